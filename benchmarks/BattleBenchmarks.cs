@@ -24,7 +24,7 @@ public class BattleBenchmarks
         mHost = new Host(new() { PackagePath = Stage.Package });
         var stage = new Stage(Until);
         stage.Open("resources_prefab*", "resources_shader*");
-        Battle.Prepare();
+        Battle.CreateGroundAndCamera();
         mBattle = new Battle(stage.Scene, Until, Fighters / 5, Fighters * 4 / 5, life: 10_000, seed: 1);
         for (int i = 0; i < 100; i++)
             Stand();
@@ -38,8 +38,8 @@ public class BattleBenchmarks
         Gather();
         for (int i = 0; i < 600; i++)
             Fight();
-        if (mBattle.Blows.Count < 5 * Fighters || mBattle.Alive < Fighters)
-            throw new InvalidOperationException($"{mBattle.Blows.Count} blows, {mBattle.Alive} alive.");
+        if (mBattle.Hits.Count < 5 * Fighters || mBattle.AliveCount < Fighters)
+            throw new InvalidOperationException($"{mBattle.Hits.Count} blows, {mBattle.AliveCount} alive.");
     }
 
     [GlobalCleanup]
@@ -51,8 +51,8 @@ public class BattleBenchmarks
     [Benchmark]
     public void Fight()
     {
-        mBattle.Heal();
-        mBattle.Lead();
+        mBattle.HealFighters();
+        mBattle.ControlFighters();
         mHost.Step(1 / 30f);
     }
 

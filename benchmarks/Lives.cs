@@ -15,7 +15,7 @@ internal sealed class Lives : IDisposable
     private const int PLAYERS = 100, REPORTS = 10;
 
     private readonly Host mHost;
-    private readonly Company mCompany;
+    private readonly PlayerCrowd mCompany;
 
     private Lives(bool isDrawn)
     {
@@ -29,7 +29,7 @@ internal sealed class Lives : IDisposable
             new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform.Position = new(0, 2, -20);
         (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (1, 1);
         stage.Scene.CreateHero();
-        mCompany = new Company(stage.Scene, Until, PLAYERS);
+        mCompany = new PlayerCrowd(stage.Scene, Until, PLAYERS);
     }
 
     public static int Run(int times)
@@ -38,7 +38,7 @@ internal sealed class Lives : IDisposable
         long start = Stopwatch.GetTimestamp();
         for (int time = 1; time <= times; time++)
         {
-            run.mCompany.Live();
+            run.mCompany.AddAndRemovePlayers();
             if (time % Math.Max(times / REPORTS, 1) != 0)
                 continue;
             // What the collector finds, the next frame gives back.

@@ -8,13 +8,13 @@ public sealed class AudioTests : StageTest
     private const string HIT = "Sound/hit.wav";
     private const string CLICK = "Sound/click.wav";
 
-    private readonly Being mRam;
+    private readonly ComponentOwner mRam;
 
     public AudioTests()
     {
-        Open("resources_prefab_role*", "resources_sound*");
-        mRam = Being.Make(Scene, 1);
-        mRam.Become(21, default);
+        OpenBundles("resources_prefab_role*", "resources_sound*");
+        mRam = ComponentOwner.CreateOwner(Scene, 1);
+        mRam.SetModel(21, default);
     }
 
     private KxAudio Audio => mRam.Audio;
@@ -57,7 +57,7 @@ public sealed class AudioTests : StageTest
     {
         Audio.PlayAudio(HIT, 6, true, 0);
         SceneObject old = mRam.Model.modelObject!;
-        mRam.Become(23, default);
+        mRam.SetModel(23, default);
         Assert.Empty(Sources);
         Assert.Empty(old.GetComponents<AudioSource>());
     }

@@ -23,7 +23,7 @@ public sealed class AvatarTests : StageTest
 
     public AvatarTests()
     {
-        mModel = Begin(new PlayerModel(), mListener);
+        mModel = CreateComponent(new PlayerModel(), mListener);
         mListener.AddEvent(ComEvent.MODEL_RENDER_EVENT, (long _) => mRenders++);
     }
 
@@ -66,7 +66,7 @@ public sealed class AvatarTests : StageTest
         mModel.ChangePart(Part.L_WEAPON, CRESCENT);
         mModel.ChangePart(Part.R_WEAPON, CRESCENT);
         mModel.RevertPart(Part.R_WEAPON);
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         mListener.Post(ComEvent.LOAD_COMPLETE, DANCER);
         int wished = SizeOf(DANCER, "body") + SizeOf(DANCER, "weaponRight") + SizeOf(HEAD, "head") +
             SizeOf(CRESCENT, "weaponRight");
@@ -145,7 +145,7 @@ public sealed class AvatarTests : StageTest
         SceneObject dancer = Thing;
         mModel.Destroy();
 
-        var plain = Begin(new KxModel(), new KxListener());
+        var plain = CreateComponent(new KxModel(), new KxListener());
         plain.ChangeModelByPath(DANCER);
         Assert.Equal(dancer, plain.modelObject);
         Assert.Null(dancer.GetComponent<SkinnedMeshRenderer>());
@@ -154,7 +154,7 @@ public sealed class AvatarTests : StageTest
         Assert.Equal(Describe(untouched), Describe(dancer));
 
         // The same for the mount, which others may use in their own way.
-        var pony = Begin(new KxModel(), new KxListener());
+        var pony = CreateComponent(new KxModel(), new KxListener());
         pony.ChangeModelByPath(PONY);
         untouched = ResourceHelper.LoadResource<Template>(PONY)!.Instantiate();
         Assert.Equal(Describe(untouched), Describe(pony.modelObject!));
@@ -164,7 +164,7 @@ public sealed class AvatarTests : StageTest
     public void A_crowd_that_comes_and_goes_leaves_no_more_behind_each_time()
     {
         Enter();
-        PlayerModel[] crowd = [.. Enumerable.Range(0, 10).Select(_ => Begin(new PlayerModel(), new KxListener()))];
+        PlayerModel[] crowd = [.. Enumerable.Range(0, 10).Select(_ => CreateComponent(new PlayerModel(), new KxListener()))];
         int left = 0;
         for (int round = 0; round < 12; round++)
         {
@@ -219,7 +219,7 @@ public sealed class AvatarTests : StageTest
     /// <summary>Opens the beings' bundles and reads the templates, so that all that is asked for comes with the next step.</summary>
     private void Enter()
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         foreach (string path in mTemplates)
             Assert.NotNull(ResourceHelper.LoadResource<Template>(path));
     }

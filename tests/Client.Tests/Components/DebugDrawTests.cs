@@ -18,7 +18,7 @@ public sealed class DebugDrawTests : StageTest
     {
         var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
         eye.GetComponent<Camera>()!.Background = new Color(0, 0, 0.5f, 1);
-        mLines = Begin(new KxDebugDraw(), new KxListener());
+        mLines = CreateComponent(new KxDebugDraw(), new KxListener());
     }
 
     /// <summary>The server's way is green, the one that it went here red.</summary>

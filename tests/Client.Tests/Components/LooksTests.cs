@@ -23,9 +23,9 @@ public sealed class LooksTests : StageTest
 
     public LooksTests()
     {
-        Open("resources_prefab_role*", "resources_shader*");
-        mLooks = Begin(new KxMaterial(), mListener);
-        mRam = Begin(new KxModel(), mListener);
+        OpenBundles("resources_prefab_role*", "resources_shader*");
+        mLooks = CreateComponent(new KxMaterial(), mListener);
+        mRam = CreateComponent(new KxModel(), mListener);
         mRam.ChangeModelByPath(RAM);
         mListener.AddEvent(ComEvent.FADED_EVENT, (long _) => mFaded++);
     }
@@ -90,7 +90,7 @@ public sealed class LooksTests : StageTest
     [InlineData(false)]
     public void A_shadow_fades_with_whoever_hides_and_comes_back_with_him(bool isLate)
     {
-        var hero = Begin(new PlayerModel(), mListener);
+        var hero = CreateComponent(new PlayerModel(), mListener);
         hero.SetShadow(isLate ? ShadowType.None : ShadowType.Image);
         hero.ChangeModelByPath(DANCER);
         if (isLate)
@@ -175,7 +175,7 @@ public sealed class LooksTests : StageTest
     [Fact]
     public void What_has_become_the_default_is_what_a_flash_ends_in()
     {
-        var hero = Begin(new PlayerModel(), mListener);
+        var hero = CreateComponent(new PlayerModel(), mListener);
         hero.ChangeModelByPath(DANCER);
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, true, true);

@@ -17,7 +17,7 @@ public sealed class ModelTests : StageTest
 
     public ModelTests()
     {
-        mModel = Begin(new KxModel(), mListener);
+        mModel = CreateComponent(new KxModel(), mListener);
         foreach (ComEvent id in (ComEvent[])[ComEvent.MODEL_VISIBLE_EVENT, ComEvent.LOAD_NULL_ERROR])
             mListener.AddEvent(id, (long _) => mHeard.Add(id));
         foreach (ComEvent id in (ComEvent[])
@@ -40,7 +40,7 @@ public sealed class ModelTests : StageTest
         Assert.Null(mModel.GetBone(EffectLocType.Self));
 
         mHeard.Clear();
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         mListener.Post(ComEvent.LOAD_COMPLETE, RAM);
         Assert.Equal([ComEvent.MODEL_CREATED_EVENT, ComEvent.MODEL_VISIBLE_EVENT, ComEvent.MODEL_CHANGE_EVENT], mHeard);
         Assert.Equal(new(4, 0, 5), mModel.modelObject!.Transform.Position);
@@ -58,7 +58,7 @@ public sealed class ModelTests : StageTest
         Quaternion turned = Angles.ToRotation(new(0, 90, 0));
         mModel.SetRotation(Angles.ToRotation(new(0, 180, 0)), true, 90);
         mModel.SetRotation(turned, false, 0);
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         mModel.ChangeModelByPath(RAM);
         Step();
         mModel.Loop();
@@ -68,7 +68,7 @@ public sealed class ModelTests : StageTest
     [Fact]
     public void Another_object_takes_the_place_of_the_one_before_which_goes_to_the_pool_as_it_came()
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         mModel.SetShadow(ShadowType.Image);
         mModel.ChangeModelByPath(RAM);
         SceneObject ram = mModel.modelObject!;
@@ -84,7 +84,7 @@ public sealed class ModelTests : StageTest
         Assert.Equal(new(7, 0, 8), mModel.position);
         Assert.Equal(mModel.transform, shadow.Parent);
         Assert.False(ram.ActiveSelf);
-        var next = Begin(new KxModel(), new KxListener());
+        var next = CreateComponent(new KxModel(), new KxListener());
         next.SetShadow(ShadowType.Light);
         next.ChangeModelByPath(RAM);
         Assert.Equal(ram, next.modelObject);
@@ -97,7 +97,7 @@ public sealed class ModelTests : StageTest
     [Fact]
     public void What_flies_has_one_shadow()
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         Light sun = new SceneObject("sun", typeof(Light)).GetComponent<Light>()!;
         mModel.SetShadow(ShadowType.Light | ShadowType.Image | ShadowType.Flying);
         mModel.ChangeModelByPath(KESTREL);
@@ -119,7 +119,7 @@ public sealed class ModelTests : StageTest
     [Fact]
     public void A_turn_takes_its_time_ends_on_its_target_and_waits_while_the_game_does()
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         mModel.ChangeModelByPath(RAM);
         Quaternion target = Angles.ToRotation(new(0, 180, 0));
         mModel.SetRotation(target, true, 90);
@@ -149,10 +149,10 @@ public sealed class ModelTests : StageTest
     [Fact]
     public void An_effect_stands_in_its_parent_and_is_seen_with_it()
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         var parent = new SceneObject("parent") { Layer = 11 };
         parent.Transform.Position = new(10, 0, 0);
-        EffectModel effect = Begin(new EffectModel(), mListener);
+        EffectModel effect = CreateComponent(new EffectModel(), mListener);
         effect.SetInitialParent(parent.Transform);
         effect.SetIntialTransform(new(0, 1, 0), default);
         effect.ChangeModelByPath("Prefab/Effect/General/strike.prefab");

@@ -17,16 +17,16 @@ public abstract class StageTest : WorldTest
     private protected Stage Stage => mStage;
     protected SceneManager Scene => mStage.Scene;
 
-    protected void Open(params string[] bundles) => mStage.Open(bundles);
+    protected void OpenBundles(params string[] bundles) => mStage.Open(bundles);
 
     /// <summary>With all things at once that otherwise come while the hero walks.</summary>
-    protected void OpenValley()
+    protected void LoadValley()
     {
         Scenes.Load("valley");
         Step();
         ResourceHelper.LoadGoInstance("Scene/Valley/Things/things.prefab");
     }
 
-    protected T Begin<T>(T component, IListener listener) where T : IComponent => mStage.Begin(component, listener);
+    protected T CreateComponent<T>(T component, IListener listener) where T : IComponent => mStage.Begin(component, listener);
     protected void Run(IEnumerator steps) => mStage.Run(steps);
 }

@@ -17,15 +17,15 @@ public sealed class TrackTests : StageTest
     private const string TOSS = "[[5, false], [2, 8]]";
     private const string STAY = "[[0, false], []]";
 
-    private readonly Being mRam;
+    private readonly ComponentOwner mRam;
     private readonly List<string> mEnds = [];
 
     public TrackTests()
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         Ground.Create(20);
-        mRam = Being.Make(Scene, 1);
-        mRam.Become(RAM, default);
+        mRam = ComponentOwner.CreateOwner(Scene, 1);
+        mRam.SetModel(RAM, default);
     }
 
     private KxTrack Track => mRam.Track;
@@ -88,9 +88,9 @@ public sealed class TrackTests : StageTest
         Track.SetTargetPos(new(9, 0, 0));
         Track.GoPath(Ahead(1), Note("first"));
         Step(3, STEP);
-        mRam.End();
-        mRam.Create();
-        mRam.Become(RAM, default);
+        mRam.DestroyComponents();
+        mRam.CreateComponents();
+        mRam.SetModel(RAM, default);
         Track.GoPath(TOSS, null);
         Step(3, STEP);
         Assert.Equal((1, 0), (mEnds.Count, Place.X));
@@ -104,9 +104,9 @@ public sealed class TrackTests : StageTest
     public void A_useless_path_harms_nobody_who_comes_later(string path)
     {
         ExpectErrors("can't follow the path");
-        Being late = Being.Make(Scene, 2);
+        ComponentOwner late = ComponentOwner.CreateOwner(Scene, 2);
         late.Track.GoPath([path, Ahead(1)], _ => mEnds.Add("late"));
-        late.Become(RAM, default);
+        late.SetModel(RAM, default);
         Step(4, STEP);
         Assert.Equal((1f, true), (MathF.Round(late.Model.position.Z), late.Animation.animation != null));
         Assert.Equal(["late"], mEnds);
@@ -115,20 +115,20 @@ public sealed class TrackTests : StageTest
     [Fact]
     public void A_path_waits_for_a_model_and_ends_with_it()
     {
-        Being late = Being.Make(Scene, 2);
+        ComponentOwner late = ComponentOwner.CreateOwner(Scene, 2);
         late.Track.GoPath([Ahead(9), Ahead(1)], _ => mEnds.Add("late"));
         Step(3, STEP);
-        late.Become(RAM, default);
+        late.SetModel(RAM, default);
         SceneObject first = late.Model.modelObject!;
         Step(3, STEP);
-        late.Become(23, late.Model.position);
+        late.SetModel(23, late.Model.position);
         Step(4, STEP);
         Assert.Equal(4, late.Model.position.Z, 3);
         Assert.Equal(["late"], mEnds);
 
         // Who goes isn't waited for, and his model is nobody's.
         late.Track.GoPath(Ahead(9), Note("never"));
-        late.End();
+        late.DestroyComponents();
         Vector3 rest = first.Transform.Position;
         Step(3, STEP);
         Assert.Equal(rest, first.Transform.Position);

@@ -13,8 +13,8 @@ public sealed class GroundPictureTests : PictureTest
     [WindowFact]
     public void Ground_looks_as_its_shader_says_whatever_it_had_before()
     {
-        Open("resources_prefab*", "resources_shader*", "scene_valley");
-        OpenValley();
+        OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
+        LoadValley();
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(-6, 4, 22);
         camera.Transform.LookAt(new(-4, 0, 12));

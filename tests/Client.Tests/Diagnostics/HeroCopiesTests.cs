@@ -12,9 +12,9 @@ public sealed class HeroCopiesTests : EntityTest
     [Fact]
     public void The_hero_is_seen_with_as_many_of_his_likes_as_were_asked_for_and_nobody_else()
     {
-        Open("resources_prefab*", "resources_shader*");
+        OpenBundles("resources_prefab*", "resources_shader*");
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
-        NpcEntity trader = EnterTrader();
+        NpcEntity trader = AddTrader();
         Until(() => IsSeen(hero.transform) && IsSeen(trader.transform), "both");
 
         var figures = new HeroCopies(hero, null);

@@ -11,7 +11,7 @@ public sealed class TerracePictureTests : PictureTest
     [WindowFact]
     public void The_terrace_shows_all_of_its_stations()
     {
-        Open("resources_ui_skin", "scene_tryout");
+        OpenBundles("resources_ui_skin", "scene_tryout");
         Scenes.Load("tryout");
         Step(2, 0);
         Step(3);

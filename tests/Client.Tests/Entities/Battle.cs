@@ -44,12 +44,12 @@ internal sealed class Battle
     }
 
     /// <summary>Who struck whom, and how hard, in the order in which it happened.</summary>
-    public List<string> Blows { get; } = [];
+    public List<string> Hits { get; } = [];
 
-    public int Alive => mFighters.Count(IsAlive);
+    public int AliveCount => mFighters.Count(IsAlive);
 
     /// <summary>A meadow and a camera that has all of it in view.</summary>
-    public static void Prepare()
+    public static void CreateGroundAndCamera()
     {
         Ground.Create(REACH + 1);
         WindowHelper.InitSceen();
@@ -59,16 +59,16 @@ internal sealed class Battle
     }
 
     /// <summary>To be called before each frame.</summary>
-    public void Lead()
+    public void ControlFighters()
     {
         mFrame++;
         for (int i = 0; i < mFighters.Count; i++)
             if ((mFrame + i) % PAUSE == 0 && IsAlive(mFighters[i]))
-                Think(mFighters[i]);
+                ControlFighter(mFighters[i]);
     }
 
     /// <summary>To be called in each frame of a battle in which nobody is to die.</summary>
-    public void Heal()
+    public void HealFighters()
     {
         foreach (Fighter fighter in mFighters)
             if (fighter.Data.coreProp.GetLongProp(PropDefine.hp) < mLife / 2)
@@ -76,7 +76,7 @@ internal sealed class Battle
     }
 
     /// <summary>Each shows what he does now and then when he has nothing to do.</summary>
-    public void Show() => mFighters.ForEach(fighter => fighter.Entity.SetCurState(State.SHOW));
+    public void PlayIdleMotions() => mFighters.ForEach(fighter => fighter.Entity.SetCurState(State.SHOW));
 
     private long EnterHero()
     {
@@ -110,7 +110,7 @@ internal sealed class Battle
         {
             var hit = (BeHitBoxData)node;
             int hitter = mFighters.FindIndex(one => one.Data.id == hit.hitId);
-            Blows.Add(string.Create(CultureInfo.InvariantCulture, $"{mFrame}: {hitter} strikes {number} for {hit.hurt}"));
+            Hits.Add(string.Create(CultureInfo.InvariantCulture, $"{mFrame}: {hitter} strikes {number} for {hit.hurt}"));
         });
         mFighters.Add(fighter);
     }
@@ -118,11 +118,11 @@ internal sealed class Battle
     private bool IsAlive(Fighter fighter) =>
         !fighter.Data.isDead && ReferenceEquals(mScene.GetEntityData(fighter.Data.id), fighter.Data);
 
-    private void Think(Fighter fighter)
+    private void ControlFighter(Fighter fighter)
     {
-        if (fighter.Foe is null || !IsAlive(fighter.Foe))
-            fighter.Foe = FindFoe(fighter);
-        if (fighter.Foe is not { } foe)
+        if (fighter.Target is null || !IsAlive(fighter.Target))
+            fighter.Target = FindTarget(fighter);
+        if (fighter.Target is not { } foe)
             return;
         Vector3 way = foe.Entity.position - fighter.Entity.position;
         if (way.Length() > fighter.Skill.triggerDistance![1] * NEAR)
@@ -135,7 +135,7 @@ internal sealed class Battle
         fighter.Entity.UseSkill(fighter.Skill.id, 1, foe.Data.id, false);
     }
 
-    private Fighter? FindFoe(Fighter fighter) => mFighters
+    private Fighter? FindTarget(Fighter fighter) => mFighters
         .Where(other => IsAlive(other) && fighter.Data.IsEnemy(other.Data))
         .MinBy(other => Vector3.DistanceSquared(other.Entity.position, fighter.Entity.position));
 
@@ -150,6 +150,6 @@ internal sealed class Battle
                 MonsterConfig monster => monster.skillIds![0],
                 _ => 0,
             })!;
-        public Fighter? Foe;
+        public Fighter? Target;
     }
 }

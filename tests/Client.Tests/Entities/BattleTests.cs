@@ -10,8 +10,8 @@ public sealed class BattleTests : StageTest
     [Fact]
     public void The_same_seed_leads_to_the_same_blows_and_numbers()
     {
-        Open("resources_prefab*");
-        Battle.Prepare();
+        OpenBundles("resources_prefab*");
+        Battle.CreateGroundAndCamera();
         List<string> first = Fight(7), second = Fight(7);
         Assert.True(first.Count > 200, $"{first.Count} blows");
         Assert.Equal(first, second);
@@ -23,12 +23,12 @@ public sealed class BattleTests : StageTest
         var battle = new Battle(Scene, holds => Until(holds, "a fighter"), 10, 50, life: 500, seed);
         for (int i = 0; i < SECONDS * 30; i++)
         {
-            battle.Lead();
+            battle.ControlFighters();
             Step();
         }
-        Assert.True(battle.Alive < 60, "nobody has fallen");
+        Assert.True(battle.AliveCount < 60, "nobody has fallen");
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
-        return battle.Blows;
+        return battle.Hits;
     }
 }

@@ -17,11 +17,11 @@ public sealed class BulletTests : EntityTest
 
     public BulletTests()
     {
-        Open("resources_prefab*");
-        mRam = Bring<MonsterEntity>(
+        OpenBundles("resources_prefab*");
+        mRam = AddEntity<MonsterEntity>(
             new MonsterCoreData { etype = EntityType.Monster, configID = MOSSRAM }, new(0, 0, 5));
-        DataOf(mRam).coreProp.SetProp(PropDefine.hpMax, 1000);
-        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 1000L);
+        GetData(mRam).coreProp.SetProp(PropDefine.hpMax, 1000);
+        GetData(mRam).coreProp.SetProp(PropDefine.hp, 1000L);
     }
 
     /// <summary>Some end in whom they hit, others go on.</summary>
@@ -69,7 +69,7 @@ public sealed class BulletTests : EntityTest
         Assert.InRange(Life, 1, 999);
         Assert.Equal(left, Life);
         // It shows where it has struck.
-        Assert.NotNull(DataOf(mRam).coreData.behitBox.hitBoxConfig);
+        Assert.NotNull(GetData(mRam).coreData.behitBox.hitBoxConfig);
     }
 
     /// <summary>Also when several of its boxes are due by then, and each looks for everybody anew.</summary>
@@ -78,7 +78,7 @@ public sealed class BulletTests : EntityTest
     {
         Row(ARROW).isCheckOneTime = false;
         int blows = 0;
-        DataOf(mRam).coreData.behitBox.Bind(_ => blows++);
+        GetData(mRam).coreData.behitBox.Bind(_ => blows++);
         Shoot(ARROW, EntityType.HeroBullet);
         Step(5, 0.2f);
         Assert.Equal(1, blows);
@@ -99,8 +99,8 @@ public sealed class BulletTests : EntityTest
         float farthest = 0;
         BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
         core.id = 77;
-        DataOf(mRam).SetMode(EntityMode.MULT);
-        BulletEntity arrow = Bring<BulletEntity>(core, new(0, 1.2f, 0));
+        GetData(mRam).SetMode(EntityMode.MULT);
+        BulletEntity arrow = AddEntity<BulletEntity>(core, new(0, 1.2f, 0));
         int seed = 0;
         Until(() =>
         {
@@ -154,10 +154,10 @@ public sealed class BulletTests : EntityTest
         Until(() => Errors.Count > 0 && !Scene.IsEntityExist(id) && Scene.GetEntityData(id) is null);
     }
 
-    private long Life => DataOf(mRam).propertyData.GetLongProp(PropDefine.hp);
+    private long Life => GetData(mRam).propertyData.GetLongProp(PropDefine.hp);
 
     private BulletEntity Shoot(int bullet, int type, long owner = HERO) =>
-        Bring<BulletEntity>(NewBullet(bullet, type, owner, QUICK_SHOT), new(0, 1.2f, 0));
+        AddEntity<BulletEntity>(NewBullet(bullet, type, owner, QUICK_SHOT), new(0, 1.2f, 0));
 
     private static BulletCoreData NewBullet(int bullet, int type, long owner, int skill) => new()
     {

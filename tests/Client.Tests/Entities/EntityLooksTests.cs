@@ -19,9 +19,9 @@ public sealed class EntityLooksTests : EntityTest
 
     public EntityLooksTests()
     {
-        Open("resources_prefab*");
-        mTrader = EnterTrader(5, new(2, 0, 3));
-        mData = DataOf(mTrader);
+        OpenBundles("resources_prefab*");
+        mTrader = AddTrader(5, new(2, 0, 3));
+        mData = GetData(mTrader);
         mTrader.FaceToDirection(Vector3.UnitX);
     }
 
@@ -73,11 +73,11 @@ public sealed class EntityLooksTests : EntityTest
     public void A_blow_sparks_away_from_whoever_struck(EffectBindRoleType role)
     {
         EffectRow(BLOOM).bindRoleType = role;
-        NpcEntity other = EnterTrader(6, new(2, 0, 8));
+        NpcEntity other = AddTrader(6, new(2, 0, 8));
         other.position = new(2, 0, 8);
         BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;
         Step();
-        Assert.True(MathHelper.Vector3Equal(mTrader.position + ModelRow(TRADER).behitPos, effect.position, 0.01f));
+        Assert.True(MathHelper.Vector3Equal(mTrader.position + GetModelRow(TRADER).behitPos, effect.position, 0.01f));
         Assert.Equal(0, Angles.GetAngle(effect.transform!.Forward, -Vector3.UnitZ), 1);
     }
 

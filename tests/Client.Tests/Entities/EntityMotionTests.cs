@@ -23,16 +23,16 @@ public sealed class EntityMotionTests : EntityTest
     [Fact]
     public void Each_state_has_its_motion_and_an_entity_can_have_its_own_out_of_another_file()
     {
-        NpcEntity trader = EnterTrader();
+        NpcEntity trader = AddTrader();
         trader.SetCurState(State.SHOW);
-        Assert.Equal(("show", State.SHOW), (Playing(trader), DataOf(trader).stateData.state));
+        Assert.Equal(("show", State.SHOW), (Playing(trader), GetData(trader).stateData.state));
         Assert.False(trader.GetBoolValue(ParamConst.B_MOTION_DONE));
         Until(() => trader.IsStateOn(State.STAND));
 
-        DataOf(trader).ChangeMotion(State.SHOW, "attack2", ARCHER);
+        GetData(trader).ChangeMotion(State.SHOW, "attack2", ARCHER);
         trader.SetCurState(State.SHOW);
         Assert.Equal("attack2", Playing(trader));
-        DataOf(trader).RevertMotion(State.SHOW);
+        GetData(trader).RevertMotion(State.SHOW);
         trader.SetCurState(State.STAND);
         trader.SetCurState(State.SHOW);
         Assert.Equal("show", Playing(trader));
@@ -70,7 +70,7 @@ public sealed class EntityMotionTests : EntityTest
         BaseEntity fighter = isHero ? Scene.GetObjectById<HeroEntity>(HERO)! : EnterWindling(blow);
         if (isHero)
             Actions(1).actionDic["attack"] = blow;
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         Until(() => fighter.isActive);
         fighter.PlayMotion("attack", true);
         Step(2);
@@ -87,7 +87,7 @@ public sealed class EntityMotionTests : EntityTest
         Scene.GetHeroData()!.isDead = false;
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         Until(() => hero.isActive);
         Step(10);
         Assert.InRange(hero.position.X, 0.5f, 5);
@@ -121,7 +121,7 @@ public sealed class EntityMotionTests : EntityTest
 
     private MonsterEntity EnterWindling(ActionConfig action)
     {
-        Open("resources_prefab_role*");
+        OpenBundles("resources_prefab_role*");
         if (action.name is { } name)
             Actions(WINDLING).actionDic[name] = action;
         long id = Scene.CreateEntity(new MonsterCoreData

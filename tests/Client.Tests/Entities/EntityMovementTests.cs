@@ -14,8 +14,8 @@ public sealed class EntityMovementTests : EntityTest
 
     public EntityMovementTests()
     {
-        mTrader = EnterTrader();
-        mData = DataOf(mTrader);
+        mTrader = AddTrader();
+        mData = GetData(mTrader);
         mData.coreProp.SetProp(PropDefine.speed, SPEED);
         Step(2);
     }

@@ -29,15 +29,15 @@ public abstract class EntityTest : StageTest
     }
 
     /// <param name="id">0 for one whom the client simulates.</param>
-    protected NpcEntity EnterTrader(long id = 0, Vector3 position = default)
+    protected NpcEntity AddTrader(long id = 0, Vector3 position = default)
     {
-        Open("resources_prefab_role*");
-        id = Scene.CreateEntity(NewTrader(id, position));
+        OpenBundles("resources_prefab_role*");
+        id = Scene.CreateEntity(CreateTraderData(id, position));
         Step(2);
         return Scene.GetObjectById<NpcEntity>(id)!;
     }
 
-    protected static NpcCoreData NewTrader(long id, Vector3 position = default) => new()
+    protected static NpcCoreData CreateTraderData(long id, Vector3 position = default) => new()
     {
         id = id,
         etype = EntityType.Npc,
@@ -48,7 +48,7 @@ public abstract class EntityTest : StageTest
     };
 
     /// <summary>Somebody comes, looks along z, and is there with his model.</summary>
-    protected T Bring<T>(BaseCoreData core, Vector3 position = default) where T : BaseEntity
+    protected T AddEntity<T>(BaseCoreData core, Vector3 position = default) where T : BaseEntity
     {
         core.position = position;
         core.forward = Vector3.UnitZ;
@@ -64,21 +64,21 @@ public abstract class EntityTest : StageTest
     /// He stands from now on. How many frames his model took depends on the machine, and whoever has stood for some seconds
     /// looks about.
     /// </summary>
-    protected static void StandAnew(BaseEntity entity)
+    protected static void RestartStanding(BaseEntity entity)
     {
         entity.SetCurState(State.SHOW);
         entity.SetCurState(State.STAND);
     }
 
-    protected void Pass(double seconds)
+    protected void StepFor(double seconds)
     {
         double end = Time.ExactNow + seconds;
         while (Time.ExactNow < end)
             Step();
     }
 
-    protected EntityData DataOf(BaseEntity entity) => Scene.GetEntityData(entity.id)!;
+    protected EntityData GetData(BaseEntity entity) => Scene.GetEntityData(entity.id)!;
 
     /// <summary>The row itself, which a test may change for everybody.</summary>
-    protected static ModelConfig ModelRow(int id) => ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, id)!;
+    protected static ModelConfig GetModelRow(int id) => ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, id)!;
 }

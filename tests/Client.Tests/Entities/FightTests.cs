@@ -19,8 +19,8 @@ public sealed class FightTests : FightTest
 
     public FightTests()
     {
-        mDancer = EnterPlayer(DANCER);
-        mRam = EnterRam(new(0, 0, 1.5f));
+        mDancer = AddPlayer(DANCER);
+        mRam = AddRam(new(0, 0, 1.5f));
     }
 
     /// <param name="away">In front of her; behind, if it is negative.</param>
@@ -36,8 +36,8 @@ public sealed class FightTests : FightTest
     {
         mRam.position = new(0, 0, away);
         Step();
-        Begin(mDancer, skill);
-        List<(double Time, long Loss)> losses = Watch(mRam, 1.5);
+        StartSkill(mDancer, skill);
+        List<(double Time, long Loss)> losses = RecordLosses(mRam, 1.5);
         Assert.Equal(blows.Length, losses.Count);
         for (int i = 0; i < blows.Length; i++)
             Assert.InRange(losses[i].Time, blows[i] - 0.04, blows[i] + 0.07);
@@ -50,20 +50,20 @@ public sealed class FightTests : FightTest
     [InlineData(202, 2)]
     public void An_arrow_strikes_for_whoever_sent_it(int skill, int struck)
     {
-        PlayerEntity archer = EnterPlayer(ARCHER, new(8, 0, 0));
-        MonsterEntity[] rams = [EnterRam(new(8, 0, 4)), EnterRam(new(8, 0, 8))];
+        PlayerEntity archer = AddPlayer(ARCHER, new(8, 0, 0));
+        MonsterEntity[] rams = [AddRam(new(8, 0, 4)), AddRam(new(8, 0, 8))];
         int[] blows = [0, 0];
         for (int i = 0; i < rams.Length; i++)
         {
             int ram = i;
-            DataOf(rams[i]).coreData.behitBox.Bind(body =>
+            GetData(rams[i]).coreData.behitBox.Bind(body =>
             {
                 blows[ram]++;
                 Assert.Equal(archer.id, ((BeHitBoxData)body).hitId);
             });
         }
-        Begin(archer, skill);
-        Watch(mRam, 1.6);
+        StartSkill(archer, skill);
+        RecordLosses(mRam, 1.6);
         Assert.Equal([1, struck - 1], blows);
         Assert.True(archer.IsStateOn(State.STAND));
     }
@@ -79,12 +79,12 @@ public sealed class FightTests : FightTest
     [InlineData("fly", BuffEffectType.Endure, State.STAND)]
     public void Who_is_struck_shows_it(string motion, int effect, int state)
     {
-        HitBoxStruct blow = BlowRow(DANCER, "attack");
+        HitBoxStruct blow = GetHitRow(DANCER, "attack");
         blow.targetMotion = motion;
         blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
-        FighterOf(mRam).buffData.AddState(effect);
-        Begin(mDancer, LUNGE);
-        Until(() => LifeOf(mRam) < LIFE);
+        GetFightData(mRam).buffData.AddState(effect);
+        StartSkill(mDancer, LUNGE);
+        Until(() => GetHealth(mRam) < HEALTH);
         Step();
         Assert.Equal(State.GetStateName(state), State.GetStateName(mRam.GetCurState()));
         Until(() => mRam.IsStateOn(State.STAND));
@@ -98,14 +98,14 @@ public sealed class FightTests : FightTest
     [InlineData("fly")]
     public void Who_dodges_a_blow_stands(string motion)
     {
-        HitBoxStruct blow = BlowRow(DANCER, "attack");
+        HitBoxStruct blow = GetHitRow(DANCER, "attack");
         blow.targetMotion = motion;
         blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
         ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.clientConsumeHp = 0;
         RandomHelper.globalRandom = new Lowest();
         List<DamageType> shown = [];
-        FighterOf(mRam).damage.Bind(number => shown.Add(((DamageData)number).type));
-        Begin(mDancer, LUNGE);
+        GetFightData(mRam).damage.Bind(number => shown.Add(((DamageData)number).type));
+        StartSkill(mDancer, LUNGE);
         Until(() => shown.Count > 0);
         Step(2);
         Assert.Equal([DamageType.DODGE], shown);
@@ -115,11 +115,11 @@ public sealed class FightTests : FightTest
     [Fact]
     public void Who_is_dead_falls_fades_and_goes()
     {
-        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 20L);
+        GetData(mRam).coreProp.SetProp(PropDefine.hp, 20L);
         List<int> states = [];
         long killer = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, args => killer = (long)args[1]!);
-        Begin(mDancer, LUNGE);
+        StartSkill(mDancer, LUNGE);
         Until(() =>
         {
             if (states.Count == 0 || !mRam.IsStateOn(states[^1]))
@@ -127,8 +127,8 @@ public sealed class FightTests : FightTest
             return mRam.IsStateOn(State.DISAPPEAR);
         });
         Assert.Equal([State.STAND, State.DIE, State.DISAPPEAR], states);
-        Assert.Equal((mDancer.id, 0L), (killer, LifeOf(mRam)));
-        Assert.True(MotionOf(mRam, "die").Time > 1, "he falls once more while he fades");
+        Assert.Equal((mDancer.id, 0L), (killer, GetHealth(mRam)));
+        Assert.True(GetMotion(mRam, "die").Time > 1, "he falls once more while he fades");
         long ram = mRam.id;
         Until(() => !Scene.IsEntityExist(ram));
     }
@@ -142,14 +142,14 @@ public sealed class FightTests : FightTest
         ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero = endsWithout;
         ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, RAMS_COAT)!.GetLayerConfig(1)![0]
             .effectType = BuffEffectType.CosPlayProp;
-        FightData dancer = FighterOf(mDancer);
+        FightData dancer = GetFightData(mDancer);
         dancer.buffData.AddBuff(RAMS_COAT);
         Until(() => mDancer.isActive, "the shape");
         dancer.propertyData.SetProp(PropDefine.hp, 20L);
         dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
         Step(2);
         Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
-        Assert.Equal(endsWithout == "" ? 0 : LIFE, LifeOf(mDancer));
+        Assert.Equal(endsWithout == "" ? 0 : HEALTH, GetHealth(mDancer));
         dancer.buffData.RemoveBuff(RAMS_COAT);
         Step(2);
         Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
@@ -160,12 +160,12 @@ public sealed class FightTests : FightTest
     [Fact]
     public void Each_blow_costs_what_it_shows()
     {
-        FightData dancer = FighterOf(mDancer);
+        FightData dancer = GetFightData(mDancer);
         dancer.buffData.AddBuff(RAMS_COAT);
         Until(() => mDancer.isActive, "the shape");
         dancer.buffData.RemoveBuff(RAMS_COAT);
         dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
-        Assert.Equal(LIFE - 30, LifeOf(mDancer));
+        Assert.Equal(HEALTH - 30, GetHealth(mDancer));
     }
 
     /// <summary>A blow finds whom it will meet a moment before it lands.</summary>
@@ -174,29 +174,29 @@ public sealed class FightTests : FightTest
     {
         List<long> dead = [];
         Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, told => dead.Add((long)told[0]!));
-        GiveLife(FighterOf(mRam), 1);
-        BlowRow(DANCER, "attack").time = 0.55f;
-        Begin(mDancer, LUNGE);
-        Until(() => DataOf(mDancer).coreData.attackBox.damageList.Count > 0, "whom it finds");
+        SetHealth(GetFightData(mRam), 1);
+        GetHitRow(DANCER, "attack").time = 0.55f;
+        StartSkill(mDancer, LUNGE);
+        Until(() => GetData(mDancer).coreData.attackBox.damageList.Count > 0, "whom it finds");
         mDancer.StopAttack();
         Step(10);
-        Assert.Equal((1, 0), (LifeOf(mRam), dead.Count));
+        Assert.Equal((1, 0), (GetHealth(mRam), dead.Count));
     }
 
     /// <summary>Whoever else looks around meanwhile.</summary>
     [Fact]
     public void A_skill_for_one_strikes_the_nearer_of_two()
     {
-        SkillRow(REAPING_TURN).targetQuantity = 1;
-        MonsterEntity other = EnterRam(new(0, 0, 2.2f));
+        GetSkillRow(REAPING_TURN).targetQuantity = 1;
+        MonsterEntity other = AddRam(new(0, 0, 2.2f));
         HashSet<long> struck = [];
         foreach (MonsterEntity ram in (MonsterEntity[])[mRam, other])
-            DataOf(ram).coreData.behitBox.Bind(_ => struck.Add(ram.id));
+            GetData(ram).coreData.behitBox.Bind(_ => struck.Add(ram.id));
         mDancer.UseSkill(REAPING_TURN, 1, -1, false);
         for (int i = 0; i < 45; i++)
         {
-            DataOf(mDancer).GetPosData().GetAroundList(0);
-            DataOf(other).GetPosData().GetAroundList(0);
+            GetData(mDancer).GetPosData().GetAroundList(0);
+            GetData(other).GetPosData().GetAroundList(0);
             Step();
         }
         Assert.Equal([mRam.id], struck);
@@ -207,11 +207,11 @@ public sealed class FightTests : FightTest
     [InlineData(FROZEN, State.FROZEN)]
     public void Who_is_stunned_does_nothing_until_it_is_over(int buff, int state)
     {
-        Begin(mRam, 301);
-        FighterOf(mRam).buffData.AddBuff(buff);
+        StartSkill(mRam, 301);
+        GetFightData(mRam).buffData.AddBuff(buff);
         Until(() => mRam.IsStateOn(state));
         Assert.False(mRam.UseSkill(301, 1, -1, false));
-        Assert.Empty(Watch(mDancer, 1));
+        Assert.Empty(RecordLosses(mDancer, 1));
         Until(() => mRam.IsStateOn(State.STAND));
         Assert.True(mRam.CanAttack());
     }
@@ -225,12 +225,12 @@ public sealed class FightTests : FightTest
     public void The_next_skill_of_a_chain_follows_if_it_is_asked_for_in_time(double when, bool follows)
     {
         Chain();
-        Begin(mDancer, LUNGE);
-        float length = MotionOf(mDancer, "attack").Length;
-        Watch(mRam, when * length);
+        StartSkill(mDancer, LUNGE);
+        float length = GetMotion(mDancer, "attack").Length;
+        RecordLosses(mRam, when * length);
         mDancer.UseSkill(LUNGE, 1, -1, false);
-        Watch(mRam, 1.02 * length - when * length);
-        Assert.Equal(follows, MotionOf(mDancer, "attack2").Enabled);
+        RecordLosses(mRam, 1.02 * length - when * length);
+        Assert.Equal(follows, GetMotion(mDancer, "attack2").Enabled);
     }
 
     [Theory]
@@ -239,18 +239,18 @@ public sealed class FightTests : FightTest
     public void A_chain_goes_on_by_itself_while_its_target_lives(bool lives)
     {
         Chain();
-        Begin(mDancer, LUNGE, isAutoNext: true, mRam.id);
+        StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
         if (!lives)
-            GiveLife(FighterOf(mRam), 0);
-        Watch(mDancer, MotionOf(mDancer, "attack").Length);
-        Assert.Equal(lives, MotionOf(mDancer, "attack2").Enabled);
+            SetHealth(GetFightData(mRam), 0);
+        RecordLosses(mDancer, GetMotion(mDancer, "attack").Length);
+        Assert.Equal(lives, GetMotion(mDancer, "attack2").Enabled);
     }
 
     [Fact]
     public void The_dancer_strikes_to_one_side_and_back()
     {
-        Begin(mDancer, LUNGE, isAutoNext: true, mRam.id);
-        List<double> blows = [.. Watch(mRam, 2.2).Select(loss => loss.Time)];
+        StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
+        List<double> blows = [.. RecordLosses(mRam, 2.2).Select(loss => loss.Time)];
         Assert.Equal(2, blows.Count);
         Assert.InRange(blows[1] - blows[0], 0.5, 0.65);
         Assert.True(mDancer.IsStateOn(State.STAND));
@@ -264,14 +264,14 @@ public sealed class FightTests : FightTest
     [InlineData(false, 9f, false)]
     public void Skills_have_further_parts(bool isAlways, float away, bool follows)
     {
-        ExpreSkillConfig lunge = SkillRow(LUNGE);
+        ExpreSkillConfig lunge = GetSkillRow(LUNGE);
         (lunge.nextPartSkill, lunge.hitNextPartSkill) = isAlways ? (REAPING_TURN, 0) : (0, REAPING_TURN);
         mRam.position = new(0, 0, away);
         int begun = 0;
-        FighterOf(mDancer).skillCDData.Bind(node => begun += ((SkillCDData)node).cdType == CDHandleType.START ? 1 : 0);
-        Begin(mDancer, LUNGE);
-        Watch(mRam, MotionOf(mDancer, "attack").Length + 0.1);
-        Assert.Equal(follows, MotionOf(mDancer, "attack2").Enabled);
+        GetFightData(mDancer).skillCDData.Bind(node => begun += ((SkillCDData)node).cdType == CDHandleType.START ? 1 : 0);
+        StartSkill(mDancer, LUNGE);
+        RecordLosses(mRam, GetMotion(mDancer, "attack").Length + 0.1);
+        Assert.Equal(follows, GetMotion(mDancer, "attack2").Enabled);
         Assert.Equal(follows ? 1 : 0, begun);
     }
 
@@ -282,14 +282,14 @@ public sealed class FightTests : FightTest
         const int ANGRY = 301;
         FeatureInfoConfig row = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
         (row.triggerOccasion, row.judgeId, row.isFightCheck, row.cd) = (FeaTriggerType.TARGET_DEAD, 0, 0, 0);
-        FighterOf(mDancer).featureData.AddFeature(ANGRY, false);
+        GetFightData(mDancer).featureData.AddFeature(ANGRY, false);
         int victories = 0;
-        FighterOf(mDancer).buffData.notify.Bind(
+        GetFightData(mDancer).buffData.notify.Bind(
             node => victories += node is BuffNotifyData { buffEvent: BuffEvent.ADD, buffID: ANGRY } ? 1 : 0);
-        GiveLife(FighterOf(mRam), 1);
+        SetHealth(GetFightData(mRam), 1);
         for (int i = 0; i < 15; i++)
         {
-            DataOf(mRam).coreData.behitBox.Damage(
+            GetData(mRam).coreData.behitBox.Damage(
                 HERO, 0, false, false, false, 0, true, new() { targetMotion = "float" }, EntityType.Hero, false, true);
             mDancer.UseSkill(LUNGE, 1, -1, false);
             Step(5);
@@ -300,19 +300,19 @@ public sealed class FightTests : FightTest
     [Fact]
     public void A_skill_rests_after_its_use()
     {
-        FightData data = FighterOf(mDancer);
-        Begin(mDancer, REAPING_TURN);
-        Watch(mRam, 2);
+        FightData data = GetFightData(mDancer);
+        StartSkill(mDancer, REAPING_TURN);
+        RecordLosses(mRam, 2);
         Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
         data.skillCDData.SpeedUp(2, CDHandleType.SPEED);
-        Watch(mRam, 1.9);
+        RecordLosses(mRam, 1.9);
         Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
-        Watch(mRam, 0.2);
-        Begin(mDancer, REAPING_TURN);
-        Watch(mRam, 1.5);
+        RecordLosses(mRam, 0.2);
+        StartSkill(mDancer, REAPING_TURN);
+        RecordLosses(mRam, 1.5);
         data.skillCDData.Change(REAPING_TURN, CDHandleType.CLEAR);
         Step();
-        Begin(mDancer, REAPING_TURN);
+        StartSkill(mDancer, REAPING_TURN);
     }
 
     /// <summary>Also when the one in its place is another of her own.</summary>
@@ -320,38 +320,38 @@ public sealed class FightTests : FightTest
     public void A_skill_rests_too_when_another_was_used_in_its_place()
     {
         const int DIVE = 103;
-        GestSkillData skills = FighterOf(mDancer).gestData;
+        GestSkillData skills = GetFightData(mDancer).gestData;
         skills.ChangeSkill(REAPING_TURN, DIVE);
-        Begin(mDancer, REAPING_TURN);
-        Assert.Equal(DIVE, FighterOf(mDancer).aoiSkillData.skillID);
+        StartSkill(mDancer, REAPING_TURN);
+        Assert.Equal(DIVE, GetFightData(mDancer).aoiSkillData.skillID);
         skills.RemoveSkill(REAPING_TURN);
-        Watch(mRam, 2);
+        RecordLosses(mRam, 2);
         Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
         Assert.False(mDancer.UseSkill(DIVE, 1, -1, false));
-        Watch(mRam, 4.5);
-        Begin(mDancer, REAPING_TURN);
+        RecordLosses(mRam, 4.5);
+        StartSkill(mDancer, REAPING_TURN);
     }
 
     [Fact]
     public void What_helps_goes_to_the_friend_who_needs_it_most()
     {
-        PlayerEntity friend = EnterPlayer(ARCHER, new(1, 0, 1));
+        PlayerEntity friend = AddPlayer(ARCHER, new(1, 0, 1));
         foreach (PlayerEntity player in (PlayerEntity[])[mDancer, friend])
-            DataOf(player).coreProp.SetProp(PropDefine.teamId, 1L);
-        DataOf(friend).coreProp.SetProp(PropDefine.hp, 10L);
-        SkillRow(LUNGE).selectType = SelectType.SELF_TEAM;
+            GetData(player).coreProp.SetProp(PropDefine.teamId, 1L);
+        GetData(friend).coreProp.SetProp(PropDefine.hp, 10L);
+        GetSkillRow(LUNGE).selectType = SelectType.SELF_TEAM;
         ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!.GetActionCfg("attack")!.bullet =
             [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
         Vector3? start = null;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => start = Scene.GetEntityData(id)!.coreData.position);
-        Begin(mDancer, LUNGE);
+        StartSkill(mDancer, LUNGE);
         Until(() => start is not null, "the bullet");
         Assert.Equal(friend.position, start);
     }
 
     private static void Chain()
     {
-        ExpreSkillConfig lunge = SkillRow(LUNGE);
+        ExpreSkillConfig lunge = GetSkillRow(LUNGE);
         (lunge.headInputSkill, lunge.nextInputSkill) = (LUNGE, REAPING_TURN);
         (lunge.recordPoint, lunge.hitBackPoint, lunge.canRunPoint) = (0.3f, 0.7f, 0.9f);
     }

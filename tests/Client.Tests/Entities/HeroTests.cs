@@ -16,7 +16,7 @@ public sealed class HeroTests : FightTest
     public HeroTests()
     {
         Until(() => Hero is { isActive: true }, "the hero");
-        StandAnew(Hero);
+        RestartStanding(Hero);
         Data.SetMode(EntityMode.SINGLE);
     }
 
@@ -45,12 +45,12 @@ public sealed class HeroTests : FightTest
     public void A_skill_leads_him_on_after_each_stop_but_not_while_he_is_rooted_to_the_spot(string kind, bool isByStick)
     {
         const int ROOTED = 18, TURN = 102;
-        ExpreSkillConfig skill = SkillRow(TURN);
+        ExpreSkillConfig skill = GetSkillRow(TURN);
         (skill.specialSkillClass, skill.specialSkillData, skill.skillCD) = (kind, "[4, 90]", 0);
         skill.canRunPoint = -1;
         for (int use = 0; use < 2; use++)
         {
-            Begin(Hero, TURN);
+            StartSkill(Hero, TURN);
             for (int push = 0; push < 2; push++)
             {
                 Scene.JoystickControl(Vector3.UnitX);
@@ -108,10 +108,10 @@ public sealed class HeroTests : FightTest
     {
         const string SOUND = "6";
         const int RAMS_COAT = 103;
-        Open("*");
+        OpenBundles("*");
         ConfigHelper.GetParamConfig()!.SetValue("runAudio", SOUND);
         ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, int.Parse(SOUND))!.isLoop = true;
-        GiveLife(Data, LIFE);
+        SetHealth(Data, HEALTH);
         Scene.JoystickControl(Vector3.UnitX);
         Until(IsHeard, "his steps");
         SceneObject body = Hero.transform!.SceneObject;
@@ -141,7 +141,7 @@ public sealed class HeroTests : FightTest
         Until(() => Hero.IsStateOn(State.RUN));
         Step(2);
         (float start, double began) = (Hero.position.Z, Time.ExactNow);
-        Pass(0.5);
+        StepFor(0.5);
         Assert.Equal(1, (Hero.position.Z - start) / (Time.ExactNow - began), 0.05);
     }
 
@@ -150,7 +150,7 @@ public sealed class HeroTests : FightTest
     public void Who_hides_does_so_in_each_of_his_shapes()
     {
         const int MIST_CLOAK = 104;
-        Open("resources_shader*");
+        OpenBundles("resources_shader*");
         Data.buffData.AddBuff(MIST_CLOAK);
         foreach (int model in (int[])[MOSSRAM, DANCER])
         {
@@ -169,8 +169,8 @@ public sealed class HeroTests : FightTest
     [Fact]
     public void After_all_that_happened_to_them_people_look_as_before()
     {
-        Open("resources_shader*");
-        PlayerEntity stranger = EnterPlayer(ARCHER, new(3, 0, 0), 10);
+        OpenBundles("resources_shader*");
+        PlayerEntity stranger = AddPlayer(ARCHER, new(3, 0, 0), 10);
         Step(30);
         PlayerEntity[] people = [Hero, stranger];
         string[] before = [.. people.Select(Describe)];
@@ -181,7 +181,7 @@ public sealed class HeroTests : FightTest
             for (int i = 0; i < 25; i++)
             {
                 PlayerEntity one = people[random.Next(2)];
-                FightData data = FighterOf(one);
+                FightData data = GetFightData(one);
                 int buff = buffs[random.Next(buffs.Length)];
                 switch (random.Next(7))
                 {
@@ -212,10 +212,10 @@ public sealed class HeroTests : FightTest
             foreach (PlayerEntity one in people)
             {
                 foreach (int buff in buffs)
-                    FighterOf(one).buffData.RemoveBuff(buff);
-                FighterOf(one).isInHide = false;
-                FighterOf(one).coreProp.SetProp(PropDefine.rideId, 0);
-                FighterOf(one).magicalList = [];
+                    GetFightData(one).buffData.RemoveBuff(buff);
+                GetFightData(one).isInHide = false;
+                GetFightData(one).coreProp.SetProp(PropDefine.rideId, 0);
+                GetFightData(one).magicalList = [];
             }
             Step(70);
             for (int i = 0; i < people.Length; i++)
@@ -257,10 +257,10 @@ public sealed class HeroTests : FightTest
     public void He_turns_to_whom_he_chose_and_strikes_him()
     {
         Data.isSkillLock = true;
-        MonsterEntity ram = EnterRam(new(1.5f, 0, 0));
-        Begin(Hero, 101);
+        MonsterEntity ram = AddRam(new(1.5f, 0, 0));
+        StartSkill(Hero, 101);
         Assert.True(Hero.forward.X > 0.9f);
-        Until(() => LifeOf(ram) < LIFE, "a blow");
+        Until(() => GetHealth(ram) < HEALTH, "a blow");
     }
 
     /// <summary>More for what he takes than for what he gives, and not for what others do.</summary>
@@ -271,15 +271,15 @@ public sealed class HeroTests : FightTest
         List<object?> trembles = [];
         Scene.CreateListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
         // With less life a blow may cost him nothing by chance, and isn't felt then.
-        GiveLife(Data, 10 * LIFE);
-        MonsterEntity ram = EnterRam(new(0, 0, 1.5f));
-        PlayerEntity dancer = EnterPlayer(DANCER, new(0, 0, 3));
+        SetHealth(Data, 10 * HEALTH);
+        MonsterEntity ram = AddRam(new(0, 0, 1.5f));
+        PlayerEntity dancer = AddPlayer(DANCER, new(0, 0, 3));
         foreach ((FightEntity fighter, int skill, BaseEntity struck) in
             (ReadOnlySpan<(FightEntity, int, BaseEntity)>)[(dancer, LUNGE, ram), (Hero, LUNGE, ram), (ram, BUTT, Hero)])
         {
             fighter.FaceToPoint(struck.position);
-            FighterOf(fighter).aoiSkillData.forward = fighter.forward;
-            Begin(fighter, skill);
+            GetFightData(fighter).aoiSkillData.forward = fighter.forward;
+            StartSkill(fighter, skill);
             // By chance it may cost nothing, so what counts is that it ends.
             Step();
             Until(() => fighter.IsStateOn(State.STAND), "its end");
@@ -352,14 +352,14 @@ public sealed class HeroTests : FightTest
         Scene.JoystickControl(Vector3.UnitX);
         Until(() => Hero.IsStateOn(State.RUN), "a run");
         float usual = Data.coreProp.GetFloatProp(PropDefine.speed, true);
-        Assert.True(MotionOf(Hero, "run").Enabled);
+        Assert.True(GetMotion(Hero, "run").Enabled);
         foreach (int _ in (int[])[1, 2])
         {
             Slide(2);
             // Twice is no faster than once.
             Slide(2);
             Assert.Equal(2.5f * usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
-            Assert.True(MotionOf(Hero, "run_quick").Enabled);
+            Assert.True(GetMotion(Hero, "run_quick").Enabled);
             Slide(3);
             Assert.Equal(usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
         }
@@ -369,8 +369,8 @@ public sealed class HeroTests : FightTest
     public void Who_hides_is_half_seen_on_his_horse_too_and_when_he_gets_off()
     {
         const int MIST_CLOAK = 104, HORSE = 4;
-        Open("resources_shader*");
-        GiveLife(Data, LIFE);
+        OpenBundles("resources_shader*");
+        SetHealth(Data, HEALTH);
         Data.magicalList = [HORSE];
         Data.buffData.AddBuff(MIST_CLOAK);
         Until(() => IsHalfSeen(), "a cloak of mist");
@@ -393,18 +393,18 @@ public sealed class HeroTests : FightTest
     [Fact]
     public void In_a_rams_shape_he_gallops_and_charges_straight_ahead()
     {
-        GiveLife(Data, LIFE);
+        SetHealth(Data, HEALTH);
         Data.buffData.AddBuff(103);
         Until(() => CommonHelper.FindChild(Hero.transform, "Bip001 Tail") != null, "a ram");
         Scene.JoystickControl(Vector3.UnitX);
         Until(() => Hero.IsStateOn(State.RUN), "a run");
-        Assert.True(MotionOf(Hero, "run_quick").Enabled);
+        Assert.True(GetMotion(Hero, "run_quick").Enabled);
         Scene.JoystickControl(Vector3.Zero);
         Step(3);
 
         Vector3 start = Hero.position, ahead = Hero.forward;
-        Begin(Hero, 311);
-        Pass(1);
+        StartSkill(Hero, 311);
+        StepFor(1);
         Vector3 way = Hero.position - start;
         Assert.Equal(6.5f, Vector3.Dot(way, ahead), 0.5f);
         Assert.Equal(way.Length(), Vector3.Dot(way, ahead), 0.1f);

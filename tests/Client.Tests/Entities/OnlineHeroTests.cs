@@ -63,7 +63,7 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void It_hears_of_no_blow_by_a_motion_that_is_no_skill()
     {
-        Begin(Hero, LUNGE, target: 0);
+        StartSkill(Hero, LUNGE, target: 0);
         Until(() => Hero.IsStateOn(State.STAND));
         int told = HearAll("skill").Count;
         Dictionary<string, ActionConfig> motions =
@@ -80,8 +80,8 @@ public sealed class OnlineHeroTests : FightTest
     [InlineData(9f, 1)]
     public void It_hears_whom_each_box_of_a_skill_finds(float away, int told)
     {
-        MonsterEntity ram = EnterRam(new(0, 0, away), id: 8);
-        Begin(Hero, LUNGE, target: 8);
+        MonsterEntity ram = AddRam(new(0, 0, away), id: 8);
+        StartSkill(Hero, LUNGE, target: 8);
         Until(() => Hero.IsStateOn(State.STAND));
         List<SpObject> skills = HearAll("skill");
         Assert.Equal(told, skills.Count);
@@ -91,16 +91,16 @@ public sealed class OnlineHeroTests : FightTest
             Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(skills[i]["forward"]!));
             Assert.Equal(i == 0 ? [] : [8], ProtoHelper.ToLongArrays(skills[i]["tars"]) ?? []);
         }
-        Assert.Equal(LIFE, LifeOf(ram));
+        Assert.Equal(HEALTH, GetHealth(ram));
     }
 
     /// <summary>Such a skill only shoots: whoever stands right there isn't struck by it.</summary>
     [Fact]
     public void It_hears_of_a_skill_without_a_box()
     {
-        EnterRam(Vector3.Zero, id: 8);
+        AddRam(Vector3.Zero, id: 8);
         ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.GetActionCfg("attack")!.checkBox = [];
-        Begin(Hero, LUNGE);
+        StartSkill(Hero, LUNGE);
         SpObject skill = Assert.Single(Hear("skill"));
         Assert.Equal((LUNGE, 1), (skill["skill"]!.AsInt(), skill["step"]!.AsInt()));
         Assert.Empty(ProtoHelper.ToLongArrays(skill["tars"]) ?? []);
@@ -110,9 +110,9 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void It_hears_where_a_skill_leads_him_and_where_it_lets_him_go()
     {
-        ExpreSkillConfig charge = SkillRow(REAPING_TURN);
+        ExpreSkillConfig charge = GetSkillRow(REAPING_TURN);
         (charge.specialSkillClass, charge.specialSkillData) = ("ForwardControl", "[6.5, 100]");
-        Begin(Hero, REAPING_TURN);
+        StartSkill(Hero, REAPING_TURN);
         Until(() => Hero.IsStateOn(State.STAND));
         Step();
         List<SpObject> ways = HearAll("move");
@@ -126,14 +126,14 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void A_skill_that_it_refuses_breaks_off_and_rests_for_a_second()
     {
-        EnterRam(new(0, 0, 1.5f), id: 8);
-        Begin(Hero, REAPING_TURN, target: 8);
+        AddRam(new(0, 0, 1.5f), id: 8);
+        StartSkill(Hero, REAPING_TURN, target: 8);
         SpObject skill = Hear("skill")[0];
         Answer("skill", 5, ("time", skill["time"]!.AsInt()));
         Step();
         Assert.False(Hero.IsStateOn(State.SKILL));
         Assert.False(Hero.UseSkill(REAPING_TURN, 1, -1, false));
-        Pass(1.1);
+        StepFor(1.1);
         Assert.True(Hero.UseSkill(REAPING_TURN, 1, -1, false));
     }
 

@@ -21,11 +21,11 @@ public sealed class ServerMoveTests : FightTest
 
     public ServerMoveTests()
     {
-        mPlayer = EnterPlayer(DANCER, default, id: 100);
-        DataOf(mPlayer).coreProp.SetProp(PropDefine.speed, SPEED);
+        mPlayer = AddPlayer(DANCER, default, id: 100);
+        GetData(mPlayer).coreProp.SetProp(PropDefine.speed, SPEED);
     }
 
-    private float Speed => DataOf(mPlayer).coreProp.GetFloatProp(PropDefine.speed, true);
+    private float Speed => GetData(mPlayer).coreProp.GetFloatProp(PropDefine.speed, true);
 
     /// <summary>At this speed, an entity may be 4 metres away from its position on the server.</summary>
     [Theory]

@@ -10,20 +10,20 @@ public sealed class SteadyFrameTests : EntityTest
     [Fact]
     public void Nobody_who_only_stands_there_allocates_anything()
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, 5);
         BaseEntity[] all =
         [
-            EnterTrader(),
-            Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = 21 }, new(0, 0, 4)),
-            Bring<PetEntity>(new PetCoreData
+            AddTrader(),
+            AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = 21 }, new(0, 0, 4)),
+            AddEntity<PetEntity>(new PetCoreData
             {
                 etype = EntityType.Pet, configID = 401, belongID = HERO, magicalList = [3],
             }, new(0, 0, 3)),
-            Bring<DeputyEntity>(new DeputyCoreData { etype = EntityType.Deputy, prof = 1 }, new(3, 0, 3)),
-            Bring<FollowEntity>(new FollowCoreData { etype = EntityType.Follow, configID = 3, belongID = HERO }),
-            Bring<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = 1 }, new(4, 0, 2)),
-            Bring<LootEntity>(new LootCoreData { etype = EntityType.Loot, configID = 1, targetPos = new(4, 0, 4) }),
+            AddEntity<DeputyEntity>(new DeputyCoreData { etype = EntityType.Deputy, prof = 1 }, new(3, 0, 3)),
+            AddEntity<FollowEntity>(new FollowCoreData { etype = EntityType.Follow, configID = 3, belongID = HERO }),
+            AddEntity<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = 1 }, new(4, 0, 2)),
+            AddEntity<LootEntity>(new LootCoreData { etype = EntityType.Loot, configID = 1, targetPos = new(4, 0, 4) }),
         ];
         Step(200);
         foreach (BaseEntity entity in all)

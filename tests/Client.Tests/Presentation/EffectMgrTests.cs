@@ -22,7 +22,7 @@ public sealed class EffectMgrTests : StageTest
 
     public EffectMgrTests()
     {
-        Open("resources_prefab*", "resources_shader*");
+        OpenBundles("resources_prefab*", "resources_shader*");
         Step();
         mEffects = Scene.effectMgr!;
         mEffects.OnAfter();

@@ -24,13 +24,13 @@ public sealed class EffectPictureTests : PictureTest
     [WindowFact]
     public void All_effects_on_the_whole_image_look_as_before()
     {
-        Open("resources_prefab*", "resources_shader*", "scene_valley");
-        OpenValley();
+        OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
+        LoadValley();
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(-3.5f, 2.7f, 2.5f);
         camera.Transform.LookAt(new(-4.3f, 1.8f, -8));
         SceneObject lamp = CreateLamp(camera);
-        Being dancer = CreateDancer();
+        ComponentOwner dancer = CreateDancer();
         EffectMgr effects = Scene.effectMgr!;
 
         // The effects that the cover shows.
@@ -120,17 +120,17 @@ public sealed class EffectPictureTests : PictureTest
         return lamp;
     }
 
-    private Being CreateDancer()
+    private ComponentOwner CreateDancer()
     {
-        Being dancer = Being.Make(Scene, 1, new PlayerModel());
-        KxMaterial material = Begin(new KxMaterial(), dancer.Listener);
-        dancer.Become(1, new(500, 0, 500));
+        ComponentOwner dancer = ComponentOwner.CreateOwner(Scene, 1, new PlayerModel());
+        KxMaterial material = CreateComponent(new KxMaterial(), dancer.Listener);
+        dancer.SetModel(1, new(500, 0, 500));
         material.SetMaterialEffect(KxMaterial.EffectType.UIPlayer, 0.4f, 60f, 1f);
         return dancer;
     }
 
     /// <summary>Shows an entity as a menu does: with a glow, in front of the blurred world.</summary>
-    private static void ShowInMenu(Being entity)
+    private static void ShowInMenu(ComponentOwner entity)
     {
         Camera.Main!.SceneObject.AddComponent<RapidBlurEffect>();
         Camera camera = new SceneObject("menu camera").AddComponent<Camera>();

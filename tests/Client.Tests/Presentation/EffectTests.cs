@@ -26,9 +26,9 @@ public sealed class EffectTests : StageTest
 
     public EffectTests()
     {
-        Open("resources_prefab*", "resources_shader*");
-        mModel = Begin(new KxModel(), mListener);
-        mEffects = Begin(new KxEffect(), mListener);
+        OpenBundles("resources_prefab*", "resources_shader*");
+        mModel = CreateComponent(new KxModel(), mListener);
+        mEffects = CreateComponent(new KxEffect(), mListener);
         mListener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, args => mEffects.UpdateComponent((SceneObject)args[0]!));
         mModel.ChangeModelByPath(MOSSRAM);
         mModel.SetVisible(true);

@@ -13,8 +13,8 @@ public sealed class HudPictureTests : PictureTest
     [WindowFact]
     public void Names_and_numbers_are_readable_over_any_background()
     {
-        Open("resources_shader*", "resources_fonts*", "resources_ui*", "scene_valley");
-        OpenValley();
+        OpenBundles("resources_shader*", "resources_fonts*", "resources_ui*", "scene_valley");
+        LoadValley();
         Scene.DoChangeAfter();
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(1.1f, 4.7f, 26);
@@ -34,7 +34,7 @@ public sealed class HudPictureTests : PictureTest
     [WindowFact]
     public void Many_names_bars_and_numbers_are_drawn_in_a_few_calls()
     {
-        Open("resources_shader*");
+        OpenBundles("resources_shader*");
         new SceneObject("camera", typeof(Camera)).Tag = "MainCamera";
         Scene.DoChangeAfter();
         Step(2);

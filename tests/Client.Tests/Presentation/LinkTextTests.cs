@@ -21,7 +21,7 @@ public sealed class LinkTextTests : StageTest
 
     public LinkTextTests()
     {
-        Open("resources_ui*");
+        OpenBundles("resources_ui*");
         _ = new SceneObject("events", typeof(EventSystem));
         var canvas = new SceneObject("canvas", typeof(Canvas));
         var element = new SceneObject("text", typeof(RectTransform));

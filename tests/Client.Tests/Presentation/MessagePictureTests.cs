@@ -15,8 +15,8 @@ public sealed class MessagePictureTests : PictureTest
     [WindowFact]
     public void Messages_show_links_and_images_between_words_of_several_languages()
     {
-        Open("resources_prefab*", "resources_shader*", "resources_fonts*", "resources_ui*", "scene_valley");
-        OpenValley();
+        OpenBundles("resources_prefab*", "resources_shader*", "resources_fonts*", "resources_ui*", "scene_valley");
+        LoadValley();
         SceneObject canvas = new("canvas", typeof(Canvas), typeof(CanvasScaler));
         Transform window = ResourceHelper.LoadGoInstance("UI/Windows/valley.prefab")!.Transform;
         window.SetParent(canvas.Transform, keepWorld: false);

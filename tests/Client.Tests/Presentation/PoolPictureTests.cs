@@ -11,11 +11,11 @@ public sealed class PoolPictureTests : PictureTest
     [WindowFact]
     public void The_pool_reflects_sky_waterfall_and_dancer_until_the_mask_closes()
     {
-        Open("resources_prefab*", "resources_shader*", "scene_valley");
-        OpenValley();
-        Being dancer = Being.Make(Scene, 1, new PlayerModel());
+        OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
+        LoadValley();
+        ComponentOwner dancer = ComponentOwner.CreateOwner(Scene, 1, new PlayerModel());
         dancer.Model.UpdateLayer(GlobalConstant.ENTITY_LAYER_VALUE);
-        dancer.Become(1, new(2.1f, 0, -12.3f));
+        dancer.SetModel(1, new(2.1f, 0, -12.3f));
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(5.5f, 2.6f, -2);
         camera.Transform.LookAt(new(4.5f, -0.3f, -12));

@@ -11,7 +11,7 @@ public sealed class PostEffectTests : StageTest
 
     public PostEffectTests()
     {
-        Open("resources_shader*");
+        OpenBundles("resources_shader*");
         mCamera.Target = new RenderTexture(32, 32);
         mEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
     }

@@ -12,7 +12,7 @@ public sealed class SampleEffectsTests : StageTest
     [Fact]
     public void All_particles_of_an_effect_have_faded_out_when_its_duration_is_over()
     {
-        Open("resources_prefab*", "resources_shader*");
+        OpenBundles("resources_prefab*", "resources_shader*");
 
         List<string> tooLong = [];
         foreach (EffectConfig row in ConfigHelper.GetConfigs(ResourceDefine.EffectCfg).Cast<EffectConfig>())

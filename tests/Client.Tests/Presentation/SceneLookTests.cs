@@ -14,7 +14,7 @@ public sealed class SceneLookTests : StageTest
 
     public SceneLookTests()
     {
-        Open("resources_shader*");
+        OpenBundles("resources_shader*");
         Step();
         mCamera.Background = Color.White;
         mCamera.Transform.Position = new(0, 4, 0);
@@ -71,7 +71,7 @@ public sealed class SceneLookTests : StageTest
         Color red = new(1, 0, 0);
         Color green = new(0, 1, 0);
         Color blue = new(0, 0, 1);
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         Scene.effectMgr!.OnAfter();
         SetWorldColorAndReadPixel(red);
 
@@ -98,7 +98,7 @@ public sealed class SceneLookTests : StageTest
     [WindowFact]
     public void Behind_a_wall_the_hero_is_drawn_as_an_area_of_one_colour_with_an_outline()
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         SceneObject hero = ResourceHelper.LoadGoInstance("Prefab/Role/Dancer/dancer.prefab")!;
         hero.Transform.Position = new(0, 2.3f, 2.6f);
         SceneObject wall = CreateQuad("wall", COLOR_SHADER, new(0, 3.5f, 1.5f), new(9, 9));

@@ -11,7 +11,7 @@ public sealed class SceneMaskTests : StageTest
 
     public SceneMaskTests()
     {
-        Open("resources_shader*");
+        OpenBundles("resources_shader*");
         Step();
     }
 

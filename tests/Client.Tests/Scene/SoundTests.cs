@@ -22,7 +22,7 @@ public sealed class SoundTests : StageTest
     [Fact]
     public void Each_type_plays_one_sound_at_a_time()
     {
-        Open("resources_sound*");
+        OpenBundles("resources_sound*");
         KxLuaWrapper.AudioPlayAndStop(TYPE, CONFIRM, false);
         KxLuaWrapper.AudioPlayAndStop(TYPE + 1, HIT, false);
         Step(3);
@@ -66,7 +66,7 @@ public sealed class SoundTests : StageTest
     [Fact]
     public void Music_that_was_asked_for_while_it_was_off_begins_when_it_is_on()
     {
-        Open("resources_sound*");
+        OpenBundles("resources_sound*");
         Scene.SendEvent(MgrEvent.OnMusicChange, 0);
         KxLuaWrapper.AudioPlayAndStop(0, THEME, false);
         Scene.SendEvent(MgrEvent.OnMusicChange, 1);
@@ -83,7 +83,7 @@ public sealed class SoundTests : StageTest
     [Fact]
     public void Music_rests_while_somebody_speaks_and_begins_anew_when_it_was_off()
     {
-        Open("resources_sound*");
+        OpenBundles("resources_sound*");
         KxLuaWrapper.AudioPlayAndStop(0, THEME, false);
         Assert.False(Music.IsPlaying);
         Step(3);

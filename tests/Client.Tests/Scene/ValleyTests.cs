@@ -14,8 +14,8 @@ public sealed class ValleyTests : StageTest
     [Fact]
     public void The_land_is_one_piece_whose_edge_ends_in_the_clouds()
     {
-        Open("resources_prefab*", "resources_shader*", "scene_valley");
-        OpenValley();
+        OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
+        LoadValley();
         Assert.Single(FindPieces(SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!));
         Mesh brink = SceneObject.Find("map/meadow/brink")!.GetComponent<MeshRenderer>()!.Mesh!;
         HashSet<Vector3> edge = Assert.Single(FindPieces(brink), piece => piece.Count > STONE);

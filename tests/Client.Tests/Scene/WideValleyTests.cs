@@ -9,7 +9,7 @@ public sealed class WideValleyTests : StageTest
     [Fact]
     public void Who_crosses_a_land_ten_times_as_wide_sees_no_hole_and_carries_no_more_with_him()
     {
-        Open("resources_prefab*", "resources_shader*", "scene_valley");
+        OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         // No frame waits here, so a slow disk alone would tear holes.
         var list = (Dictionary<string, KxConfig>)GlobalContext.streamcfgManager.LoadSceneConfig("scene/valley", nameof(SceneGoInfo));
         foreach (string prefab in list.Values.Select(thing => ((SceneGoInfo)thing).prefab!).Distinct())

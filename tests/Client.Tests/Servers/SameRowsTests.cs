@@ -129,8 +129,8 @@ public sealed class SameRowsTests : FightTest
 
         (string Name, FightData? Alone, Fighter Online)[] all =
         [
-            ("beast", FighterOf(EnterRam(new(9, 0, 9))), ram),
-            ("friend", FighterOf(EnterPlayer(DANCER, new(-9, 0, 9))), wren),
+            ("beast", GetFightData(AddRam(new(9, 0, 9))), ram),
+            ("friend", GetFightData(AddPlayer(DANCER, new(-9, 0, 9))), wren),
             ("self", null, ash),
         ];
         foreach (var (_, alone, online) in all)
@@ -139,7 +139,7 @@ public sealed class SameRowsTests : FightTest
             if (alone is null)
                 continue;
             alone.coreProp.SetUseLocal(true);
-            GiveLife(alone, online.MaxLife);
+            SetHealth(alone, online.MaxLife);
             foreach (string prop in (string[])[PropDefine.atk, PropDefine.speed])
                 alone.coreProp.SetProp(prop, online.Data.coreProp.GetFloatProp(prop, false));
             alone.SetFightState(true);

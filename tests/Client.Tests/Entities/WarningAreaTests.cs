@@ -7,7 +7,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Blows whose places glow red before.</summary>
-public sealed class ToldBlowTests : FightTest
+public sealed class WarningAreaTests : FightTest
 {
     private const int OLD_CAIRN = 23;
     private const int WINDLING = 22;
@@ -26,25 +26,25 @@ public sealed class ToldBlowTests : FightTest
     public void Wherever_it_looks_its_blow_meets_who_stands_in_the_red_circle_and_nobody_else(int skill, float ahead, float radius)
     {
         const float INSIDE = 0.8f, OUTSIDE = 0.7f;
-        var giant = Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
+        var giant = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
         Until(() => giant.IsStateOn(State.STAND), "its rise");
-        PlayerEntity[] company = [.. Enumerable.Range(0, COMPANY).Select(_ => EnterPlayer(DANCER, new(0, 0, 4)))];
+        PlayerEntity[] company = [.. Enumerable.Range(0, COMPANY).Select(_ => AddPlayer(DANCER, new(0, 0, 4)))];
         foreach (int turn in (int[])[0, 20, 45])
         {
             foreach (bool isInside in (bool[])[true, false])
             {
                 giant.FaceToDirection(Along(turn));
-                Begin(giant, skill);
+                StartSkill(giant, skill);
                 Vector3 middle = giant.position + giant.forward * ahead;
                 for (int i = 0; i < COMPANY; i++)
                 {
-                    GiveLife(FighterOf(company[i]), LONG_LIFE);
+                    SetHealth(GetFightData(company[i]), LONG_LIFE);
                     company[i].position = middle + Along(turn + i * 360 / COMPANY) * (isInside ? radius * INSIDE : radius + OUTSIDE);
                 }
                 Until(() => giant.IsStateOn(State.STAND), "the end of its blow");
-                Assert.Equal((turn, isInside, isInside ? COMPANY : 0), (turn, isInside, company.Count(one => LifeOf(one) < LONG_LIFE)));
+                Assert.Equal((turn, isInside, isInside ? COMPANY : 0), (turn, isInside, company.Count(one => GetHealth(one) < LONG_LIFE)));
                 // Who is stunned or frozen gets over it.
-                Pass(12);
+                StepFor(12);
             }
         }
     }
@@ -55,14 +55,14 @@ public sealed class ToldBlowTests : FightTest
     [InlineData(WINTER_RING)]
     public void Whom_it_meets_sees_that_on_himself(int skill)
     {
-        var giant = Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
+        var giant = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
         Until(() => giant.IsStateOn(State.STAND), "its rise");
-        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 3));
-        GiveLife(FighterOf(player), LONG_LIFE);
+        PlayerEntity player = AddPlayer(DANCER, new(0, 0, 3));
+        SetHealth(GetFightData(player), LONG_LIFE);
         List<HitBoxStruct?> blows = [];
-        BeHitBoxData body = DataOf(player).coreData.behitBox;
+        BeHitBoxData body = GetData(player).coreData.behitBox;
         body.Bind(_ => blows.Add(body.belongType == EntityType.Monster ? body.hitBoxConfig : null));
-        Begin(giant, skill);
+        StartSkill(giant, skill);
         Until(() => giant.IsStateOn(State.STAND), "the end of its blow");
         HitBoxStruct blow = Assert.Single(blows.OfType<HitBoxStruct>());
         // As seen by him, a target would be whom he strikes himself.
@@ -78,9 +78,9 @@ public sealed class ToldBlowTests : FightTest
         int kind, int skill, float aside, float ahead)
     {
         const float INSIDE = 0.85f, OUTSIDE = 0.7f;
-        var beast = Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = kind }, default);
+        var beast = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = kind }, default);
         Until(() => beast.IsStateOn(State.STAND), "its peace");
-        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 4));
+        PlayerEntity player = AddPlayer(DANCER, new(0, 0, 4));
         (float Aside, float Ahead, bool IsHit)[] places =
         [
             (0, ahead * INSIDE, true), (aside * INSIDE, ahead / 2, true), (-aside * INSIDE, ahead / 2, true),
@@ -91,11 +91,11 @@ public sealed class ToldBlowTests : FightTest
             foreach (var place in places)
             {
                 beast.FaceToDirection(Along(turn));
-                Begin(beast, skill);
-                GiveLife(FighterOf(player), LONG_LIFE);
+                StartSkill(beast, skill);
+                SetHealth(GetFightData(player), LONG_LIFE);
                 player.position = beast.position + beast.forward * place.Ahead + Along(turn + 90) * place.Aside;
-                Pass(SkillRow(skill).skillCD + 0.1f);
-                Assert.Equal((turn, place), (turn, place with { IsHit = LifeOf(player) < LONG_LIFE }));
+                StepFor(GetSkillRow(skill).skillCD + 0.1f);
+                Assert.Equal((turn, place), (turn, place with { IsHit = GetHealth(player) < LONG_LIFE }));
             }
         }
     }
@@ -105,17 +105,17 @@ public sealed class ToldBlowTests : FightTest
     {
         const int UPDRAFT = 104;
         bool IsTold() => SceneObject.Find("EffectContainer/warning_ram").OrNull()?.ActiveInHierarchy == true;
-        MonsterEntity ram = EnterRam(new(0, 0, 3));
-        PlayerEntity player = EnterPlayer(DANCER, new(0, 0, 5));
-        Begin(player, UPDRAFT);
-        Begin(ram, BUTT);
+        MonsterEntity ram = AddRam(new(0, 0, 3));
+        PlayerEntity player = AddPlayer(DANCER, new(0, 0, 5));
+        StartSkill(player, UPDRAFT);
+        StartSkill(ram, BUTT);
         Until(IsTold, "the warning");
         Until(() => !ram.IsStateOn(State.SKILL), "its flight");
         Step(2);
         Assert.False(IsTold());
         Assert.True(ram.IsStateOn(State.FLOAT));
-        Pass(1);
-        Assert.Equal(LIFE, LifeOf(player));
+        StepFor(1);
+        Assert.Equal(HEALTH, GetHealth(player));
     }
 
     private static Vector3 Along(float degrees)

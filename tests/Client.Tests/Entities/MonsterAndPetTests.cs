@@ -5,14 +5,14 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-public sealed class BeastTests : EntityTest
+public sealed class MonsterAndPetTests : EntityTest
 {
     private const int MOSSRAM = 21;
     private const int OLD_CAIRN = 23;
     private const int PET = 401;
     private const int HOOD = 1;
 
-    public BeastTests() => Open("resources_prefab*");
+    public MonsterAndPetTests() => OpenBundles("resources_prefab*");
 
     [Fact]
     public void One_that_its_last_blow_throws_away_lies_there_and_is_gone()
@@ -54,18 +54,18 @@ public sealed class BeastTests : EntityTest
     {
         MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
         (RamRow.awayRecover, RamRow.awayRecoverInterval) = (10, 0.5f);
-        var data = (MonsterData)DataOf(ram);
+        var data = (MonsterData)GetData(ram);
         data.coreProp.SetProp(PropDefine.hpMax, 100);
         data.SetFightState(true);
         data.coreProp.SetProp(PropDefine.hp, 75L);
-        Pass(1);
+        StepFor(1);
         Assert.Equal(75, LifeOf(ram));
         data.SetFightState(false);
-        Pass(0.4);
+        StepFor(0.4);
         Assert.Equal(75, LifeOf(ram));
-        Pass(0.3);
+        StepFor(0.3);
         Assert.Equal(85, LifeOf(ram));
-        Pass(1.5);
+        StepFor(1.5);
         Assert.Equal(100, LifeOf(ram));
     }
 
@@ -75,7 +75,7 @@ public sealed class BeastTests : EntityTest
         MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
         ram.MoveToPoint(new(6, 0, 4), false, false);
         Until(() => ram.IsStateOn(State.RUN));
-        Assert.Equal(new(6, 0, 4), ((MonsterData)DataOf(ram)).clickData.path![^1]);
+        Assert.Equal(new(6, 0, 4), ((MonsterData)GetData(ram)).clickData.path![^1]);
         Until(() => ram.IsStateOn(State.STAND));
         Assert.Equal(6, ram.position.X, 0.1f);
     }
@@ -90,17 +90,17 @@ public sealed class BeastTests : EntityTest
         HeroData hero = Scene.GetHeroData()!;
         hero.coreProp.SetProp(PropDefine.speed, speed);
         Hit(pet, 50);
-        Pass(0.5);
+        StepFor(0.5);
         Assert.Equal((1, true), (LifeOf(pet), pet.isActive));
 
         Vector3 start = pet.position;
         Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, 9);
-        Pass(0.4);
+        StepFor(0.4);
         Assert.True(pet.IsStateOn(State.RUN) && pet.position != start);
         Until(() => Vector3.Distance(pet.position, new(0, 0, 9)) < 4.1f && pet.IsStateOn(State.STAND));
 
         Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, -12);
-        Pass(0.3);
+        StepFor(0.3);
         Assert.InRange(Vector3.Distance(pet.position, new(0, 0, -12)), 0, 4.1f);
     }
 
@@ -108,21 +108,21 @@ public sealed class BeastTests : EntityTest
     [Fact]
     public void A_deputy_wears_what_its_data_says_and_goes_where_it_is_sent()
     {
-        DeputyEntity deputy = Bring<DeputyEntity>(new DeputyCoreData
+        DeputyEntity deputy = AddEntity<DeputyEntity>(new DeputyCoreData
         {
             etype = EntityType.Deputy, prof = 1, fightAttrs = new() { [PropDefine.hpMax] = 300, [PropDefine.speed] = 5 },
         }, new(3, 0, 3));
         Assert.Equal(300, LifeOf(deputy));
         Engine.Mesh own = MeshOf(deputy);
-        DataOf(deputy).magicalList = [HOOD];
+        GetData(deputy).magicalList = [HOOD];
         Until(() => MeshOf(deputy) != own);
         Engine.Mesh hooded = MeshOf(deputy);
         const int RAMS_COAT = 103;
-        ((FightData)DataOf(deputy)).buffData.AddBuff(RAMS_COAT);
+        ((FightData)GetData(deputy)).buffData.AddBuff(RAMS_COAT);
         Until(() => MeshOf(deputy) != hooded);
-        ((FightData)DataOf(deputy)).buffData.RemoveBuff(RAMS_COAT);
+        ((FightData)GetData(deputy)).buffData.RemoveBuff(RAMS_COAT);
         Until(() => MeshOf(deputy) == hooded);
-        DataOf(deputy).magicalList = [];
+        GetData(deputy).magicalList = [];
         Until(() => MeshOf(deputy).VertexCount == own.VertexCount);
 
         deputy.MoveToPoint(new(6, 0, 3), false, false);
@@ -135,16 +135,16 @@ public sealed class BeastTests : EntityTest
         deputy.transform!.GetComponent<Engine.SkinnedMeshRenderer>()!.Mesh!;
 
     private MonsterEntity EnterMonster(int row, Vector3 position) =>
-        Bring<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, position);
+        AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, position);
 
-    private PetEntity EnterPet() => Bring<PetEntity>(
+    private PetEntity EnterPet() => AddEntity<PetEntity>(
         new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
 
     private static MonsterConfig RamRow => ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
 
     /// <summary>The hero, who stands at the zero point, strikes it.</summary>
-    private void Hit(BaseEntity entity, int damage, string motion = "hit_slight") => DataOf(entity).coreData.behitBox.Damage(
+    private void Hit(BaseEntity entity, int damage, string motion = "hit_slight") => GetData(entity).coreData.behitBox.Damage(
         HERO, damage, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Hero, false, true);
 
-    private long LifeOf(BaseEntity entity) => DataOf(entity).propertyData.GetLongProp(PropDefine.hp);
+    private long LifeOf(BaseEntity entity) => GetData(entity).propertyData.GetLongProp(PropDefine.hp);
 }

@@ -7,7 +7,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Who is seen, and what of him, whatever becomes of him and in whichever order that is told.</summary>
-public sealed class SightTests : FightTest
+public sealed class EntityVisibilityTests : FightTest
 {
     private const int KESTREL_PET = 401, KESTREL_LOOKS = 3, LANTERN = 9, RAMS_COAT = 103, MIST_CLOAK = 104;
     private const long STRANGER = 100, PET = 101;
@@ -15,12 +15,12 @@ public sealed class SightTests : FightTest
     private readonly PlayerEntity mStranger;
     private readonly FightData mData;
 
-    public SightTests()
+    public EntityVisibilityTests()
     {
-        Open("resources_prefab*", "resources_shader*");
+        OpenBundles("resources_prefab*", "resources_shader*");
         Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        mStranger = EnterPlayer(DANCER, new(3, 0, 0), STRANGER);
-        mData = FighterOf(mStranger);
+        mStranger = AddPlayer(DANCER, new(3, 0, 0), STRANGER);
+        mData = GetFightData(mStranger);
     }
 
     /// <summary>His kestrel and his lantern.</summary>
@@ -52,7 +52,7 @@ public sealed class SightTests : FightTest
     private void BringCompany()
     {
         mData.magicalList = [LANTERN];
-        Bring<PetEntity>(new PetCoreData
+        AddEntity<PetEntity>(new PetCoreData
         {
             id = PET, etype = EntityType.Pet, configID = KESTREL_PET, belongID = STRANGER, magicalList = [KESTREL_LOOKS],
         }, new(3, 0, 2));
@@ -119,7 +119,7 @@ public sealed class SightTests : FightTest
     public void Who_is_sent_away_isnt_seen_again()
     {
         for (int i = 0; i < 5; i++)
-            Scene.RemoveEntity(EnterRam(new(i, 0, 5)).id);
+            Scene.RemoveEntity(AddRam(new(i, 0, 5)).id);
         Scene.RemoveEntity(STRANGER);
         Step();
         Assert.True(Scene.IsEntityExist(STRANGER));
@@ -130,8 +130,8 @@ public sealed class SightTests : FightTest
     [Fact]
     public void Who_dies_is_seen_until_nothing_is_left_of_him()
     {
-        MonsterEntity ram = EnterRam(new(0, 0, 3));
-        GiveLife(FighterOf(ram), 0);
+        MonsterEntity ram = AddRam(new(0, 0, 3));
+        SetHealth(GetFightData(ram), 0);
         Until(() => ram.IsStateOn(State.DISAPPEAR), "its end");
         double end = Time.ExactNow + 0.8;
         Until(() =>

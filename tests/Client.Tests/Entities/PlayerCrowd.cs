@@ -7,16 +7,16 @@ namespace Kestrun.Tests.Entities;
 
 /// <summary>Players who come, dress, mount, are struck and go, as often as somebody wants.</summary>
 /// <param name="until">Lets frames pass until something holds.</param>
-internal sealed class Company(SceneManager scene, Action<Func<bool>> until, int players)
+internal sealed class PlayerCrowd(SceneManager scene, Action<Func<bool>> until, int players)
 {
     private const int PONY = 4;
 
     /// <summary>What each calling can put on its head.</summary>
     private static readonly int[] mHoods = [1, 6];
 
-    public void Live()
+    public void AddAndRemovePlayers()
     {
-        long[] ids = [.. Enumerable.Range(0, players).Select(Announce)];
+        long[] ids = [.. Enumerable.Range(0, players).Select(CreatePlayer)];
         until(() => ids.All(id => scene.GetObjectById<PlayerEntity>(id) is { isActive: true }));
         foreach (long id in ids)
         {
@@ -24,17 +24,17 @@ internal sealed class Company(SceneManager scene, Action<Func<bool>> until, int 
             data.magicalList = [mHoods[data.coreData.prof - 1], PONY];
             data.coreProp.SetProp(PropDefine.rideId, 1);
         }
-        Pass(10);
+        WaitFrames(10);
         foreach (long id in ids)
             scene.GetEntityData(id)!.coreData.behitBox.Damage(1, 1, false, false, false, 0, true,
                 new() { targetMotion = "hit", hitEffectId = 10 }, EntityType.Hero, false, true);
-        Pass(10);
+        WaitFrames(10);
         foreach (long id in ids)
             scene.RemoveEntity(id);
         until(() => !ids.Any(scene.IsEntityExist));
     }
 
-    private long Announce(int number)
+    private long CreatePlayer(int number)
     {
         int prof = 1 + number % mHoods.Length;
         long id = scene.CreateEntity(new PlayerCoreData
@@ -52,5 +52,5 @@ internal sealed class Company(SceneManager scene, Action<Func<bool>> until, int 
         return id;
     }
 
-    private void Pass(int frames) => until(() => frames-- == 0);
+    private void WaitFrames(int frames) => until(() => frames-- == 0);
 }

@@ -3,23 +3,23 @@ using Engine;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>The benchmarks have a longer one: "lives".</summary>
-public sealed class CompanyTests : EntityTest
+public sealed class PlayerCrowdTests : EntityTest
 {
     private const int PONY = 51;
 
     [Fact]
     public void Players_who_come_and_go_leave_no_more_behind_each_time()
     {
-        Open("resources_prefab*", "resources_shader*");
-        var company = new Company(Scene, isDone => Until(isDone, "the company"), 10);
-        company.Live();
+        OpenBundles("resources_prefab*", "resources_shader*");
+        var company = new PlayerCrowd(Scene, isDone => Until(isDone, "the company"), 10);
+        company.AddAndRemovePlayers();
         // Another thread brings the first horse, perhaps when they have gone.
-        Until(() => ResourceHelper.IsResourceLoaded(ModelRow(PONY).modelPath!));
+        Until(() => ResourceHelper.IsResourceLoaded(GetModelRow(PONY).modelPath!));
         for (int i = 0; i < 4; i++)
-            company.Live();
+            company.AddAndRemovePlayers();
         (int, int) before = Count();
         for (int i = 0; i < 4; i++)
-            company.Live();
+            company.AddAndRemovePlayers();
         Assert.Equal(before, Count());
     }
 

@@ -4,16 +4,16 @@ using Kestrun.Tests.Components;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>What a crowd of fighters before the camera costs in each frame.</summary>
-public sealed class CrowdCostTests : StageTest
+public sealed class CrowdPerformanceTests : StageTest
 {
     private const int FEW = 25, MANY = 200;
     /// <summary>Costs that grew with the square of the number would come to 64 times as much.</summary>
     private const int MOST_TIMES = 32;
 
-    public CrowdCostTests()
+    public CrowdPerformanceTests()
     {
-        Open("resources_prefab*");
-        Battle.Prepare();
+        OpenBundles("resources_prefab*");
+        Battle.CreateGroundAndCamera();
     }
 
     /// <summary>They look about, scratch themselves and stand again.</summary>
@@ -23,11 +23,11 @@ public sealed class CrowdCostTests : StageTest
         Battle crowd = Gather(FEW);
         for (int i = 0; i < 3; i++)
         {
-            crowd.Show();
+            crowd.PlayIdleMotions();
             Step(600);
         }
         long before = GC.GetAllocatedBytesForCurrentThread();
-        crowd.Show();
+        crowd.PlayIdleMotions();
         Step(600);
         Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }

@@ -8,7 +8,7 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>What a server says comes late, twice, or at the wrong moment, as after any hiccup of the line.</summary>
-public sealed class LateWordTests : FightTest
+public sealed class DelayedEventTests : FightTest
 {
     private const long ID = 100;
 
@@ -37,18 +37,18 @@ public sealed class LateWordTests : FightTest
     public void Who_is_told_to_have_life_again_lives(long id)
     {
         if (id == ID)
-            EnterPlayer(DANCER, new(3, 0, 0), ID);
+            AddPlayer(DANCER, new(3, 0, 0), ID);
         Until(() => Scene.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the player");
         var player = Scene.GetObjectById<PlayerEntity>(id)!;
         Tell(AOIType.EntityDie, id, ("isSoul", 0));
         Until(() => player.IsStateOn(State.DIE), "his death");
-        FighterOf(player).dieHandler.killerID = 5;
+        GetFightData(player).dieHandler.killerID = 5;
 
         Tell(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 300));
         Until(() => player.IsStateOn(State.STAND), "his feet");
-        Assert.Equal((false, true), (DataOf(player).isDead, player.CanAttack()));
-        FighterOf(player).dieHandler.killerID = 6;
-        Assert.Equal(6, FighterOf(player).dieHandler.killerID);
+        Assert.Equal((false, true), (GetData(player).isDead, player.CanAttack()));
+        GetFightData(player).dieHandler.killerID = 6;
+        Assert.Equal(6, GetFightData(player).dieHandler.killerID);
         player.MoveToPoint(player.position + Vector3.UnitX, false, false);
         Until(() => player.IsStateOn(State.RUN), "his way");
     }
@@ -64,7 +64,7 @@ public sealed class LateWordTests : FightTest
         long id = isNewcomer ? ID : HERO;
         if (isNewcomer)
         {
-            SpObject figures = ServerEvents.CreateRecord(("hpMax", LIFE), ("hp", LEFT), ("fightState", 1));
+            SpObject figures = ServerEvents.CreateRecord(("hpMax", HEALTH), ("hp", LEFT), ("fightState", 1));
             mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0), ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
                 ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
             mServer.Send();
@@ -72,7 +72,7 @@ public sealed class LateWordTests : FightTest
         Until(() => Scene.GetObjectById<FightEntity>(id) is { isActive: true }, "the fighter");
         if (!isNewcomer)
         {
-            Tell(AOIType.EntityHp, HERO, ("hpMax", LIFE), ("hp", LEFT));
+            Tell(AOIType.EntityHp, HERO, ("hpMax", HEALTH), ("hp", LEFT));
             Tell(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
         }
         var fighter = (FightData)Scene.GetEntityData(id)!;
@@ -86,18 +86,18 @@ public sealed class LateWordTests : FightTest
     [InlineData(AOIType.EntityHp, 0.5)]
     public void A_beast_that_lives_again_is_seen_again(AOIType word, double seconds)
     {
-        Open("resources_shader*");
-        MonsterEntity ram = EnterRam(new(3, 0, 0), ID);
+        OpenBundles("resources_shader*");
+        MonsterEntity ram = AddRam(new(3, 0, 0), ID);
         string usual = Look();
         Tell(AOIType.EntityDie, ID, ("isSoul", 0));
         Until(() => ram.IsStateOn(State.DISAPPEAR), "its end");
-        Pass(seconds);
+        StepFor(seconds);
         Assert.NotEqual(usual, Look());
 
         Tell(word, ID, ("hpMax", 1000), ("hp", 300));
         Until(() => ram.IsStateOn(State.STAND), "its feet");
-        Pass(2);
-        Assert.Equal((usual, true, false), (Look(), ram.isActive, DataOf(ram).isForbid));
+        StepFor(2);
+        Assert.Equal((usual, true, false), (Look(), ram.isActive, GetData(ram).isForbid));
 
         string Look() => string.Join(' ', ram.transform!.SceneObject.GetInChildren<SkinnedMeshRenderer>()!.SharedMaterials
             .Select(look => $"{look!.Shader!.Name} {look.GetFloat("_Transparency")}"));
@@ -184,7 +184,7 @@ public sealed class LateWordTests : FightTest
         Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1100))));
         Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1200), (PropDefine.hp, 1200))));
         Send();
-        Assert.Equal((1200, 1200), (DataOf(dancer).coreProp.GetLongProp(PropDefine.hpMax), LifeOf(dancer)));
+        Assert.Equal((1200, 1200), (GetData(dancer).coreProp.GetLongProp(PropDefine.hpMax), GetHealth(dancer)));
     }
 
     /// <summary>Neither at once nor later.</summary>
@@ -282,10 +282,10 @@ public sealed class LateWordTests : FightTest
     {
         const int PONY = 4;
         const long GUEST = ID + 1;
-        PlayerEntity rider = Enter(isRunning: false), guest = EnterPlayer(ARCHER, new(2, 0, 0), GUEST);
-        DataOf(rider).magicalList = [PONY];
+        PlayerEntity rider = Enter(isRunning: false), guest = AddPlayer(ARCHER, new(2, 0, 0), GUEST);
+        GetData(rider).magicalList = [PONY];
         Tell(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.CreateRecord((PropDefine.rideId, 1))));
-        Until(() => DataOf(rider) is PlayerData { isRide: true }, "a horse");
+        Until(() => GetData(rider) is PlayerData { isRide: true }, "a horse");
         // The second time his picture on horseback is there at once.
         foreach (long driver in (long[])[ID, 0, ID])
         {
@@ -371,8 +371,8 @@ public sealed class LateWordTests : FightTest
 
     private PlayerEntity Enter(bool isRunning)
     {
-        PlayerEntity dancer = EnterPlayer(DANCER, default, ID);
-        DataOf(dancer).coreProp.SetProp(PropDefine.speed, 5f);
+        PlayerEntity dancer = AddPlayer(DANCER, default, ID);
+        GetData(dancer).coreProp.SetProp(PropDefine.speed, 5f);
         if (!isRunning)
             return dancer;
         Go(default, new(-2, 0, 0), null);

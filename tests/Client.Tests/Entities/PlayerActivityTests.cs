@@ -7,7 +7,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>What people do when nobody strikes them.</summary>
-public sealed class PastimeTests : FightTest
+public sealed class PlayerActivityTests : FightTest
 {
     private const int HORSE = 4, BOW = 5, HAT = 6;
 
@@ -17,10 +17,10 @@ public sealed class PastimeTests : FightTest
     private readonly PlayerEntity mDancer;
     private readonly PlayerData mData;
 
-    public PastimeTests()
+    public PlayerActivityTests()
     {
-        mDancer = EnterPlayer(DANCER);
-        mData = (PlayerData)DataOf(mDancer);
+        mDancer = AddPlayer(DANCER);
+        mData = (PlayerData)GetData(mDancer);
     }
 
     /// <summary>Also with who is seen only now, or begins later.</summary>
@@ -28,12 +28,12 @@ public sealed class PastimeTests : FightTest
     public void All_who_dance_are_in_step()
     {
         mData.coreProp.SetProp(PropDefine.emoji, DANCE);
-        Until(() => MotionOf(mDancer, "dance") is { Enabled: true });
-        Pass(0.7f);
-        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.emoji] = DANCE });
-        Until(() => MotionOf(archer, "dance") is { Enabled: true });
+        Until(() => GetMotion(mDancer, "dance") is { Enabled: true });
+        StepFor(0.7f);
+        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.emoji] = DANCE });
+        Until(() => GetMotion(archer, "dance") is { Enabled: true });
         Step();
-        AnimationState first = MotionOf(mDancer, "dance"), second = MotionOf(archer, "dance");
+        AnimationState first = GetMotion(mDancer, "dance"), second = GetMotion(archer, "dance");
         float apart = Math.Abs(first.Time - second.Time) % first.Length;
         Assert.InRange(Math.Min(apart, first.Length - apart), 0, 0.2f);
     }
@@ -52,9 +52,9 @@ public sealed class PastimeTests : FightTest
         mData.coreProp.SetProp(prop, on);
         Until(() => mDancer.IsStateOn(state));
         Step(12);
-        Assert.True(MotionOf(mDancer, motion).Enabled, $"the motion {motion}");
+        Assert.True(GetMotion(mDancer, motion).Enabled, $"the motion {motion}");
         Assert.False(mData.isRide);
-        Pass(5);
+        StepFor(5);
         Assert.True(mDancer.IsStateOn(state));
 
         mData.coreProp.SetProp(prop, off);
@@ -70,7 +70,7 @@ public sealed class PastimeTests : FightTest
     [InlineData(PropDefine.collectState, true, State.COLLECT)]
     public void What_somebody_does_who_comes_into_view_is_seen_at_once(string prop, object value, int state)
     {
-        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0), props: new() { [prop] = value });
+        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0), props: new() { [prop] = value });
         Until(() => archer.IsStateOn(state));
     }
 
@@ -130,7 +130,7 @@ public sealed class PastimeTests : FightTest
         {
             highest = Math.Max(highest, mDancer.position.Y);
             foreach (string motion in (string[])["jump", "jump_decline", "jump_down"])
-                if (MotionOf(mDancer, motion).Enabled)
+                if (GetMotion(mDancer, motion).Enabled)
                     motions.Add(motion);
             if (rocks.Count < 2 && mDancer.position == MathHelper.ToVector3(path[rocks.Count].downPos))
                 rocks.Add(mDancer.position);
@@ -160,7 +160,7 @@ public sealed class PastimeTests : FightTest
         Vector3 place = mDancer.position;
         Assert.Equal(0, place.Y, 0.01f);
         Until(() => mDancer.IsStateOn(State.STAND));
-        Pass(2);
+        StepFor(2);
         Assert.Equal((place, State.STAND, false), (mDancer.position, mData.stateData.state, mData.isForbid));
         Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
     }
@@ -180,10 +180,10 @@ public sealed class PastimeTests : FightTest
     public void A_blow_may_throw_him_off_his_horse(string motion, bool stays)
     {
         Mount();
-        DataOf(mDancer).coreData.behitBox.Damage(
+        GetData(mDancer).coreData.behitBox.Damage(
             9, 30, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);
         Step(2);
-        Assert.Equal((stays, LIFE - 30, stays ? State.STAND : State.FLOAT), (mData.isRide, LifeOf(mDancer), mDancer.GetCurState()));
+        Assert.Equal((stays, HEALTH - 30, stays ? State.STAND : State.FLOAT), (mData.isRide, GetHealth(mDancer), mDancer.GetCurState()));
     }
 
     [Fact]
@@ -196,7 +196,7 @@ public sealed class PastimeTests : FightTest
         Step();
         Assert.True(mDancer.isActive);
         Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
-        Assert.True(MotionOf(mDancer, "ride_stand").Enabled);
+        Assert.True(GetMotion(mDancer, "ride_stand").Enabled);
     }
 
     /// <summary>On stone he runs by another motion, which neither his horse nor a beast has.</summary>
@@ -210,10 +210,10 @@ public sealed class PastimeTests : FightTest
             mData.buffData.AddBuff(103);
         else
             Mount();
-        Until(() => mDancer.isActive && (!isBeast || MotionOf(mDancer, "run_stone") is null), "his shape");
+        Until(() => mDancer.isActive && (!isBeast || GetMotion(mDancer, "run_stone") is null), "his shape");
         mDancer.MoveToPoint(new(8, 0, 0), false, false);
         Until(() => mDancer.position.X > 1);
-        Assert.True(MotionOf(mDancer, motion).Enabled);
+        Assert.True(GetMotion(mDancer, motion).Enabled);
     }
 
     /// <summary>What others see of him comes after his step, and is drawn before the next one.</summary>
@@ -222,11 +222,11 @@ public sealed class PastimeTests : FightTest
     {
         Mount();
         Step(10);
-        float time = MotionOf(mDancer, "ride_stand").Time;
+        float time = GetMotion(mDancer, "ride_stand").Time;
         mData.magicalList = [HORSE, 1];
         Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
         Step(3);
-        Assert.True(MotionOf(mDancer, "ride_stand").Time > time);
+        Assert.True(GetMotion(mDancer, "ride_stand").Time > time);
         mData.magicalList = [1];
         Assert.False(mData.isRide);
     }
@@ -251,11 +251,11 @@ public sealed class PastimeTests : FightTest
     [Fact]
     public void Two_share_a_horse()
     {
-        PlayerEntity archer = EnterPlayer(ARCHER, new(2, 0, 0));
+        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0));
         Mount();
         foreach (PlayerEntity rider in (PlayerEntity[])[mDancer, archer])
         {
-            PropData props = DataOf(rider).coreProp;
+            PropData props = GetData(rider).coreProp;
             props.SetProp(PropDefine.driverMagicalId, HORSE);
             props.SetProp(PropDefine.passengerId, rider == archer ? 2 : 1);
             props.SetProp(PropDefine.driverId, mDancer.id);
@@ -268,15 +268,15 @@ public sealed class PastimeTests : FightTest
         foreach (int[] worn in (int[][])[[HAT], [HAT, BOW], []])
         {
             Mesh before = seated.Mesh!;
-            DataOf(archer).magicalList = worn;
+            GetData(archer).magicalList = worn;
             Until(() => seated.Mesh != before, "what he puts on as he rides");
         }
         foreach (bool isHidden in (bool[])[true, false])
-            DataOf(archer).SetHideState(isHidden);
+            GetData(archer).SetHideState(isHidden);
         Assert.False(archer.isActive);
 
         mData.coreProp.SetProp(PropDefine.passengerProfs, "");
-        DataOf(archer).coreProp.SetProp(PropDefine.driverId, 0L);
+        GetData(archer).coreProp.SetProp(PropDefine.driverId, 0L);
         Step(5);
         Assert.Null(CommonHelper.FindChild(mDancer.transform, "passenger_archer").OrNull());
         Assert.True(archer.isActive);
@@ -300,7 +300,7 @@ public sealed class PastimeTests : FightTest
     [Fact]
     public void Nobody_sees_another_players_soul()
     {
-        Begin(mDancer, 101);
+        StartSkill(mDancer, 101);
         mData.coreProp.SetProp(PropDefine.isSoul, 1);
         Step();
         Assert.Equal((false, State.STAND), (mDancer.isActive, mDancer.GetCurState()));

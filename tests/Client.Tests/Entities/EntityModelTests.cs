@@ -5,17 +5,17 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-public sealed class EntityLifeTests : EntityTest
+public sealed class EntityModelTests : EntityTest
 {
     [Fact]
     public void Who_waits_for_his_model_is_where_he_should_be_and_seen_when_it_is_there()
     {
         Vector3 place = new(3, 0, 4);
-        long id = Scene.CreateEntity(NewTrader(0, place));
+        long id = Scene.CreateEntity(CreateTraderData(0, place));
         Step(2);
         NpcEntity trader = Scene.GetObjectById<NpcEntity>(id)!;
         Assert.False(trader.isActive);
-        Assert.Equal((place, Vector3.UnitZ), (DataOf(trader).coreData.position, DataOf(trader).coreData.forward));
+        Assert.Equal((place, Vector3.UnitZ), (GetData(trader).coreData.position, GetData(trader).coreData.forward));
 
         Until(() => trader.isActive);
         Assert.Equal("trader", trader.transform!.Name);
@@ -32,11 +32,11 @@ public sealed class EntityLifeTests : EntityTest
         ExpectErrors("missing");
         int failures = 0;
         EventDispatcher.CreateListeners().Listen(KxEventType.OnResourceLoadedError, (long id, string path) => failures++);
-        NpcEntity trader = EnterTrader();
-        ModelRow(KESTREL).modelPath = "Prefab/Role/pet/missing.prefab";
+        NpcEntity trader = AddTrader();
+        GetModelRow(KESTREL).modelPath = "Prefab/Role/pet/missing.prefab";
         if (isKindMissing)
-            ModelRow(TRADER).modelPath = "Prefab/Role/npc/missing.prefab";
-        DataOf(trader).outlook.curModel = KESTREL;
+            GetModelRow(TRADER).modelPath = "Prefab/Role/npc/missing.prefab";
+        GetData(trader).outlook.curModel = KESTREL;
         Until(() => failures == (isKindMissing ? 2 : 1));
         Step(30);
 
@@ -47,12 +47,12 @@ public sealed class EntityLifeTests : EntityTest
     [Fact]
     public void Who_comes_out_of_the_pool_has_nothing_to_do_with_whom_he_was()
     {
-        NpcEntity trader = EnterTrader(5);
-        EntityData before = DataOf(trader);
+        NpcEntity trader = AddTrader(5);
+        EntityData before = GetData(trader);
         before.coreProp.SetProp(PropDefine.isStory, 1);
         Scene.RemoveEntity(5);
         Step();
-        Assert.Same(trader, EnterTrader(6, new(1, 0, 1)));
+        Assert.Same(trader, AddTrader(6, new(1, 0, 1)));
 
         before.moveHandler.SetTween(new(9, 0, 9));
         before.outlook.curModel = KESTREL;
@@ -65,8 +65,8 @@ public sealed class EntityLifeTests : EntityTest
     [Fact]
     public void Who_hides_is_not_seen_unless_a_story_needs_him()
     {
-        NpcEntity trader = EnterTrader(5);
-        EntityData data = DataOf(trader);
+        NpcEntity trader = AddTrader(5);
+        EntityData data = GetData(trader);
         Renderer body = trader.transform!.SceneObject.GetInChildren<Renderer>()!;
         data.isInHide = true;
         Assert.False(trader.isActive || body.Enabled);

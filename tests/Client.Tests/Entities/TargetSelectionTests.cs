@@ -6,7 +6,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Whom the hero aims at, who looks along z, when another player and two rams stand about.</summary>
-public sealed class AimTests : FightTest
+public sealed class TargetSelectionTests : FightTest
 {
     private const int LUNGE = 101;
     private const float FAR = 15;
@@ -37,17 +37,17 @@ public sealed class AimTests : FightTest
         ConfigHelper.GetParamConfig()!.SetValue("evilValueThreshold", "50");
         data.coreProp.Parse(new() { ["level"] = 40, ["pkMode"] = 3 });
         // His blow meets everybody.
-        SkillRow(LUNGE).triggerDistance = [0, 10, 120];
+        GetSkillRow(LUNGE).triggerDistance = [0, 10, 120];
         foreach (CheckBoxStruct box in ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!
             .GetActionCfg("attack")!.checkBox!)
             (box.hitBoxCenter, box.hitBoxSize) = ([0, 0, 0], [4 * FAR, 4 * FAR, 4 * FAR]);
         var beings = new Dictionary<string, FightEntity>
         {
-            ["player"] = EnterPlayer(ARCHER, new(FAR, 0, FAR)),
-            ["ram"] = EnterRam(new(FAR, 0, FAR)),
-            ["other"] = EnterRam(new(FAR, 0, FAR)),
+            ["player"] = AddPlayer(ARCHER, new(FAR, 0, FAR)),
+            ["ram"] = AddRam(new(FAR, 0, FAR)),
+            ["other"] = AddRam(new(FAR, 0, FAR)),
         };
-        DataOf(beings["player"]).coreProp.SetProp(PropDefine.level, 40);
+        GetData(beings["player"]).coreProp.SetProp(PropDefine.level, 40);
 
         for (int i = 0; i < mCases.Length; i++)
         {
@@ -62,7 +62,7 @@ public sealed class AimTests : FightTest
                 hero.FaceToDirection(Vector3.UnitZ);
                 Step(2);
                 data.aoiSkillData.targetList = null;
-                Begin(hero, LUNGE);
+                StartSkill(hero, LUNGE);
                 Until(() => data.aoiSkillData.targetList is { Count: > 0 }, "a blow");
                 long first = data.aoiSkillData.targetList![0];
                 string chosen = beings.FirstOrDefault(being => being.Value.id == first).Key ?? NOBODY;
@@ -74,7 +74,7 @@ public sealed class AimTests : FightTest
 
     private void Put(FightEntity being, Vector2 place)
     {
-        GiveLife(FighterOf(being), LIFE);
+        SetHealth(GetFightData(being), HEALTH);
         being.position = new(place.X, 0, place.Y);
     }
 }

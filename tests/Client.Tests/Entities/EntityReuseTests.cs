@@ -9,7 +9,7 @@ namespace Kestrun.Tests.Entities;
 /// Each kind comes, does what it does, is hurt, goes to the pool, and comes again as somebody else, whose life is the same
 /// from the first frame to the last.
 /// </summary>
-public sealed class WholeLifeTests : FightTest
+public sealed class EntityReuseTests : FightTest
 {
     private static readonly Vector3 mStart = new(3, 0, 3), mPlace = new(5, 0, 3), mFoes = new(6.4f, 0, 3);
 
@@ -18,14 +18,14 @@ public sealed class WholeLifeTests : FightTest
     private BaseEntity mOne = null!;
     private bool mHasStruck;
 
-    public WholeLifeTests()
+    public EntityReuseTests()
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         // Who goes with him is seen when he is.
         Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        mVictims = [EnterRam(mFoes), EnterPlayer(ARCHER, mFoes)];
+        mVictims = [AddRam(mFoes), AddPlayer(ARCHER, mFoes)];
         foreach (FightEntity victim in mVictims)
-            DataOf(victim).coreData.behitBox.Bind(_ => mHasStruck = true);
+            GetData(victim).coreData.behitBox.Bind(_ => mHasStruck = true);
     }
 
     /// <param name="skill">0 for those who don't fight.</param>
@@ -65,14 +65,14 @@ public sealed class WholeLifeTests : FightTest
     {
         // Whoever goes with him heeds whether he stands.
         if (Scene.GetObjectById<HeroEntity>(HERO) is { } hero)
-            StandAnew(hero);
+            RestartStanding(hero);
         RandomHelper.globalRandom = new Random(3);
         long id = Come(type, row);
         if (mOne is FightEntity fighter && skill > 0)
             Fight(fighter, skill);
         else if (type == EntityType.Npc)
         {
-            DataOf(mOne).coreProp.SetProp(PropDefine.speed, 3f);
+            GetData(mOne).coreProp.SetProp(PropDefine.speed, 3f);
             mOne.MoveToPoint(mPlace, false, false);
         }
         for (int i = 0; i < 90 && Scene.IsEntityExist(id); i++)
@@ -90,11 +90,11 @@ public sealed class WholeLifeTests : FightTest
             Scene.CreateHero();
             Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
             mOne = Scene.GetObjectById<HeroEntity>(HERO)!;
-            DataOf(mOne).SetMode(EntityMode.SINGLE);
+            GetData(mOne).SetMode(EntityMode.SINGLE);
             mOne.position = mStart;
             return HERO;
         }
-        mOne = Bring<BaseEntity>(NewCore(type, row), type is EntityType.Bullet or EntityType.HeroBullet
+        mOne = AddEntity<BaseEntity>(NewCore(type, row), type is EntityType.Bullet or EntityType.HeroBullet
             ? mFoes + new Vector3(0, 1.2f, -5)
             : mStart);
         return mOne.id;
@@ -108,7 +108,7 @@ public sealed class WholeLifeTests : FightTest
             EntityType.Monster => new MonsterCoreData(),
             EntityType.Deputy => new DeputyCoreData
             {
-                prof = row, fightAttrs = new() { [PropDefine.hpMax] = LIFE, [PropDefine.speed] = 5 },
+                prof = row, fightAttrs = new() { [PropDefine.hpMax] = HEALTH, [PropDefine.speed] = 5 },
             },
             EntityType.Pet => new PetCoreData { belongID = HERO, magicalList = [3] },
             EntityType.Npc => new NpcCoreData(),
@@ -132,11 +132,11 @@ public sealed class WholeLifeTests : FightTest
 
     private void Fight(FightEntity fighter, int skill)
     {
-        FightData data = FighterOf(fighter);
+        FightData data = GetFightData(fighter);
         if (fighter is PlayerEntity)
             data.camp = Camp.Player;
         if (fighter is not PetEntity)
-            GiveLife(data, LIFE);
+            SetHealth(data, HEALTH);
         // Pets follow nobody then, and nobody shows anything.
         data.SetFightState(true);
         Step();
@@ -148,7 +148,7 @@ public sealed class WholeLifeTests : FightTest
         Follow(State.SKILL);
         Hit(fighter, 10);
         Follow(State.RIGIDITY);
-        Hit(fighter, 10 * LIFE);
+        Hit(fighter, 10 * HEALTH);
     }
 
     /// <summary>From the beginning of a state until he stands again.</summary>
@@ -184,6 +184,6 @@ public sealed class WholeLifeTests : FightTest
             mStory.Add(now);
         mHasStruck = false;
         foreach (FightEntity victim in mVictims)
-            GiveLife(FighterOf(victim), LIFE);
+            SetHealth(GetFightData(victim), HEALTH);
     }
 }

@@ -6,7 +6,7 @@ using Kestrun.Com;
 namespace Kestrun.Tests.Components;
 
 /// <summary>What hangs above entities.</summary>
-public sealed class PlateTests : StageTest
+public sealed class NameAndHudTests : StageTest
 {
     [Fact]
     public void A_plate_follows_its_entity_and_comes_back_after_it_was_hidden()
@@ -14,7 +14,7 @@ public sealed class PlateTests : StageTest
         WindowHelper.InitSceen();
         var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
         GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
-        KxName name = Begin(new KxName(), new KxListener());
+        KxName name = CreateComponent(new KxName(), new KxListener());
         name.Loop();
         name.UpdatePos(new(0, 1, 10));
         var plate = new SceneObject(name.id.ToString(CultureInfo.InvariantCulture), typeof(RectTransform));
@@ -50,7 +50,7 @@ public sealed class PlateTests : StageTest
     {
         var meshes = new Meshes { [3] = default, [5] = default };
         Scene.hudMgr = meshes;
-        KxHud hud = Begin(new KxHud(), new KxListener());
+        KxHud hud = CreateComponent(new KxHud(), new KxListener());
         foreach (int id in (int[])[3, 4, 5])
             hud.AddRelation(id);
         hud.UpdatePos(new(1, 2, 3));
@@ -66,7 +66,7 @@ public sealed class PlateTests : StageTest
     {
         var meshes = new Meshes { [3] = default, [5] = default };
         Scene.hudMgr = meshes;
-        KxHud hud = Begin(new KxHud(), new KxListener());
+        KxHud hud = CreateComponent(new KxHud(), new KxListener());
         hud.AddRelation(3);
         Assert.Equal([3], meshes.Hidden);
         hud.SetVisible(true);
@@ -74,7 +74,7 @@ public sealed class PlateTests : StageTest
         Assert.Empty(meshes.Hidden);
         hud.SetVisible(false);
         hud.Destroy();
-        hud = Begin(hud, new KxListener());
+        hud = CreateComponent(hud, new KxListener());
         hud.AddRelation(5);
         Assert.Contains(5, meshes.Hidden);
     }

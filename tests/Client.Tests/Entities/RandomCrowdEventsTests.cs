@@ -9,7 +9,7 @@ namespace Kestrun.Tests.Entities;
 /// A server tells of a small crowd whatever comes to its mind, in batches between which no, some or very long frames pass. In
 /// the end everybody is as it was last said.
 /// </summary>
-public sealed class ToldWorldTests : FightTest
+public sealed class RandomCrowdEventsTests : FightTest
 {
     private const int CROWD = 6, ROUNDS = 60, FIRST = 100, BEAST = 21;
     private const int RAMS_COAT = 103, MIST_CLOAK = 104, STUNNED = 201, FROZEN = 202;
@@ -70,9 +70,9 @@ public sealed class ToldWorldTests : FightTest
     {
         if (entity is null)
             return "";
-        FightData data = FighterOf(entity);
+        FightData data = GetFightData(entity);
         bool isPlayer = data is PlayerData;
-        return Describe(data.isDead, isPlayer ? LifeOf(entity) : 0, mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
+        return Describe(data.isDead, isPlayer ? GetHealth(entity) : 0, mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
             entity.isActive, data.outlook.curModel, entity.position);
     }
 

@@ -7,7 +7,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Things that lie about or stand in the way, and what goes with somebody.</summary>
-public sealed class GoodsTests : EntityTest
+public sealed class NonFighterTests : EntityTest
 {
     private const int SPEAR = 1;
     private const int FADING_SPEAR = 2;
@@ -24,8 +24,8 @@ public sealed class GoodsTests : EntityTest
     public void A_drop_is_tossed_to_its_place_if_that_can_be_seen(bool isModelThere)
     {
         if (isModelThere)
-            Open("resources_prefab*");
-        DropEntity drop = Bring<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR }, new(3, 0, 3));
+            OpenBundles("resources_prefab*");
+        DropEntity drop = AddEntity<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR }, new(3, 0, 3));
         Assert.Equal(!isModelThere, drop.position.X == 3);
         Until(() => drop.position == new Vector3(3, 0, 3));
         drop.UpdateVisible(false);
@@ -38,10 +38,10 @@ public sealed class GoodsTests : EntityTest
     [InlineData(3.5f, 0)]
     public void Loot_comes_to_lie_on_the_ground(float x, float height)
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         for (float frame = 0.03f; frame < 0.035f; frame += 0.0007f)
         {
-            LootEntity loot = Bring<LootEntity>(
+            LootEntity loot = AddEntity<LootEntity>(
                 new LootCoreData { etype = EntityType.Loot, configID = SPEAR, targetPos = new(4, 0, 4) }, new(x, height, 4));
             Step(40, frame);
             Assert.Equal(new(4, 0, 4), loot.position);
@@ -85,7 +85,7 @@ public sealed class GoodsTests : EntityTest
         Step(3);
         Assert.True(Scene.GetObjectById<LootEntity>(id)!.transform == null);
         Assert.False(IsSeen());
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         Until(IsSeen, "its name");
         Until(() => !IsSeen(), "the end of its time there");
 
@@ -96,14 +96,14 @@ public sealed class GoodsTests : EntityTest
     [Fact]
     public void A_drop_that_looks_like_something_else_gives_its_last_model_back_as_it_came()
     {
-        Open("resources_prefab*");
-        DropEntity drop = Bring<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR });
+        OpenBundles("resources_prefab*");
+        DropEntity drop = AddEntity<DropEntity>(new DropCoreData { etype = EntityType.Drop, configID = SPEAR });
         for (int i = 0; i < 2; i++)
         {
-            DataOf(drop).outlook.curModel = i == 0 ? KESTREL : TRADER;
+            GetData(drop).outlook.curModel = i == 0 ? KESTREL : TRADER;
             Until(() => drop.isActive, "its new looks");
         }
-        Assert.True(Scene.GetGO(ModelRow(KESTREL).modelPath!, 0)!.GetComponent<Collider>()!.Enabled);
+        Assert.True(Scene.GetGO(GetModelRow(KESTREL).modelPath!, 0)!.GetComponent<Collider>()!.Enabled);
     }
 
     [Fact]
@@ -116,10 +116,10 @@ public sealed class GoodsTests : EntityTest
     [Fact]
     public void A_figure_wears_and_rides_what_its_data_says()
     {
-        Open("resources_prefab*");
+        OpenBundles("resources_prefab*");
         long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = 1 });
         var figure = Scene.GetObjectById<OutlookEntity>(id)!;
-        EntityData data = DataOf(figure);
+        EntityData data = GetData(figure);
         data.outlook.curModel = 1;
         Until(() => figure.isActive);
         Assert.Equal((false, false), (IsRiding(figure), IsPlaying(figure, "ride_stand")));
@@ -142,9 +142,9 @@ public sealed class GoodsTests : EntityTest
     [Fact]
     public void Who_wants_past_a_barrier_goes_round_it()
     {
-        NpcEntity trader = EnterTrader(5, new(0, 0, 3));
-        Bring<DoodadEntity>(new DoodadCoreData { etype = EntityType.Doodad, configID = BARRIER }, new(0, 0, 6));
-        DataOf(trader).coreProp.SetProp(PropDefine.speed, 3);
+        NpcEntity trader = AddTrader(5, new(0, 0, 3));
+        AddEntity<DoodadEntity>(new DoodadCoreData { etype = EntityType.Doodad, configID = BARRIER }, new(0, 0, 6));
+        GetData(trader).coreProp.SetProp(PropDefine.speed, 3);
         Step(2);
         trader.MoveToPoint(new(0, 0, 9), false, false);
         float aside = 0;
@@ -162,7 +162,7 @@ public sealed class GoodsTests : EntityTest
     {
         HeroData hero = Scene.GetHeroData()!;
         hero.coreProp.SetProp(PropDefine.speed, 5);
-        FollowEntity kestrel = Bring<FollowEntity>(
+        FollowEntity kestrel = AddEntity<FollowEntity>(
             new FollowCoreData { etype = EntityType.Follow, configID = FEATHER, belongID = HERO });
         Until(() => Vector3.Distance(kestrel.position, new(0, 0, 2.5f)) < 0.01f);
         // He has jumped, and it with him.
@@ -186,7 +186,7 @@ public sealed class GoodsTests : EntityTest
     private static bool IsPlaying(OutlookEntity figure, string motion) =>
         figure.modelObject!.GetComponent<AnimationPlayer>()![motion] is { Enabled: true };
 
-    private LootEntity Loot(int row, string way) => Bring<LootEntity>(
+    private LootEntity Loot(int row, string way) => AddEntity<LootEntity>(
         new LootCoreData { etype = EntityType.Loot, configID = row, param = way, traceEid = HERO, targetPos = new(4, 0, 4) },
         new(2, 0, 2));
 }

@@ -10,7 +10,7 @@ namespace Kestrun.Tests.Components;
 /// One of the sample game's beings with the components that move it, which work in every frame as those of an entity do.
 /// It does nothing by itself.
 /// </summary>
-internal sealed class Being : Behaviour
+internal sealed class ComponentOwner : Behaviour
 {
     private readonly List<IComponent> mComponents = [];
 
@@ -22,11 +22,11 @@ internal sealed class Being : Behaviour
     public KxModel Model { get; private set; } = null!;
 
     /// <summary>What it told of: "hit over", "key EFFECT 0", "there".</summary>
-    public List<string> Told { get; } = [];
+    public List<string> Events { get; } = [];
 
-    public static Being Make(SceneManager scene, long id, KxModel? model = null)
+    public static ComponentOwner CreateOwner(SceneManager scene, long id, KxModel? model = null)
     {
-        Being being = new SceneObject($"being {id}").AddComponent<Being>();
+        ComponentOwner being = new SceneObject($"being {id}").AddComponent<ComponentOwner>();
         being.Model = model ?? new KxModel();
         being.mComponents.AddRange(
             [being.Listener, being.Audio, being.Animation, being.Move, being.Track, being.Model]);
@@ -36,11 +36,11 @@ internal sealed class Being : Behaviour
             component.AddEventListener(being.Listener);
             component.SetID(id);
         }
-        being.Create();
+        being.CreateComponents();
         return being;
     }
 
-    public void Create()
+    public void CreateComponents()
     {
         foreach (IComponent component in mComponents)
             component.Create();
@@ -50,15 +50,15 @@ internal sealed class Being : Behaviour
                 component.UpdateComponent((SceneObject)args[0]!);
             Model.SetVisible(true);
         });
-        Listener.AddEvent(ComEvent.MOTION_KEY_EVENT, (long type, int index) => Told.Add($"key {(KeyFrameType)type} {index}"));
+        Listener.AddEvent(ComEvent.MOTION_KEY_EVENT, (long type, int index) => Events.Add($"key {(KeyFrameType)type} {index}"));
         Listener.AddEvent(ComEvent.MOTION_PLAY_END_EVENT, (string name) => Tell($"{name} over"));
         Listener.AddEvent(ComEvent.MOTION_BREAK_EVENT, (string name) => Tell($"{name} broken off"));
-        Listener.AddEvent(ComEvent.MOVE_POINT_END_EVENT, (long _) => Told.Add("there"));
-        Listener.AddEvent(ComEvent.MOVE_DIR_END_EVENT, (long _) => Told.Add("far enough"));
+        Listener.AddEvent(ComEvent.MOVE_POINT_END_EVENT, (long _) => Events.Add("there"));
+        Listener.AddEvent(ComEvent.MOVE_DIR_END_EVENT, (long _) => Events.Add("far enough"));
     }
 
     /// <summary>As the table of models has it.</summary>
-    public void Become(int modelId, Vector3 position)
+    public void SetModel(int modelId, Vector3 position)
     {
         ModelConfig row = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)!;
         Model.SetIntialTransform(position, Quaternion.Identity);
@@ -67,14 +67,14 @@ internal sealed class Being : Behaviour
     }
 
     /// <summary>As an entity does it: from the beginning, with the key frames of this motion.</summary>
-    public void Play(string motion, params (KeyFrameType Type, float Time)[] keys)
+    public void PlayMotion(string motion, params (KeyFrameType Type, float Time)[] keys)
     {
         Animation.SetKeyData([.. keys.Select((key, i) => new KeyData { type = key.Type, time = key.Time, index = i })]);
         Animation.PlayMotion(motion, true, 1);
     }
 
     /// <param name="motions">What riders do on it, beside the mount's own file.</param>
-    public void Mount(int modelId, string motions)
+    public void Ride(int modelId, string motions)
     {
         ModelConfig row = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)!;
         ((PlayerModel)Model).Ride(row.modelPath);
@@ -82,7 +82,7 @@ internal sealed class Being : Behaviour
         Animation.AddMixMotionFile($"{row.path}/{motions}");
     }
 
-    public void End() => mComponents.ForEach(component => component.Destroy());
+    public void DestroyComponents() => mComponents.ForEach(component => component.Destroy());
 
     protected override void OnFrame()
     {
@@ -95,7 +95,7 @@ internal sealed class Being : Behaviour
 
     private bool Tell(string what)
     {
-        Told.Add(what);
+        Events.Add(what);
         return true;
     }
 }

@@ -7,16 +7,16 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Whatever cuts off what somebody does leaves nothing behind that would hold or surprise him later.</summary>
-public sealed class LeftoverTests : FightTest
+public sealed class InterruptedActionTests : FightTest
 {
     private const int LUNGE = 101, REAPING_TURN = 102, HORSE = 4, STUNNED = 201, FROZEN = 202;
 
     /// <summary>He plays alone.</summary>
-    public LeftoverTests()
+    public InterruptedActionTests()
     {
         Until(() => Hero is { isActive: true }, "the hero");
         Data.SetMode(EntityMode.SINGLE);
-        GiveLife(Data, LIFE);
+        SetHealth(Data, HEALTH);
     }
 
     private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(HERO)!;
@@ -29,13 +29,13 @@ public sealed class LeftoverTests : FightTest
     [InlineData(true)]
     public void Who_rolls_out_of_a_skill_doesnt_come_back_to_its_next_part(bool isAfterHit)
     {
-        EnterRam(new(0, 0, 1.5f));
-        ExpreSkillConfig skill = SkillRow(REAPING_TURN);
+        AddRam(new(0, 0, 1.5f));
+        ExpreSkillConfig skill = GetSkillRow(REAPING_TURN);
         if (isAfterHit)
             skill.hitNextPartSkill = LUNGE;
         else
             skill.nextPartSkill = LUNGE;
-        Begin(Hero, REAPING_TURN);
+        StartSkill(Hero, REAPING_TURN);
         Until(() =>
         {
             Data.rollHandler.DirtyData();
@@ -52,13 +52,13 @@ public sealed class LeftoverTests : FightTest
     [Fact]
     public void No_other_blow_follows_once_the_chain_is_stopped()
     {
-        Begin(Hero, LUNGE);
-        Until(() => !Hero.IsStateOn(State.SKILL) || MotionOf(Hero, "attack").Time > 0.67f);
+        StartSkill(Hero, LUNGE);
+        Until(() => !Hero.IsStateOn(State.SKILL) || GetMotion(Hero, "attack").Time > 0.67f);
         Hero.UseSkill(LUNGE, 1, -1, false);
         Hero.StopSkill();
         Until(() =>
         {
-            Assert.False(MotionOf(Hero, "attack5").Enabled);
+            Assert.False(GetMotion(Hero, "attack5").Enabled);
             return Hero.IsStateOn(State.STAND);
         }, "its end");
     }
@@ -67,11 +67,11 @@ public sealed class LeftoverTests : FightTest
     [Fact]
     public void A_gesture_in_the_middle_of_a_skill_ends_it()
     {
-        Begin(Hero, LUNGE);
+        StartSkill(Hero, LUNGE);
         Hero.PlayDanceMotion("wave");
         Until(() => Hero.IsStateOn(State.STAND), "its end");
         Assert.True(Hero.CanMove(false));
-        Begin(Hero, LUNGE);
+        StartSkill(Hero, LUNGE);
     }
 
     [Theory]
@@ -102,14 +102,14 @@ public sealed class LeftoverTests : FightTest
     [Fact]
     public void The_dead_begin_no_blow_for_when_they_live_again()
     {
-        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
-        FightData data = FighterOf(dancer);
-        GiveLife(data, 0);
+        PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
+        FightData data = GetFightData(dancer);
+        SetHealth(data, 0);
         Until(() => dancer.IsStateOn(State.DIE), "his death");
         Assert.False(dancer.UseSkill(LUNGE, 1, -1, false));
         data.skillHandler.skillData = new() { skillID = LUNGE, skillLvl = 1, forward = Vector3.UnitZ, pos = dancer.position };
         data.skillHandler.UseSkill();
-        GiveLife(data, LIFE);
+        SetHealth(data, HEALTH);
         Until(() => dancer.IsStateOn(State.STAND), "his new life");
         Step(5);
         Assert.True(dancer.IsStateOn(State.STAND));
@@ -195,20 +195,20 @@ public sealed class LeftoverTests : FightTest
     [Fact]
     public void Who_is_carried_is_not_seen_by_his_team_either()
     {
-        PlayerEntity other = EnterPlayer(ARCHER, new(2, 0, 0));
-        DataOf(other).coreProp.SetProp(PropDefine.teamId, 5L);
+        PlayerEntity other = AddPlayer(ARCHER, new(2, 0, 0));
+        GetData(other).coreProp.SetProp(PropDefine.teamId, 5L);
         Props.SetProp(PropDefine.teamId, 5L);
-        DataOf(other).coreProp.SetProp(PropDefine.passengerId, 2);
-        DataOf(other).coreProp.SetProp(PropDefine.driverId, HERO);
+        GetData(other).coreProp.SetProp(PropDefine.passengerId, 2);
+        GetData(other).coreProp.SetProp(PropDefine.driverId, HERO);
         Step();
         Assert.False(other.isActive);
         // They look away for a moment.
-        DataOf(other).isInHide = true;
+        GetData(other).isInHide = true;
         Step(3);
-        DataOf(other).isInHide = false;
+        GetData(other).isInHide = false;
         Step(3);
         Assert.False(other.isActive);
-        DataOf(other).coreProp.SetProp(PropDefine.driverId, 0L);
+        GetData(other).coreProp.SetProp(PropDefine.driverId, 0L);
         Assert.True(other.isActive);
     }
 
@@ -284,7 +284,7 @@ public sealed class LeftoverTests : FightTest
         Until(() => Hero.isActive && IsPlaying("stand"), "a ram again");
     }
 
-    private bool IsPlaying(string motion) => MotionOf(Hero, motion) is { Enabled: true };
+    private bool IsPlaying(string motion) => GetMotion(Hero, motion) is { Enabled: true };
 
     /// <summary>Whatever else changes about him as he comes, and later.</summary>
     [Theory]
@@ -298,11 +298,11 @@ public sealed class LeftoverTests : FightTest
             Scene.RemoveEntity(HERO);
             Until(() => !Scene.IsEntityExist(HERO), "his end");
         }
-        PlayerEntity one = Bring<PlayerEntity>(new PlayerCoreData
+        PlayerEntity one = AddEntity<PlayerEntity>(new PlayerCoreData
         {
             id = type == EntityType.Hero ? HERO : 0, etype = type, configID = DANCER, prof = DANCER, magicalList = [LANTERN],
         });
-        EntityData data = DataOf(one);
+        EntityData data = GetData(one);
         Step(5);
         long lantern = Assert.Single(Followers());
         data.magicalList = [LANTERN, HAT];
@@ -324,8 +324,8 @@ public sealed class LeftoverTests : FightTest
     public void Who_was_somebody_else_while_nobody_saw_him_has_his_clothes_back()
     {
         const int HAT = 1, COAT = 103;
-        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
-        FightData data = FighterOf(dancer);
+        PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
+        FightData data = GetFightData(dancer);
         int bare = SizeOf(dancer);
         data.magicalList = [HAT];
         Until(() => SizeOf(dancer) != bare, "his hat");
@@ -345,8 +345,8 @@ public sealed class LeftoverTests : FightTest
     [Fact]
     public void A_roll_may_end_where_the_last_one_did()
     {
-        PlayerEntity dancer = EnterPlayer(DANCER, new(3, 0, 0));
-        RollHandler roll = ((PlayerData)DataOf(dancer)).rollHandler;
+        PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
+        RollHandler roll = ((PlayerData)GetData(dancer)).rollHandler;
         roll.pos = new(3, 0, 3);
         for (int i = 0; i < 2; i++)
         {

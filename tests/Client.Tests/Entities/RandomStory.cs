@@ -8,7 +8,7 @@ namespace Kestrun.Tests.Entities;
 /// Makes up what happens to the hero, to players, beasts and companions, as a server of its own mind tells it: some things twice, some
 /// at the wrong moment. It knows how everybody ends.
 /// </summary>
-internal sealed class Hearsay
+internal sealed class RandomStory
 {
     public const int PONY = 4, TAILWIND = 101, COAT = 103, CLOAK = 104, STUNNED = 201, FROZEN = 202, JUMP = 1;
 
@@ -29,7 +29,7 @@ internal sealed class Hearsay
     private readonly ServerEvents mServer;
 
     /// <param name="server">Only puts it into words.</param>
-    public Hearsay(int seed, ServerEvents server, long hero)
+    public RandomStory(int seed, ServerEvents server, long hero)
     {
         mChance = new(seed);
         mServer = server;

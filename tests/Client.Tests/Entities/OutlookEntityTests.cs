@@ -6,17 +6,17 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Copies of people for windows, which show one after another as the player chooses.</summary>
-public sealed class FigureTests : FightTest
+public sealed class OutlookEntityTests : FightTest
 {
     private const int HORSE = 4, MOON_BOW = 5, ARCHERS_HAT = 6;
 
     private readonly PlayerEntity mDancer, mArcher;
 
-    public FigureTests()
+    public OutlookEntityTests()
     {
-        Open("resources_prefab*");
-        (mDancer, mArcher) = (EnterPlayer(DANCER, new(3, 0, 0)), EnterPlayer(ARCHER, new(3, 0, 3)));
-        DataOf(mArcher).magicalList = [MOON_BOW, ARCHERS_HAT];
+        OpenBundles("resources_prefab*");
+        (mDancer, mArcher) = (AddPlayer(DANCER, new(3, 0, 0)), AddPlayer(ARCHER, new(3, 0, 3)));
+        GetData(mArcher).magicalList = [MOON_BOW, ARCHERS_HAT];
     }
 
     [Fact]

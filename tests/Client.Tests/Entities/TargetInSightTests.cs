@@ -5,24 +5,24 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Somebody besides the hero is kept in sight, too.</summary>
-public sealed class FoeSightTests : EntityTest
+public sealed class TargetInSightTests : EntityTest
 {
     [Fact]
     public void What_stands_before_the_heros_foe_is_glassy_as_long_as_he_is_meant()
     {
         Camera eye = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
         eye.Transform.Position = new Vector3(0, 3, -10);
-        NpcEntity foe = EnterTrader(position: new Vector3(6, 0, 0));
+        NpcEntity foe = AddTrader(position: new Vector3(6, 0, 0));
         Until(() => foe.isActive, "his model");
         MeshRenderer before = AddTree(2.4f), beside = AddTree(8);
-        Pass(0.5);
+        StepFor(0.5);
         Assert.False(IsGlassy(before));
 
         KxLuaWrapper.KeepInSight([foe.id]);
-        Pass(0.5);
+        StepFor(0.5);
         Assert.True(IsGlassy(before) && !IsGlassy(beside));
         KxLuaWrapper.KeepInSight([]);
-        Pass(0.5);
+        StepFor(0.5);
         Assert.False(IsGlassy(before));
     }
 

@@ -6,7 +6,7 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-public sealed class ComingAndGoingTests : EntityTest
+public sealed class AddAndRemoveTests : EntityTest
 {
     private const long SOMEBODY = 5;
     private const int MOSSRAM = 21, WINDLING = 22;
@@ -14,7 +14,7 @@ public sealed class ComingAndGoingTests : EntityTest
 
     private float mPace = 1 / 30f;
 
-    public ComingAndGoingTests() => Open("resources_prefab*");
+    public AddAndRemoveTests() => OpenBundles("resources_prefab*");
 
     protected override float Pace => mPace;
 
@@ -23,7 +23,7 @@ public sealed class ComingAndGoingTests : EntityTest
     {
         int before = Scene.GetEntityCount();
         for (int i = 0; i < 3; i++)
-            Scene.CreateEntity(NewTrader(SOMEBODY + i));
+            Scene.CreateEntity(CreateTraderData(SOMEBODY + i));
         Step(2);
         Assert.Equal(before + 2, Scene.GetEntityCount());
         Step(2);
@@ -38,7 +38,7 @@ public sealed class ComingAndGoingTests : EntityTest
         Assert.Equal((1, before + 2), (Scene.GetEntityCacheCount(), Scene.GetEntityCount()));
         Step(2);
         Assert.Equal(3, Scene.GetEntityCacheCount());
-        Assert.Same(all[0], EnterTrader(9));
+        Assert.Same(all[0], AddTrader(9));
         Assert.Equal((9, 2), (all[0].id, Scene.GetEntityCacheCount()));
     }
 
@@ -92,7 +92,7 @@ public sealed class ComingAndGoingTests : EntityTest
     [Fact]
     public void Whose_hat_cannot_be_loaded_is_seen_without_it()
     {
-        ModelRow(ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1).modelPath = "Prefab/Nothing/hat.prefab";
+        GetModelRow(ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1).modelPath = "Prefab/Nothing/hat.prefab";
         Announce(SOMEBODY, 1, [HAT], []);
         Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
     }
@@ -117,7 +117,7 @@ public sealed class ComingAndGoingTests : EntityTest
         {
             if (what == '+')
             {
-                NpcCoreData core = NewTrader(SOMEBODY);
+                NpcCoreData core = CreateTraderData(SOMEBODY);
                 core.level = ++announced;
                 Scene.CreateEntity(core);
             }
@@ -137,7 +137,7 @@ public sealed class ComingAndGoingTests : EntityTest
     {
         ExpectErrors("EntityMgr OnLoop() error", "of type 2 with row 4711");
         Scene.CreateEntity(new MonsterCoreData { id = SOMEBODY, etype = EntityType.Monster, configID = 4711 });
-        Scene.CreateEntity(NewTrader(6));
+        Scene.CreateEntity(CreateTraderData(6));
         Step(4);
 
         Assert.True(Scene.IsEntityExist(6));
@@ -150,7 +150,7 @@ public sealed class ComingAndGoingTests : EntityTest
     public void Who_fails_does_not_stop_the_others_and_can_be_sent_away()
     {
         ExpectErrors("not today");
-        NpcEntity first = EnterTrader(SOMEBODY), second = EnterTrader(6);
+        NpcEntity first = AddTrader(SOMEBODY), second = AddTrader(6);
         Scene.GetEntityData(SOMEBODY)!.coreData.posData.Bind(_ => throw new InvalidOperationException("not today"));
 
         first.position = second.position = new(3, 0, 0);
@@ -164,7 +164,7 @@ public sealed class ComingAndGoingTests : EntityTest
     [Fact]
     public void A_figure_for_a_window_is_there_at_once_and_stays_when_the_scene_changes()
     {
-        EnterTrader(SOMEBODY);
+        AddTrader(SOMEBODY);
         long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
         var figure = Scene.GetObjectById<OutlookEntity>(id);
         Assert.NotNull(figure);
@@ -184,7 +184,7 @@ public sealed class ComingAndGoingTests : EntityTest
     [InlineData(SOMEBODY, true)]
     public void Who_has_faded_away_goes_unless_the_server_decides_that(long id, bool stays)
     {
-        id = EnterTrader(id).id;
+        id = AddTrader(id).id;
         Scene.GetEntityData(id)!.fadeHandler.faded = true;
         Step();
         Assert.Equal(stays, Scene.IsEntityExist(id));
@@ -194,7 +194,7 @@ public sealed class ComingAndGoingTests : EntityTest
     public void A_crowd_that_stands_about_allocates_nothing()
     {
         for (int i = 0; i < 12; i++)
-            Bring<BaseEntity>(
+            AddEntity<BaseEntity>(
                 new MonsterCoreData { etype = EntityType.Monster, configID = i % 2 == 0 ? MOSSRAM : WINDLING },
                 new(i, 0, i % 2 * 3));
         // A hero at leisure shows after a while what he can, nobody knows when.
@@ -215,7 +215,7 @@ public sealed class ComingAndGoingTests : EntityTest
         int Round()
         {
             long[] ids = [.. Enumerable.Range(0, 8).Select(i => Scene.CreateEntity(i % 2 == 0
-                ? NewTrader(0, new(i, 0, 0))
+                ? CreateTraderData(0, new(i, 0, 0))
                 : new MonsterCoreData { etype = EntityType.Monster, configID = 21 }))];
             Step(9);
             Assert.All(ids, id => Assert.True(Scene.IsEntityExist(id)));

@@ -7,7 +7,7 @@ using Kestrun.Tests.Components;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>The valley's people and beasts, all at once.</summary>
-public sealed class CrowdTests : PictureTest
+public sealed class CrowdPictureTests : PictureTest
 {
     private const int ACROSS = 5;
 
@@ -21,8 +21,8 @@ public sealed class CrowdTests : PictureTest
     [WindowFact]
     public void They_come_to_the_meadow_and_walk_about()
     {
-        Open("*");
-        OpenValley();
+        OpenBundles("*");
+        LoadValley();
         WindowHelper.InitSceen();
         GlobalContext.loginManager.playerInfo.entityId = 1;
         Scene.DoChangeAfter();

@@ -7,7 +7,7 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>Fights that the server decides: the client shows what it is told, and takes no life by itself.</summary>
-public sealed class ToldFightTests : FightTest
+public sealed class ServerFightTests : FightTest
 {
     private const int TAILWIND = 101;
     private const int RAMS_COAT = 103;
@@ -20,27 +20,27 @@ public sealed class ToldFightTests : FightTest
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
 
-    public ToldFightTests()
+    public ServerFightTests()
     {
-        mDancer = EnterPlayer(DANCER, id: 7);
-        mRam = EnterRam(new(0, 0, 1.5f), id: 8);
+        mDancer = AddPlayer(DANCER, id: 7);
+        mRam = AddRam(new(0, 0, 1.5f), id: 8);
     }
 
     [Fact]
     public void A_skill_plays_where_and_as_the_server_saw_it_but_hurts_nobody()
     {
-        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        SkillHandler handler = GetFightData(mDancer).skillHandler;
         handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = new(1, 0, 0), forward = Vector3.UnitX };
         handler.UseSkill();
         Until(() => mDancer.IsStateOn(State.SKILL));
         Assert.Equal(1, mDancer.forward.X, 0.01f);
         Step(10);
         Assert.Equal(1, mDancer.position.X, 0.05f);
-        float time = MotionOf(mDancer, "attack2").Time;
+        float time = GetMotion(mDancer, "attack2").Time;
         handler.UseSkill();
         Step();
-        Assert.True(MotionOf(mDancer, "attack2").Time > time, "the same skill began anew");
-        Assert.Empty(Watch(mRam, 1.5));
+        Assert.True(GetMotion(mDancer, "attack2").Time > time, "the same skill began anew");
+        Assert.Empty(RecordLosses(mRam, 1.5));
         Assert.Equal(State.STAND, mDancer.GetCurState());
 
         handler.UseSkill();
@@ -54,9 +54,9 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void The_scripts_hear_of_each_skill_that_follows_another_at_once()
     {
-        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        SkillHandler handler = GetFightData(mDancer).skillHandler;
         int told = 0;
-        DataOf(mDancer).stateData.Bind(node => told += ((StateData)node).state == State.SKILL ? 1 : 0);
+        GetData(mDancer).stateData.Bind(node => told += ((StateData)node).state == State.SKILL ? 1 : 0);
         foreach (int skill in (int[])[101, 111])
         {
             handler.skillData = new() { skillID = skill, skillLvl = 1, step = 1, forward = Vector3.UnitZ };
@@ -74,24 +74,24 @@ public sealed class ToldFightTests : FightTest
         int arrows = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
             arrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
-        PlayerEntity archer = EnterPlayer(ARCHER, new(3, 0, 0), id: 9);
-        SkillHandler handler = FighterOf(archer).skillHandler;
+        PlayerEntity archer = AddPlayer(ARCHER, new(3, 0, 0), id: 9);
+        SkillHandler handler = GetFightData(archer).skillHandler;
         handler.skillData = new() { skillID = RUNE_SHOT, skillLvl = 1, step = 1, pos = archer.position, forward = Vector3.UnitX };
         for (int shot = 0; shot < 5; shot++)
         {
             handler.UseSkill();
-            Pass(shot % 2 == 0 ? 0.88 : 1.1);
+            StepFor(shot % 2 == 0 ? 0.88 : 1.1);
         }
-        Pass(0.5);
+        StepFor(0.5);
         Assert.Equal(5, arrows);
     }
 
     [Fact]
     public void Who_goes_aside_in_a_skill_without_turning_there_is_seen_so()
     {
-        ExpreSkillConfig row = SkillRow(102);
+        ExpreSkillConfig row = GetSkillRow(102);
         (row.specialSkillClass, row.specialSkillData) = ("MoveRotate", "[3]");
-        FightData data = FighterOf(mDancer);
+        FightData data = GetFightData(mDancer);
         data.skillHandler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = Vector3.UnitZ };
         data.skillHandler.UseSkill();
         Until(() => mDancer.IsStateOn(State.SKILL));
@@ -107,7 +107,7 @@ public sealed class ToldFightTests : FightTest
     {
         StrikeRam();
         Step();
-        Assert.Equal((State.RIGIDITY, LIFE), (mRam.GetCurState(), LifeOf(mRam)));
+        Assert.Equal((State.RIGIDITY, HEALTH), (mRam.GetCurState(), GetHealth(mRam)));
         Until(() => mRam.IsStateOn(State.STAND));
     }
 
@@ -132,7 +132,7 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Blows_keep_nobody_from_the_last_piece_of_his_way()
     {
-        DataOf(mRam).coreProp.SetProp(PropDefine.speed, 3f);
+        GetData(mRam).coreProp.SetProp(PropDefine.speed, 3f);
         StrikeRam();
         Step();
         mRam.SetGoal(new(0, 0, 3.5f), Vector3.UnitX);
@@ -149,11 +149,11 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Who_stands_elsewhere_after_a_blow_strikes_before_he_goes_there()
     {
-        DataOf(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
         mDancer.MoveToPoint(new(-8, 0, 0), true, false);
         Until(() => mDancer.IsStateOn(State.RUN));
         Step(5);
-        SkillHandler handler = FighterOf(mDancer).skillHandler;
+        SkillHandler handler = GetFightData(mDancer).skillHandler;
         handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = -Vector3.UnitX };
         handler.UseSkill();
         mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
@@ -178,7 +178,7 @@ public sealed class ToldFightTests : FightTest
     public void Who_was_to_stand_somewhere_does_not_go_back_there_after_something_new(string what, bool isAboutToRoll)
     {
         var place = new Vector3(-5, 0, 0);
-        FightData data = FighterOf(mDancer);
+        FightData data = GetFightData(mDancer);
         data.coreProp.SetProp(PropDefine.speed, 5f);
         if (isAboutToRoll)
             Roll();
@@ -227,8 +227,8 @@ public sealed class ToldFightTests : FightTest
     [InlineData(STUNNED, true)]
     public void What_stops_somebody_keeps_him_from_the_place_where_he_stands_only_for_a_while(int buff, bool isGiven)
     {
-        BuffData buffs = FighterOf(mDancer).buffData;
-        DataOf(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
+        BuffData buffs = GetFightData(mDancer).buffData;
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
         if (!isGiven)
             buffs.AddBuff(buff, 1, 0, 60_000, 0);
         Step(5);
@@ -244,7 +244,7 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Who_sits_down_before_he_could_go_there_sits_there()
     {
-        PropData props = DataOf(mDancer).coreProp;
+        PropData props = GetData(mDancer).coreProp;
         props.SetProp(PropDefine.speed, 5f);
         mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
         props.SetProp(PropDefine.impart, 1);
@@ -257,7 +257,7 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Who_waves_a_little_beside_his_place_goes_on_waving_there()
     {
-        PropData props = DataOf(mDancer).coreProp;
+        PropData props = GetData(mDancer).coreProp;
         props.SetProp(PropDefine.speed, 5f);
         props.SetProp(PropDefine.emoji, 1);
         Until(() => mDancer.IsStateOn(State.EMOJI));
@@ -273,7 +273,7 @@ public sealed class ToldFightTests : FightTest
     [InlineData(1.5f)]
     public void Who_has_done_with_waving_stands_where_he_rests(float away)
     {
-        PropData props = DataOf(mDancer).coreProp;
+        PropData props = GetData(mDancer).coreProp;
         props.SetProp(PropDefine.speed, 5f);
         props.SetProp(PropDefine.emoji, 1);
         Until(() => mDancer.IsStateOn(State.EMOJI));
@@ -288,10 +288,10 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Who_goes_on_from_a_blow_on_horseback_rides()
     {
-        var dancer = (PlayerData)DataOf(mDancer);
+        var dancer = (PlayerData)GetData(mDancer);
         dancer.magicalList = [HORSE];
         dancer.coreProp.SetProp(PropDefine.speed, 5f);
-        Begin(mDancer, 102);
+        StartSkill(mDancer, 102);
         dancer.coreProp.SetProp(PropDefine.rideId, 1);
         Step();
         Assert.Equal((State.SKILL, false), (mDancer.GetCurState(), dancer.isRide));
@@ -305,10 +305,10 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void He_dies_when_the_server_says_so()
     {
-        DataOf(mRam).coreProp.SetProp(PropDefine.hp, 0L);
+        GetData(mRam).coreProp.SetProp(PropDefine.hp, 0L);
         Step(5);
         Assert.Equal(State.STAND, mRam.GetCurState());
-        DataOf(mRam).isDead = true;
+        GetData(mRam).isDead = true;
         Step();
         Assert.Equal(State.DIE, mRam.GetCurState());
     }
@@ -316,7 +316,7 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void A_throw_takes_him_to_the_point_and_he_gets_up_again()
     {
-        FlyHandler fly = DataOf(mRam).flyHandler;
+        FlyHandler fly = GetData(mRam).flyHandler;
         (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
         fly.DirtyData();
         Step();
@@ -330,7 +330,7 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Who_is_thrown_once_more_ends_where_the_last_throw_takes_him()
     {
-        FlyHandler fly = DataOf(mRam).flyHandler;
+        FlyHandler fly = GetData(mRam).flyHandler;
         (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
         fly.DirtyData();
         mRam.SetGoal(fly.pos, Vector3.UnitX);
@@ -345,40 +345,40 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Buffs_that_he_comes_with_begin_with_his_model()
     {
-        MonsterEntity other = EnterRam(new(3, 0, 0), 9, new Buff { buffId = 201, layer = 1, duration = 500 });
+        MonsterEntity other = AddRam(new(3, 0, 0), 9, new Buff { buffId = 201, layer = 1, duration = 500 });
         Until(() => other.IsStateOn(State.STUN));
-        Assert.Empty(DataOf(other).coreData.buffList!);
+        Assert.Empty(GetData(other).coreData.buffList!);
     }
 
     /// <summary>Whoever sees him sees what he has, but not how he once got it, however often he comes into view.</summary>
     [Fact]
     public void Blessings_glow_on_who_comes_into_view_and_on_each_of_his_models()
     {
-        MonsterEntity ram = EnterRam(new(3, 0, 0), 9, new Buff { buffId = TAILWIND, layer = 1, passTime = 9000, duration = 60_000 });
-        PlayerEntity archer = EnterPlayer(ARCHER, new(5, 0, 0), 10);
-        DataOf(archer).isInHide = true;
-        FighterOf(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
+        MonsterEntity ram = AddRam(new(3, 0, 0), 9, new Buff { buffId = TAILWIND, layer = 1, passTime = 9000, duration = 60_000 });
+        PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0), 10);
+        GetData(archer).isInHide = true;
+        GetFightData(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
         Assert.Equal((0, 0), Count(archer));
         foreach (FightEntity being in (FightEntity[])[ram, archer])
         {
             for (int i = 0; i < 2; i++)
             {
-                DataOf(being).isInHide = true;
+                GetData(being).isInHide = true;
                 Step();
-                DataOf(being).isInHide = false;
+                GetData(being).isInHide = false;
                 Until(() => being.isActive, "a model");
                 Step();
                 Assert.Equal((1, 0), Count(being));
             }
-            DataOf(being).outlook.curModel = KESTREL;
+            GetData(being).outlook.curModel = KESTREL;
             Until(() => being.isActive, "another model");
             Step();
             Assert.Equal((1, 0), Count(being));
         }
 
         // Who looks on while he gets it sees how.
-        FighterOf(archer).buffData.RemoveBuff(TAILWIND);
-        FighterOf(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
+        GetFightData(archer).buffData.RemoveBuff(TAILWIND);
+        GetFightData(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
         Step();
         Assert.Equal((1, 1), Count(archer));
 
@@ -391,21 +391,21 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void Effects_on_him_outlast_his_shape()
     {
-        EntityData data = DataOf(mRam);
+        EntityData data = GetData(mRam);
         data.outlook.effectList.Add(MARKER);
         data.outlook.curModel = KESTREL;
         Until(() => mRam.isActive, "another model");
         // A buff may have the number of what he wears.
-        FighterOf(mRam).buffData.notify.Notify(BuffEvent.DEL, MARKER, 0);
+        GetFightData(mRam).buffData.notify.Notify(BuffEvent.DEL, MARKER, 0);
         Step();
         long mark = mRam.OnCreateEffectToEntity(AIM, 0);
         Assert.Equal((1, 1), (Count("marker"), Count("aim")));
-        FighterOf(mRam).buffData.AddBuff(RAMS_COAT, 1, 0, 60_000, 0);
+        GetFightData(mRam).buffData.AddBuff(RAMS_COAT, 1, 0, 60_000, 0);
         Assert.Equal(1, Count("ram_coat"));
         Until(() => mRam.isActive, "his shape");
         Step();
         Assert.Equal((0, 1), (Count("marker"), Count("aim")));
-        FighterOf(mRam).buffData.RemoveBuff(RAMS_COAT);
+        GetFightData(mRam).buffData.RemoveBuff(RAMS_COAT);
         Until(() => mRam.isActive, "himself");
         Assert.Equal((1, 1), (Count("marker"), Count("aim")));
         mRam.OnRemoveEffectToEntity(mark);
@@ -419,10 +419,10 @@ public sealed class ToldFightTests : FightTest
     [Fact]
     public void An_archer_s_arrow_leaves_his_hand_when_the_motion_says()
     {
-        PlayerEntity archer = EnterPlayer(ARCHER, new(5, 0, 0));
+        PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0));
         List<long> arrows = [];
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
-        Begin(archer, 201);
+        StartSkill(archer, 201);
         double start = Time.ExactNow;
         Until(() => arrows.Count == 1);
         Assert.InRange(Time.ExactNow - start, 0.33, 0.43);
@@ -433,8 +433,8 @@ public sealed class ToldFightTests : FightTest
 
     private void StrikeRam()
     {
-        BeHitBoxData body = DataOf(mRam).coreData.behitBox;
-        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, BlowRow(DANCER, "attack"));
+        BeHitBoxData body = GetData(mRam).coreData.behitBox;
+        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, GetHitRow(DANCER, "attack"));
         (body.isShowDamage, body.isShowBehitEffect) = (false, true);
         body.DirtyData();
     }
