@@ -48,16 +48,16 @@ internal sealed class Duels
         foreach (var (level, gear) in mHeroes)
         {
             Hands.Run($$"""
-                local heroes, experience = require("heroes"), require("alone.experience")
+                local heroes, experience = require("heroes"), require("offline.experience")
                 gain = gain or experience.gain
                 -- Only this brings her on.
                 function experience.gain() end
                 if {{level}} > 1 then
-                    heroes.learn(require("levels").begins({{level}}) - 2)
+                    heroes.setExperience(require("levels").getStart({{level}}) - 2)
                     gain({ row = 21 })
                 end
                 for _, item in ipairs({ {{gear}} }) do
-                    if require("looks").fits(item) then require("alone.wardrobe").putOn(item) end
+                    if require("outfits").canWear(item) then require("offline.wardrobe").putOn(item) end
                 end
                 """);
             foreach (var (name, make) in mPlayers)

@@ -1,5 +1,5 @@
 -- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
-local beasts = require("alone.beasts")
+local beasts = require("offline.monsters")
 local camera = require("play.camera")
 local controls = require("play.controls")
 local cue = require("play.cue")
@@ -46,12 +46,12 @@ local target = require("play.target")
 local window = require("window")
 
 local Login = require("ui.login")
-local Valley = require("ui.valley")
-local curtain = require("curtain")
-local entering = require("ui.entering")
-local farewell = require("ui.farewell")
+local Valley = require("ui.hud")
+local loadingScreen = require("loadingScreen")
+local entering = require("ui.enterGame")
+local farewell = require("ui.quit")
 local hint = require("hint")
-local lost = require("ui.lost")
+local lost = require("ui.connectionLost")
 local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
@@ -59,7 +59,7 @@ local waiting = require("ui.waiting")
 -- The code of what the player waits for when the client doesn't say it.
 local RECONNECTING = 18
 
-if not Kestrun.GlobalConstant.IS_NETWORK then require("alone.world").start() end
+if not Kestrun.GlobalConstant.IS_NETWORK then require("offline.world").start() end
 
 -- Each scene begins with a window. The client has to hear when that doesn't open: then it asks the player itself.
 local FIRST = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
@@ -95,22 +95,22 @@ local steps = {
 }
 
 function core.onLoop()
-    for _, step in ipairs(steps) do events.guard(step) end
+    for _, step in ipairs(steps) do events.tryCall(step) end
 end
 
-core.onQuit = session.leave
+core.onQuit = session.finish
 
 function core.onUninit()
     session.stop()
     -- Its slow motion would outlive it.
-    events.guard(fall.stop)
+    events.tryCall(fall.stop)
     window.clear()
 end
 
 local function enter(open)
     return function()
         window.closeAll()
-        settings.apply()
+        settings.applyAll()
         open()
         -- What an update has left for later comes from now on.
         Kestrun.KxLuaResource.DownloadMissingFiles()
@@ -129,12 +129,12 @@ end))
 events.listen(events.SCENE_CHANGE, function()
     window.closeAll()
     Valley:prepare()
-    curtain.prepare()
+    loadingScreen.prepare()
 end)
 
-events.listen(events.SHOW_MESSAGE, hint.tell)
+events.listen(events.SHOW_MESSAGE, hint.showImportant)
 events.listen(events.ERROR_CODE, function(code)
-    if not smoothness.hears(code) and not entering.hears(code) then hint.tell(texts.message(code)) end
+    if not smoothness.hears(code) and not entering.hears(code) then hint.showImportant(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if isShown then waiting.show(text ~= "" and text or texts.message(RECONNECTING)) else waiting.hide() end

@@ -32,14 +32,14 @@ public sealed class AloneJourney : GameJourney
 
         // Another one was in view before, far away.
         Hands.Run($"""
-            local beings, target = require("beings"), require("play.target")
-            local ram, other = beings.all[{ram.id}], nil
-            for _, being in pairs(beings.all) do
-                if target.isFoe(being) and being ~= ram and beings.distance(beings.hero(), being) < 20
-                    and (not other or beings.distance(ram, being) > beings.distance(ram, other)) then other = being end
+            local entities, target = require("entities"), require("play.target")
+            local ram, other = entities.all[{ram.id}], nil
+            for _, entity in pairs(entities.all) do
+                if target.isFoe(entity) and entity ~= ram and entities.getDistance(entities.getHero(), entity) < 20
+                    and (not other or entities.getDistance(ram, entity) > entities.getDistance(ram, other)) then other = entity end
             end
             target.choose(other)
-            assert(target.get() == other and beings.distance(ram, other) > 6)
+            assert(target.get() == other and entities.getDistance(ram, other) > 6)
             """);
         FightUntil(() => LifeOf(ram) < 1, "a blow");
         Hands.Run($"assert(require('play.target').get().id == {ram.id})");
@@ -141,7 +141,7 @@ public sealed class AloneJourney : GameJourney
         foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])
         {
             ToHeroes(name);
-            Hands.Run($"require('heroes').enter('{name}', 1)");
+            Hands.Run($"require('heroes').select('{name}', 1)");
             KxLuaHelper.DoSchemeEnterGame();
             UntilThere(null);
             Step(5);
@@ -150,8 +150,8 @@ public sealed class AloneJourney : GameJourney
         ToHeroes("somebody");
         Hands.Run("""
             local heroes = require("heroes")
-            local all = heroes.all()
-            assert(#all == 2 and all[2].name == "Robin" and heroes.last(all) == all[1])
+            local all = heroes.getAll()
+            assert(#all == 2 and all[2].name == "Robin" and heroes.findLastPlayed(all) == all[1])
             """);
 
         void ToHeroes(string name)
@@ -189,8 +189,8 @@ public sealed class AloneJourney : GameJourney
         Vector3 aim = hero.position + new Vector3(3, 0, 0);
         hero.MoveToPoint(aim, false, false);
         Hands.Run($"""
-            require("heroes").learn(1000)
-            require("alone.wardrobe").putOn({HOOD})
+            require("heroes").setExperience(1000)
+            require("offline.wardrobe").putOn({HOOD})
             """);
         Until(() => hero.IsStateOn(State.RUN), "his way");
         Until(() => hero.IsStateOn(State.STAND), "its end");
@@ -206,7 +206,7 @@ public sealed class AloneJourney : GameJourney
         hero = Enter();
         Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
         Assert.Contains(HOOD, Own.coreData.magicalList!);
-        Hands.Run("assert(require('heroes').experience() == 1000)");
+        Hands.Run("assert(require('heroes').getExperience() == 1000)");
     }
 
     [Fact]
@@ -230,9 +230,9 @@ public sealed class AloneJourney : GameJourney
         Step(5);
         Hands.Run("""
             local horn = 12
-            for _, thief in pairs(require("beings").all) do
+            for _, thief in pairs(require("entities").all) do
                 for _ = 1, thief.row == 22 and 12 or 0 do
-                    require("alone.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
+                    require("offline.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
                 end
             end
             """);
@@ -260,29 +260,33 @@ public sealed class AloneJourney : GameJourney
         Expect("rams");
         hero.UpdateToPoint(new(17, 3.6f, -4));
         Nearest(WINDLING);
-        Hands.Run("for _ = 1, 3 do require('alone.theft').try({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
+        Hands.Run("for _ = 1, 3 do require('offline.theft').try({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
         Expect("thief");
-        Hands.Run("for _, thief in pairs(require('beings').all) do if thief.crowned then require('alone.things').scatter(thief) end end");
+        Hands.Run("""
+            for _, thief in pairs(require("entities").all) do
+                if thief.crowned then require("offline.drops").scatter(thief) end
+            end
+            """);
         Expect("grow");
         long life = Own.coreProp.GetLongProp(PropDefine.hpMax);
         // As a buff does.
         Own.coreProp.AddVar(PropDefine.hpMax, 200);
         Step(10);
-        Hands.Run($"for _ = 1, 2 do require('alone.experience').gain({{ row = 23 }}) end require('alone.wardrobe').putOn({HAT})");
+        Hands.Run($"for _ = 1, 2 do require('offline.experience').gain({{ row = 23 }}) end require('offline.wardrobe').putOn({HAT})");
         Expect("enter");
         // Levels bring 100 each, and a hat 50.
         Assert.Equal(life + 250, Own.coreProp.GetLongProp(PropDefine.hpMax));
         Assert.InRange(Own.coreProp.GetLongProp(PropDefine.hp), life + 200 + 200, life + 250 + 200);
-        Hands.Run($"require('alone.wardrobe').putOn({SPEAR})");
+        Hands.Run($"require('offline.wardrobe').putOn({SPEAR})");
         Expect("show");
         hero.UpdateToPoint(home);
         NpcData? trader = null;
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
         // Of one who has been robbed again he doesn't hear it yet.
-        Hands.Run("require('server').tell('Stolen', { eid = 1, itemId = 12 })");
+        Hands.Run("require('server').raise('Stolen', { eid = 1, itemId = 12 })");
         Expect("thief");
         Talk();
-        Hands.Run("require('server').tell('Robbed', { eid = 1, itemId = 0 })");
+        Hands.Run("require('server').raise('Robbed', { eid = 1, itemId = 0 })");
         Expect("show");
         Talk();
         // He has his feast before he reads what is left to do.
@@ -291,12 +295,12 @@ public sealed class AloneJourney : GameJourney
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
             "the last words");
         Expect("master", 10);
-        Hands.Run("for _ = 1, 25 do require('alone.experience').gain({ row = 23 }) end");
+        Hands.Run("for _ = 1, 25 do require('offline.experience').gain({ row = 23 }) end");
         Expect("nothing");
 
         void Talk()
         {
-            Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
+            Hands.Run($"require('play.errand').to(require('entities').all[{trader!.id}])");
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
             Input.Simulate.Press(Key.Escape, down: true);
@@ -342,9 +346,9 @@ public sealed class AloneJourney : GameJourney
             hero.UpdateToPoint(foe.coreData.position + 1.2f * Vector3.UnitX);
             Step();
             Hands.Run($"""
-                local beings, hero = require("beings"), require("play.hero")
+                local entities, hero = require("entities"), require("play.hero")
                 assert((hero.rest(hero.skill(1)) > 0) == {(charge == 2 ? "true" : "false")})
-                require("play.errand").to(beings.all[{foe.id}])
+                require("play.errand").to(entities.all[{foe.id}])
                 """);
             Until(() => hero.IsStateOn(State.SKILL), "his charge");
             Until(() => !hero.IsStateOn(State.SKILL), "its end");
@@ -360,7 +364,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
         void Talk()
         {
-            Hands.Run($"require('play.errand').to(require('beings').all[{trader!.id}])");
+            Hands.Run($"require('play.errand').to(require('entities').all[{trader!.id}])");
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }
@@ -369,8 +373,8 @@ public sealed class AloneJourney : GameJourney
         // His trade is to lend horses, and nobody else's.
         Hands.Run($$"""
             local server = require('server')
-            server.ask('lendHorse', { eid = {{Nearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
-            server.ask('lendHorse', { eid = {{trader!.id}} }, function(reply) assert(reply.retcode == 0) end)
+            server.request('lendHorse', { eid = {{Nearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
+            server.request('lendHorse', { eid = {{trader!.id}} }, function(reply) assert(reply.retcode == 0) end)
             """);
         // The valley's window, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
@@ -393,7 +397,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => (flower = Around<PlantData>().FirstOrDefault()) is not null, "a flower");
         KxLuaWrapper.RolePosition(hero.id, flower!.coreData.position.X + 1, flower.coreData.position.Y, flower.coreData.position.Z);
         Step(5);
-        Hands.Run($"require('play.things').take(require('beings').all[{flower.id}])");
+        Hands.Run($"require('play.things').take(require('entities').all[{flower.id}])");
         Until(() => hero.IsStateOn(State.COLLECT), "his reach for it");
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);

@@ -157,9 +157,9 @@ public sealed class CairnJourney : GameJourney
         Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "his new life");
         Assert.False(IsShown("valley/guardian"));
         Hands.Run("""
-            local beings = require("beings")
-            for _, being in pairs(beings.all) do
-                if being.kind == beings.DROP then return end
+            local entities = require("entities")
+            for _, entity in pairs(entities.all) do
+                if entity.kind == entities.DROP then return end
             end
             error("It has left nothing.")
             """);
@@ -182,7 +182,7 @@ public sealed class CairnJourney : GameJourney
         if (isOnline)
             TouchWorld(world => world.PlayerHeroes.Single().Wear(PONY));
         else
-            Hands.Run($"require('alone.wardrobe').putOn({PONY})");
+            Hands.Run($"require('offline.wardrobe').putOn({PONY})");
         GoTo(-20.6f, -3.1f, HOLLOW);
         // Nor does a skill lack what it brings along.
         Assert.Contains(SHOWS_HIM, Data.featureData.GetFeatureList());
@@ -501,7 +501,7 @@ public sealed class CairnJourney : GameJourney
         const long LITTLE = 10;
         Data.coreProp.SetProp(PropDefine.hp, LITTLE);
         Step();
-        Hands.Run($"require('server').tell('Got', {{ itemId = {HORN}, life = 0 }})");
+        Hands.Run($"require('server').raise('Got', {{ itemId = {HORN}, life = 0 }})");
         Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LITTLE + 1, Data.propertyData.GetLongProp(PropDefine.hpMax) - 1);
     }
 

@@ -64,7 +64,7 @@ public sealed class CompanyJourney : GameJourney
         Run("""
             local errand = require("play.errand")
             restore = { to = errand.to, walkTo = errand.walkTo }
-            errand.to = function(being) meant = being.name end
+            errand.to = function(entity) meant = entity.name end
             errand.walkTo = function() meant = "a place" end
             """);
         Click(Camera.Main!.WorldToScreen(other.position + 0.8f * Vector3.UnitY).AsVector2());
@@ -76,7 +76,7 @@ public sealed class CompanyJourney : GameJourney
             local target = require("play.target")
             local anna, at = target.get(), target.at
             target.at = function() end
-            require("play.controls").click({ named = anna, beings = {}, x = anna.x, y = anna.y, z = anna.z })
+            require("play.controls").click({ named = anna, entities = {}, x = anna.x, y = anna.y, z = anna.z })
             target.at = at
             assert(meant == "Anna", meant)
             for name, operation in pairs(restore) do require("play.errand")[name] = operation end
@@ -87,13 +87,13 @@ public sealed class CompanyJourney : GameJourney
 
         // The hero asks Odo for his horse, and Anna sits up behind him.
         Run("""
-            local beings = require("beings")
-            for _, being in pairs(beings.all) do
-                if being.kind == beings.NPC then require("play.errand").to(being) end
+            local entities = require("entities")
+            for _, entity in pairs(entities.all) do
+                if entity.kind == entities.NPC then require("play.errand").to(entity) end
             end
             """);
         Until(() => SceneObject.Find("Windows/talk") != null, "the talk");
-        Run("require('server').ask('lendHorse', { eid = require('play.target').get().id })");
+        Run("require('server').request('lendHorse', { eid = require('play.target').get().id })");
         Until(() => Scene.GetHeroData()!.outlook.rideModelId > 0, "the horse");
         Run("require('play.riding').toggle()");
         Vector3 odo = Around<NpcData>().Single().coreData.position;

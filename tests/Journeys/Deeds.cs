@@ -198,11 +198,11 @@ internal sealed class Deeds
 
     /// <summary>The nearest of a kind.</summary>
     public IEnumerable<int> Meet(Friend friend, string kind, int frames) => Run(friend, $"""
-        local beings, found = require("beings"), nil
-        local own = beings.hero()
-        for _, being in pairs(beings.all) do
-            local isMeant = own and being.kind == beings.{kind}
-            if isMeant and (not found or beings.distance(own, being) < beings.distance(own, found)) then found = being end
+        local entities, found = require("entities"), nil
+        local own = entities.getHero()
+        for _, entity in pairs(entities.all) do
+            local isMeant = own and entity.kind == entities.{kind}
+            if isMeant and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then found = entity end
         end
         if found then require("play.errand").to(found) end
         """, frames);
@@ -252,9 +252,9 @@ internal sealed class Deeds
     /// <summary>He turns to him, if he is there, and says good-bye. From far away the talk is over at once.</summary>
     private static IEnumerable<int> SpeakWithOdo(Friend friend) => One(
         Run(friend, """
-            local beings, odo = require("beings"), nil
-            for _, being in pairs(beings.all) do
-                if being.kind == beings.NPC then odo = being end
+            local entities, odo = require("entities"), nil
+            for _, entity in pairs(entities.all) do
+                if entity.kind == entities.NPC then odo = entity end
             end
             talk = odo and require("ui.talk"):open(odo)
             """, 30),
@@ -281,7 +281,7 @@ internal sealed class Deeds
         }, frames);
 
     private IEnumerable<int> Wear(Friend friend, int item, int frames) => friend.IsAlone
-        ? Run(friend, $"require('alone.wardrobe').putOn({item})", frames)
+        ? Run(friend, $"require('offline.wardrobe').putOn({item})", frames)
         : Touch(friend, hero => hero.Wear(item), frames);
 
     private IEnumerable<int> Throw(Friend friend, int frames) =>
@@ -289,7 +289,7 @@ internal sealed class Deeds
 
     /// <summary>To a new level.</summary>
     private IEnumerable<int> Rise(Friend friend, int frames) => friend.IsAlone
-        ? Run(friend, "require('alone.experience').gain({ guards = true })", frames)
+        ? Run(friend, "require('offline.experience').gain({ guards = true })", frames)
         : Touch(friend, hero => hero.AddExperience(10), frames);
 
     private IEnumerable<int> Fall(Friend friend, int frames) => Happen(friend,
@@ -297,7 +297,7 @@ internal sealed class Deeds
         hero => hero.TakeDamage(hero, hero.MaxLife), frames);
 
     private IEnumerable<int> GetUp(Friend friend, int frames) =>
-        Happen(friend, () => friend.Run("require('server').ask('getUp')"), hero => hero.Defeat.TryGetUp(), frames);
+        Happen(friend, () => friend.Run("require('server').request('getUp')"), hero => hero.Defeat.TryGetUp(), frames);
 
     /// <summary>Others do something to him.</summary>
     /// <param name="here">Where his own client decides it.</param>

@@ -100,7 +100,7 @@ public abstract class DeedsJourney : IDisposable
             mFriends.Touch(_ => mOnline.ForEach(beast => beast.KnockDown(mIsStill ? FOREVER : 0)));
             Tests.Echo.Wait();
         };
-        doers[0].Run("local beasts = require('alone.beasts') beasts.enter, beasts.struck = function() end, function() end");
+        doers[0].Run("local beasts = require('offline.monsters') beasts.enter, beasts.struck = function() end, function() end");
         // Neither a squire nor the Cairn takes part.
         doers[2].Run("require('hollow.squire').come = function() require('routines').wait(1e9) end");
         mDeeds.Do(mDeeds.GoTo(doers[2], HOLLOW));
@@ -216,9 +216,10 @@ public abstract class DeedsJourney : IDisposable
         if (doer.Decides)
         {
             doer.Run($"""
-                local beings = require("beings")
-                for id, being in pairs(beings.all) do
-                    local isOld = being.kind == beings.MONSTER or being.kind == beings.PET and not {(row.HasKestrel ? "true" : "false")}
+                local entities = require("entities")
+                for id, entity in pairs(entities.all) do
+                    local isOld = entity.kind == entities.MONSTER or
+                        entity.kind == entities.PET and not {(row.HasKestrel ? "true" : "false")}
                     if isOld then Kestrun.KxLuaWrapper.RemoveEntity(id) end
                 end
                 """);
@@ -253,8 +254,8 @@ public abstract class DeedsJourney : IDisposable
     {
         if (friend.Decides)
             friend.Run($$"""
-                local beings = require("beings")
-                require("lead").strike(beings.all[{{mBeasts[friend][0]}}], { id = {{skill}}, rests = 0 }, beings.hero())
+                local entities = require("entities")
+                require("ai").attack(entities.all[{{mBeasts[friend][0]}}], { id = {{skill}}, rests = 0 }, entities.getHero())
                 """);
         else
         {

@@ -88,7 +88,7 @@ public sealed class FightJourney : GameJourney
         Hands.Run("""require("play.camera").turn(720, 0)""");
         Step(60);
         Assert.True(Ahead() < 0);
-        Hands.Run($"""require("play.errand").to(require("beings").all[{ram.id}])""");
+        Hands.Run($"""require("play.errand").to(require("entities").all[{ram.id}])""");
         Until(() => Camera.Main!.WorldToViewport(ram.position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "the ram in the picture");
         Hands.Run("""require("play.errand").stop()""");
     }
@@ -99,7 +99,7 @@ public sealed class FightJourney : GameJourney
         Start();
         EnterFromLogin();
         Hands.Run("""
-            require("server").ask("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
+            require("server").request("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
             """);
         Until(() => Global("answered") is true, "the answer");
     }

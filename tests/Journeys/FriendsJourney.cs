@@ -219,9 +219,9 @@ public sealed class FriendsJourney : IDisposable
                 mFriends.Put(friend, row == ODO ? new(-7, 0, 7) : new(8, 0, 2));
             foreach (Friend friend in all)
                 friend.Run($"""
-                    local beings = require("beings")
-                    for _, being in pairs(beings.all) do
-                        if being.row == {row} and being.kind ~= beings.PLAYER then require("play.errand").to(being) end
+                    local entities = require("entities")
+                    for _, entity in pairs(entities.all) do
+                        if entity.row == {row} and entity.kind ~= entities.PLAYER then require("play.errand").to(entity) end
                     end
                     """);
             mFriends.Step(8 * SECOND);
@@ -332,7 +332,7 @@ public sealed class FriendsJourney : IDisposable
         }
 
         static void Reads(Friend friend, string text) =>
-            friend.Run($"assert(table.concat(require('messages').list(true), ' '):find('{text}', 1, true), '{text}')");
+            friend.Run($"assert(table.concat(require('messages').getTexts(true), ' '):find('{text}', 1, true), '{text}')");
     }
 
     /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>

@@ -98,7 +98,7 @@ internal sealed class Hands(Host host)
         }
         Kite = Around<DoodadData>().First(found => found.coreData.configID == KITE).id;
         Data.stateData.Bind(_ => Rolls += Data.stateData.state == Doing.SPRINT ? 1 : 0);
-        Run("""require("alone.wardrobe").putOn(require("tables").row("npc", 41).lends)""");
+        Run("""require("offline.wardrobe").putOn(require("tables").row("npc", 41).lends)""");
         mNear = Bring(EntityType.Monster, MOSSRAM, new(0.3f, 0, 1.7f));
         mFar = Bring(EntityType.Monster, MOSSRAM, new(-4, 0, 3));
         mStone = Bring(EntityType.Doodad, STONE, new(-1.4f, 0, -0.6f));
@@ -201,12 +201,12 @@ internal sealed class Hands(Host host)
             Input.Simulate.Press(key, down: false);
     }
 
-    public static void Touch(long being)
+    public static void Touch(long id)
     {
         MovePointer();
         Run($$"""
-            local being = require("beings").all[{{being}}]
-            if being then require("play.controls").click({ beings = { being }, x = being.x, y = being.y, z = being.z }) end
+            local entity = require("entities").all[{{id}}]
+            if entity then require("play.controls").click({ entities = { entity }, x = entity.x, y = entity.y, z = entity.z }) end
             """);
     }
 
@@ -216,7 +216,7 @@ internal sealed class Hands(Host host)
         if (!isAgain)
             MovePointer();
         Run(FormattableString.Invariant($$"""
-            require("play.controls").click({ beings = {}, x = {{ground.X}}, y = {{ground.Y}}, z = {{ground.Z}} })
+            require("play.controls").click({ entities = {}, x = {{ground.X}}, y = {{ground.Y}}, z = {{ground.Z}} })
             """));
     }
 

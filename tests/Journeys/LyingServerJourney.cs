@@ -65,9 +65,9 @@ public sealed class LyingServerJourney : GameJourney
             KxLuaHelper.DoSchemeEnterGame();
         else if (Place > 0)
             GlobalContext.luaManager.Machine!.Run("""
-                local beings, all = require("beings"), {}
-                for _, being in pairs(beings.all) do all[#all + 1] = being end
-                if not beings.hero() then return end
+                local entities, all = require("entities"), {}
+                for _, entity in pairs(entities.all) do all[#all + 1] = entity end
+                if not entities.getHero() then return end
                 require("play.errand").to(all[math.random(#all)])
                 if math.random(10) == 1 then require("play.riding").toggle() end
                 """);

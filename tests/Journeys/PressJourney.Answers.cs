@@ -24,15 +24,15 @@ public sealed partial class PressJourney
         Hands hands = EnterAlone(DANCER);
         long friend = hands.Bring(EntityType.Player, 1, new(-2.5f, 0, 2)), find = hands.Bring(EntityType.Drop, 12, new(1, 0, -1.5f));
         Hands.Run($$"""
-            local beings, messages, target = require("beings"), require("messages"), require("play.target")
-            beings.all[{{find}}].owner = {{friend}}
+            local entities, messages, target = require("entities"), require("messages"), require("play.target")
+            entities.all[{{find}}].owner = {{friend}}
             function tellAll()
-                local own, heard = beings.hero(), 0
+                local own, heard = entities.getHero(), 0
                 for _, count in pairs(seen) do heard = heard + count end
                 local line = Engine.SceneObject.Find("Hints/hint/panel/text")
                 local aim, text = target.get(), line and line:GetComponent(Engine.Text).Value or ""
                 return table.concat({ heard, messages.version, text, aim and aim.id or 0,
-                    own.state, own.rideId or 0, tostring(require("window").isFree()), tostring(require("keys").areWriting()) }, " ")
+                    own.state, own.rideId or 0, tostring(require("window").isBaseOnTop()), tostring(require("keys").isTyping()) }, " ")
             end
             """);
         (string Name, Action Begin)[] states =
@@ -40,7 +40,8 @@ public sealed partial class PressJourney
             ("stands", () => { }),
             ("dances", () => hands.Tap(Key.D6)),
             ("soars", () => Hands.Touch(hands.Kite)),
-            ("sits behind a friend", () => Hands.Run($"local own = require('beings').hero() own.driverId, own.passengerId = {friend}, 2")),
+            ("sits behind a friend", () => Hands.Run(
+                $"local own = require('entities').getHero() own.driverId, own.passengerId = {friend}, 2")),
             ("is a ram", () => Hands.Bless(Hands.RAM_COAT)),
             ("is a shade", () => Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1)),
             ("lies there", Hands.Fall),
@@ -60,7 +61,7 @@ public sealed partial class PressJourney
 
         bool IsAnswered(Action begin, Action press, Key? key)
         {
-            Hands.Run("local own = require('beings').hero() own.driverId, own.passengerId = 0, 0");
+            Hands.Run("local own = require('entities').getHero() own.driverId, own.passengerId = 0, 0");
             hands.Calm();
             begin();
             hands.Frames(SETTLED);

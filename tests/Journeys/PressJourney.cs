@@ -225,7 +225,7 @@ public sealed partial class PressJourney : GameJourney
         foreach ((string choice, int later, long struck) in cases)
         {
             hands.Calm();
-            Hands.Run($"local beings = require('beings') require('play.target').choose({choice})");
+            Hands.Run($"local entities = require('entities') require('play.target').choose({choice})");
             hands.Frames(later);
             hands.Tap(Key.D1);
             hands.Frames(1);
@@ -322,9 +322,9 @@ public sealed partial class PressJourney : GameJourney
         hands.Calm();
         // Nothing else stands before it.
         Hands.Run("""
-            local beings = require("beings")
-            for id, being in pairs(beings.all) do
-                if being.kind == beings.DOODAD or being.kind == beings.PLANT then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            local entities = require("entities")
+            for id, entity in pairs(entities.all) do
+                if entity.kind == entities.DOODAD or entity.kind == entities.PLANT then Kestrun.KxLuaWrapper.RemoveEntity(id) end
             end
             """);
         Hands.Look(0);
@@ -415,7 +415,7 @@ public sealed partial class PressJourney : GameJourney
         string greeting = words.Value;
         hands.Tap(Key.E);
         hands.Until(() => words.Value != greeting, "his answer");
-        Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {hands.Near}, require('beings').heroId, 5, 2)");
+        Hands.Run($"local events = require('events') events.raise(events.DAMAGE, {hands.Near}, require('entities').heroId, 5, 2)");
         hands.Until(() => !IsShown("talk"), "its end");
     }
 
@@ -524,14 +524,15 @@ public sealed partial class PressJourney : GameJourney
     {
         Hands hands = EnterAlone(DANCER);
         Hands.Run("""
-            local beings, errand, target, press = require("beings"), require("play.errand"), require("play.target"), require("play.press")
+            local entities, errand = require("entities"), require("play.errand")
+            local target, press = require("play.target"), require("play.press")
             -- What grows there comes again.
             function clear()
-                for id, being in pairs(beings.all) do
-                    if being.kind ~= beings.HERO and being.kind ~= beings.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+                for id, entity in pairs(entities.all) do
+                    if entity.kind ~= entities.HERO and entity.kind ~= entities.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
                 end
             end
-            function errand.to(being) meant = tostring(being.id) end
+            function errand.to(entity) meant = tostring(entity.id) end
             function errand.walkTo() meant = "gate" end
             function press.refuse() meant = "nobody" end
             require("play.things").leave = function() meant = "needless" end
@@ -728,7 +729,7 @@ public sealed partial class PressJourney : GameJourney
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);
         Until(() => IsShown("valley"), "the hollow");
-        Hands.Run("require('events').listen(require('events').ARRIVAL, function() isOpen = true end)");
+        Hands.Run("require('events').listen(require('events').SCENE_SHOWN, function() isOpen = true end)");
         Vector3 place = Hands.Hero.position;
         if (isLed)
             Hands.Hold(Key.W);

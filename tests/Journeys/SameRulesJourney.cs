@@ -217,7 +217,7 @@ public sealed class SameRulesJourney : GameJourney
         DropData? thing = null;
         Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Note("what it leaves", thing!.coreData.configID, 0);
-        Run($"require('play.errand').to(require('beings').all[{thing.id}])");
+        Run($"require('play.errand').to(require('entities').all[{thing.id}])");
         Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
         Note("what a victory brings", Own.propertyData.GetLongProp("exp"), 0);
     }
@@ -253,10 +253,11 @@ public sealed class SameRulesJourney : GameJourney
         for (int i = 1; i <= 6; i++)
         {
             Run("""
-                local beings, near = require("beings"), nil
-                for _, being in pairs(beings.all) do
-                    if being.kind == beings.DOODAD and being.row == 2 and (not near or
-                        beings.distance(beings.hero(), being) < beings.distance(beings.hero(), near)) then near = being end
+                local entities, near = require("entities"), nil
+                for _, entity in pairs(entities.all) do
+                    local own = entities.getHero()
+                    if entity.kind == entities.DOODAD and entity.row == 2 and
+                        (not near or entities.getDistance(own, entity) < entities.getDistance(own, near)) then near = entity end
                 end
                 require("play.errand").to(near)
                 """);

@@ -117,7 +117,7 @@ public sealed class ScriptsJourney : GameJourney
         EnterAlone();
         Hands.Run("""
             local messages = require("messages")
-            messages.say("Hello!")
+            messages.addTalk("Hello!")
             messages.add("You run faster.", 20, "blessing")
             messages.add("You hit harder.", 20, "blessing")
             """);
@@ -131,9 +131,9 @@ public sealed class ScriptsJourney : GameJourney
         // Nor does it hide them, however much there is of it.
         Hands.Run("""
             local messages = require("messages")
-            for i = 1, 30 do messages.say("And then: " .. i) end
+            for i = 1, 30 do messages.addTalk("And then: " .. i) end
             messages.add("You run faster.")
-            messages.say("And so on.")
+            messages.addTalk("And so on.")
             """);
         Step(3);
         Assert.EndsWith(": 30\nYou run faster.\nAnd so on.", Messages);
@@ -145,19 +145,19 @@ public sealed class ScriptsJourney : GameJourney
     {
         EnterAlone();
         Hands.Run("""
-            local server, routines, own = require("server"), require("routines"), require("beings").hero()
+            local server, routines, own = require("server"), require("routines"), require("entities").getHero()
             local pos = { x = own.x * 100 + 6000, y = 0, z = own.z * 100 }
             routines.start(function()
                 while not areGone do
-                    server.tell("Roams", { eid = 7, name = "Dov", place = 1001, pos = pos })
-                    server.tell("Roams", { eid = 8, name = "Anna", place = 5001, pos = pos })
+                    server.raise("Roams", { eid = 7, name = "Dov", place = 1001, pos = pos })
+                    server.raise("Roams", { eid = 8, name = "Anna", place = 5001, pos = pos })
                     routines.wait(1)
                 end
             end)
             """);
         Until(() => Signs.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
         // Who leaves the game is gone at once.
-        Hands.Run("areGone = true require('server').tell('Went', { name = 'Anna', place = 0 })");
+        Hands.Run("areGone = true require('server').raise('Went', { name = 'Anna', place = 0 })");
         Step(2);
         Assert.Equal(["Dov (60 m)"], Signs);
         Until(() => !Signs.Any(), "nobody");
@@ -226,7 +226,7 @@ public sealed class ScriptsJourney : GameJourney
             local pos = { x = {{(int)(place.X * 100)}}, y = 0, z = {{(int)(place.Z * 100)}} }
             routines.start(function()
                 while true do
-                    server.tell("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
+                    server.raise("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
                     routines.wait(1)
                 end
             end)
@@ -268,7 +268,7 @@ public sealed class ScriptsJourney : GameJourney
                 wrapper.SetHudMeshAnchorOffset(words, 0, 3)
                 wrapper.DestroyHudMesh(words)
             end
-            require("server").tell("Robbed", { eid = ram, itemId = 12, name = "Dov" })
+            require("server").raise("Robbed", { eid = ram, itemId = 12, name = "Dov" })
             """);
         Step(2);
         using LuaTable globals = mMachine.GetGlobals();
@@ -300,12 +300,12 @@ public sealed class ScriptsJourney : GameJourney
         long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), endless, false, "");
         Until(() => GlobalContext.sceneManager.GetObjectById<PlayerEntity>(id) is { isActive: true }, "another player");
         Hands.Run($$"""
-            assert(utf8.len(require("beings").all[{{id}}].name) == 200)
-            require("server").tell("Said", { eid = 1, name = "Ann", text = "{{endless}}" })
+            assert(utf8.len(require("entities").all[{{id}}].name) == 200)
+            require("server").raise("Said", { eid = 1, name = "Ann", text = "{{endless}}" })
             """);
         Until(() => Messages.Contains("好", StringComparison.Ordinal), "the message");
         Assert.Equal(200, Messages.Count(letter => letter == '好'));
-        Hands.Run("require('server').tell('Fell', { eid = 1, name = '<size=90>Ann' })");
+        Hands.Run("require('server').raise('Fell', { eid = 1, name = '<size=90>Ann' })");
         Until(() => Messages.Contains("‹size=90>Ann", StringComparison.Ordinal), "a name as it is written");
     }
 
@@ -316,11 +316,11 @@ public sealed class ScriptsJourney : GameJourney
         const string TALE = "A windling has stolen something of yours!", NEXT = "And this is what came of it.";
         Assert.True(mMachine.Run($$"""
             local hint = require("hint")
-            hint.show("Too far away")
-            hint.tell("{{TALE}}")
-            hint.tell("{{NEXT}}")
-            hint.tell("{{NEXT}}")
-            hint.show("No way leads there")
+            hint.showBrief("Too far away")
+            hint.showImportant("{{TALE}}")
+            hint.showImportant("{{NEXT}}")
+            hint.showImportant("{{NEXT}}")
+            hint.showBrief("No way leads there")
             """));
         Step(60);
         Assert.Equal(TALE, Hint());

@@ -58,11 +58,11 @@ public sealed class SessionJourney : GameJourney
         void Enter()
         {
             Hands.Run("""
-                local beings, quest, routines = require("beings"), require("play.quest"), require("routines")
+                local entities, quest, routines = require("entities"), require("play.quest"), require("routines")
                 wasAsked = false
                 routines.start(function()
                     while true do
-                        wasAsked = wasAsked or beings.hero() ~= nil and quest.isNews()
+                        wasAsked = wasAsked or entities.getHero() ~= nil and quest.isNews()
                         routines.wait()
                     end
                 end)
@@ -163,7 +163,7 @@ public sealed class SessionJourney : GameJourney
 
     [Theory]
     [InlineData("create")]
-    [InlineData("valley")]
+    [InlineData("hud")]
     public void Nobody_stays_in_a_scene_whose_window_cant_open(string window)
     {
         ExpectErrors("broken", "the first window can't open");

@@ -48,7 +48,7 @@ internal sealed class Tale(Hands hands, int seed)
         ("looks at the menu", hands => Glance(hands, Key.Escape)),
         ("writes", hands => Glance(hands, Key.Enter)),
         ("speaks with the trader", hands => Hands.Touch(hands.Trader)),
-        ("defeats somebody mighty", _ => Hands.Run("require('alone.experience').gain({ row = 23 })")),
+        ("defeats somebody mighty", _ => Hands.Run("require('offline.experience').gain({ row = 23 })")),
         ("isn't looked at for half a minute", hands => hands.Rest()),
         ("is herself again", _ => Hands.Data.buffData.RemoveBuff(Hands.RAM_COAT)),
     ];

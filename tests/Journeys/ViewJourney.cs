@@ -38,7 +38,7 @@ public sealed class ViewJourney : GameJourney
         const int TURNED = 20;
         Hands hands = EnterAlone(DANCER);
         hands.Calm();
-        Hands.Run($"local beings = require('beings') require('play.target').choose(beings.all[{hands.Near}])");
+        Hands.Run($"local entities = require('entities') require('play.target').choose(entities.all[{hands.Near}])");
         Hands.Look(0);
         // Not while the player looks about.
         hands.Frames(TURNED);

@@ -35,9 +35,9 @@ public sealed class HandsJourney : WindowJourney
         ClickInVain("Windows/valley/place/name");
         LookAbout();
         Hands.Run($"""
-            local beings = require("beings")
-            require("play.target").choose(beings.all[{FindNearest().id}])
-            require("hint").tell("A line that the player has to read, and that stays for some seconds.")
+            local entities = require("entities")
+            require("play.target").choose(entities.all[{FindNearest().id}])
+            require("hint").showImportant("A line that the player has to read, and that stays for some seconds.")
             """);
         Step(30);
         ClickInVain("Hints/hint/panel");
@@ -322,7 +322,7 @@ public sealed class HandsJourney : WindowJourney
         Transform? body = null;
         Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(kite.id)?.transform) != null, "the kite");
         // Its line leans. What is seen behind the air on its other side can be clicked.
-        Hands.Run("errand = require('play.errand') local to = errand.to function errand.to(being) whom = being to(being) end");
+        Hands.Run("errand = require('play.errand') local to = errand.to function errand.to(entity) whom = entity to(entity) end");
         Vector3 air = Camera.Main!.WorldToScreen(body!.TransformPoint(new Vector3(0, 4.5f, 0.1f)));
         Click(new Vector2(air.X, air.Y));
         Step(2);
@@ -339,11 +339,11 @@ public sealed class HandsJourney : WindowJourney
         KxLuaWrapper.RolePosition(mHero.id, edge.X, edge.Y, edge.Z);
         Step(10);
         Hands.Run($"""
-            local errand, beings = require("play.errand"), require("beings")
-            local own, kite = beings.hero(), beings.all[{kite.id}]
-            assert(beings.distance(own, kite) < 6 and own.y > 3, own.x .. " " .. own.y .. " " .. own.z)
+            local errand, entities = require("play.errand"), require("entities")
+            local own, kite = entities.getHero(), entities.all[{kite.id}]
+            assert(entities.getDistance(own, kite) < 6 and own.y > 3, own.x .. " " .. own.y .. " " .. own.z)
             local to, chosen = errand.to, nil
-            errand.to = function(being) chosen = being end
+            errand.to = function(entity) chosen = entity end
             require("play.cue").meet()
             errand.to = to
             assert(not chosen or chosen.id ~= {kite.id})
@@ -359,8 +359,8 @@ public sealed class HandsJourney : WindowJourney
         Hands.Run("assert(not require('play.errand').isOn())");
         // Arrows lead up there by the kite, where he would have to go round on foot, and nowhere else.
         Hands.Run($$"""
-            local beings, kites = require("beings"), require("play.kites")
-            local kite, own = beings.all[{{kite.id}}], beings.hero()
+            local entities, kites = require("entities"), require("play.kites")
+            local kite, own = entities.all[{{kite.id}}], entities.getHero()
             local up = { x = own.x, y = own.y, z = own.z }
             local below = { x = 8, y = 0.1, z = 8 }
             assert(kites.towards(below, up) == kite, "up")

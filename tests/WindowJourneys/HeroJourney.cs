@@ -26,7 +26,7 @@ public sealed class HeroJourney : WindowJourney
         Assert.True(Vector3.Distance(start, hero.position) < 0.2f);
 
         // As three rams bring him on.
-        Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('alone.experience').gain({ row = 21 }) end"));
+        Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('offline.experience').gain({ row = 21 }) end"));
         Step(15);
         Picture("hero rises");
         Assert.Equal(("2", "1100"), (TextOf(LEVEL), TextOf("valley/own/figure")));

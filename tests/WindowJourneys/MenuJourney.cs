@@ -52,10 +52,10 @@ public sealed class MenuJourney : WindowJourney
     public void Lines_above_the_game_are_read_when_it_has_closed()
     {
         EnterValley(isOnline: false);
-        Hands.Run($"""require("hint").tell("{FIRST}")""");
+        Hands.Run($"""require("hint").showImportant("{FIRST}")""");
         Until(() => Hint == FIRST, "the first line");
         Open();
-        Hands.Run($"""require("hint").tell("{SECOND}")""");
+        Hands.Run($"""require("hint").showImportant("{SECOND}")""");
         Until(() => Hint is null, "room for the menu");
         Picture("menu without a line");
         Press(Key.Escape);
@@ -72,8 +72,8 @@ public sealed class MenuJourney : WindowJourney
         Until(() => IsShown("menu/figure"), "his figure");
         int bare = SizeOfFigure();
         Hands.Run("""
-            require("alone.wardrobe").putOn(1)
-            require("server").tell("Got", { itemId = 1 })
+            require("offline.wardrobe").putOn(1)
+            require("server").raise("Got", { itemId = 1 })
             """);
         Until(() => SizeOfFigure() > bare, "the hat on its head");
         Picture("menu with a new hat");

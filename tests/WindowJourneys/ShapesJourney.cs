@@ -33,7 +33,7 @@ public sealed class ShapesJourney : WindowJourney
             Vector3 beside = trader.coreData.position + new Vector3(x, 0, z) * 3;
             KxLuaWrapper.RolePosition(hero.id, beside.X, beside.Y, beside.Z);
             Step(20);
-            Hands.Run($"require('play.errand').to(require('beings').all[{trader.id}])");
+            Hands.Run($"require('play.errand').to(require('entities').all[{trader.id}])");
             UntilOpen("talk");
             Step(60);
             Picture($"talk {turn}");
@@ -54,9 +54,9 @@ public sealed class ShapesJourney : WindowJourney
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
         // The longest of what else may stand there.
         Hands.Run("""
-            local hint, lessons, view = require("hint"), require("ui.lessons"), require("view")
+            local hint, lessons, view = require("hint"), require("ui.tutorial"), require("view")
             local valley = view.at(Engine.SceneObject.Find("Windows/valley").Transform)
-            for i = 1, 6 do require("messages").say(("A line that goes on and on from side to side "):rep(3) .. i) end
+            for i = 1, 6 do require("messages").addTalk(("A line that goes on and on from side to side "):rep(3) .. i) end
             for i = 1, 3 do valley:write(("blessings/%d/name"):format(i), "Stone's Weight") end
             valley:write("warning", require("texts").slowConnection)
             valley:write("skill/name", "Updraft")
@@ -89,7 +89,7 @@ public sealed class ShapesJourney : WindowJourney
                 -- The player reads one of both at a time.
                 valley:show("lesson", true)
                 lessons.draw(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
-                hint.show(lines.hints[number])
+                hint.showBrief(lines.hints[number])
                 return #lines.hints
             end
             """);
@@ -121,7 +121,7 @@ public sealed class ShapesJourney : WindowJourney
         const string LINES = GAME + "messages/lines", GROUND = GAME + "messages/ground", NEWS = WINDOWS + "notice/panel/text/view/words";
         EnterValley(isOnline: false);
         // In each of them it takes two lines.
-        Hands.Run("require('messages').say('A line that goes on and on from side to side, and on and on, so that it takes two')");
+        Hands.Run("require('messages').addTalk('A line that goes on and on from side to side, and on and on, so that it takes two')");
         Step(3);
         Hands.Run("""require("ui.notice"):open({ title = { en = "News" }, text = { en = ("It goes on and on. "):rep(99) } })""");
         Hands.Run("""require("view").at(Engine.SceneObject.Find("Windows/valley").Transform):show("messages", true)""");

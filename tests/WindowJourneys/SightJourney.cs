@@ -37,9 +37,9 @@ public sealed class SightJourney : WindowJourney
         UntilThere(HOLLOW);
         UntilOpen("valley");
         Step(60);
-        Run("for id in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId) end");
+        Run("for id in pairs(entities.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId) end");
         // Who whiles away the time may hold his spear into a stone beside him.
-        Run("Kestrun.KxLuaWrapper.PauseSM(beings.heroId, true)");
+        Run("Kestrun.KxLuaWrapper.PauseSM(entities.heroId, true)");
         // And the Old Cairn hears nobody until it is to fight.
         Run("""
             local routines, squire = require('routines'), require('hollow.squire')
@@ -64,14 +64,18 @@ public sealed class SightJourney : WindowJourney
             require('hollow.squire').step = function() end
             """);
         Step(150);
-        Run("for id, being in pairs(beings.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= beings.heroId and not being.guards) end");
+        Run("""
+            for id, entity in pairs(entities.all) do
+                Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId and not entity.guards)
+            end
+            """);
         LookAround(mRound, TURN);
         LookFrom(high: true);
         LookAround([.. mInside, .. mRound], HIGH_TURN);
     }
 
     private static void Run(string script) =>
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"local beings = require('beings') {script}"));
+        Assert.True(GlobalContext.luaManager.Machine!.Run($"local entities = require('entities') {script}"));
 
     private static void GoTo(Vector3 spot) => KxLuaWrapper.RolePosition(Scene.GetHeroID(), spot.X, spot.Y, spot.Z);
 

@@ -20,15 +20,15 @@ local CHEST = 1 -- metres above his feet that are seen past the edge
 local land = {}
 
 -- How high it is at least in a place.
-function land.findLowest(x, y, z) return (ground.height(x, y, z) or y - CLEARANCE) + CLEARANCE end
+function land.findLowest(x, y, z) return (ground.getHeight(x, y, z) or y - CLEARANCE) + CLEARANCE end
 
 -- How many degrees it has to look down to see him past the ground between them.
 local function findEdge(view, distance, turn, tilt)
     local back, steepest = distance * math.cos(tilt), 0
     local x, z = math.sin(turn), math.cos(turn)
-    if (ground.height(view.x - x * back, view.y, view.z - z * back) or view.y) < view.y + CLIFF then return 0 end
+    if (ground.getHeight(view.x - x * back, view.y, view.z - z * back) or view.y) < view.y + CLIFF then return 0 end
     for away = 1, back do
-        local height = ground.height(view.x - x * away, view.y, view.z - z * away) or view.y
+        local height = ground.getHeight(view.x - x * away, view.y, view.z - z * away) or view.y
         steepest = math.max(steepest, math.atan(height + CLEARANCE - view.y - CHEST, away))
     end
     return math.min(math.deg(steepest), STEEPEST)

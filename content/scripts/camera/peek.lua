@@ -1,5 +1,5 @@
 -- The hero hides no foe who stands right behind him: the camera looks a little from the side until one sees both.
-local beings = require("beings")
+local entities = require("entities")
 local tables = require("tables")
 local target = require("play.target")
 
@@ -17,7 +17,7 @@ local goal, met = 0, 0
 -- Who flies in circles comes out by himself, and who guards a place is seen above the hero.
 local function findFoe(hero)
     local foe = target.get()
-    if not foe or not target.isFoe(foe) or beings.isGuardian(foe) or beings.distance(hero, foe) > NEAR then return nil end
+    if not foe or not target.isFoe(foe) or entities.isGuardian(foe) or entities.getDistance(hero, foe) > NEAR then return nil end
     return tables.row("monster", foe.row).circles == 0 and foe or nil
 end
 
@@ -32,7 +32,7 @@ function peek.step(hero, yaw, aside)
     local foe, now = findFoe(hero), Engine.Time.RealNow
     if foe then
         met = now
-        local off = beings.beside(hero, foe, yaw)
+        local off = entities.getAngle(hero, foe, yaw)
         if math.abs(off - goal) < HIDDEN then goal = findGoal(off) end
     elseif now > met + AFTER then
         goal = 0

@@ -1,8 +1,8 @@
 -- How the camera sees the hero and somebody with whom he speaks: both faces, from near.
-local beings = require("beings")
+local entities = require("entities")
 local riding = require("play.riding")
-local room = require("room")
-local ways = require("ways")
+local spacing = require("spacing")
+local paths = require("paths")
 
 local talk = {
     CLOSER = 0.35, -- part of the way that it comes nearer
@@ -25,12 +25,12 @@ local PATIENCE = 2 -- seconds from one turn to the next
 local turned = 0
 
 -- Whether others stand before one of the two, seen in a direction.
-local function isHidden(hero, being, yaw)
+local function isHidden(hero, entity, yaw)
     local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
-    for _, other in pairs(beings.all) do
-        if other ~= hero and other ~= being and room.BODIES[other.kind] then
+    for _, other in pairs(entities.all) do
+        if other ~= hero and other ~= entity and spacing.BODIES[other.kind] then
             local wide = riding.isOn(other) and riding.WIDTH - WIDE or WIDE
-            for _, seen in ipairs({ hero, being }) do
+            for _, seen in ipairs({ hero, entity }) do
                 local offX, offZ = seen.x - other.x, seen.z - other.z
                 local before = offX * x + offZ * z
                 if before > 0 and before < BEFORE and math.abs(offX * z - offZ * x) < wide then return true end
@@ -46,20 +46,20 @@ local function isFree(middle, yaw)
     for _, back in ipairs(FREE) do
         for side = -SIDE, SIDE, SIDE do
             local place = { x = middle.x - x * back + z * side, y = middle.y, z = middle.z - z * back - x * side }
-            if not ways.areNear(ways.find(middle, place), place, SIDE / 2) then return false end
+            if not paths.isWithinReach(paths.findEnd(middle, place), place, SIDE / 2) then return false end
         end
     end
     return true
 end
 
 -- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade.
-function talk.findTurn(yaw, hero, being)
-    local middle = beings.before(hero, being, beings.distance(hero, being) / 2)
+function talk.findTurn(yaw, hero, entity)
+    local middle = entities.getPointBefore(hero, entity, entities.getDistance(hero, entity) / 2)
     local best, most = nil, -1
     for _, turn in ipairs(TURNS) do
-        local between = beings.beside(hero, being, yaw + turn) % 180
+        local between = entities.getAngle(hero, entity, yaw + turn) % 180
         if between > LEAST and between < MOST then
-            local worth = (isHidden(hero, being, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
+            local worth = (isHidden(hero, entity, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
             if worth > most then best, most = turn, worth end
             if most == 3 then break end
         end
@@ -68,11 +68,11 @@ function talk.findTurn(yaw, hero, being)
 end
 
 -- Each frame, with the turn that it has: somebody may have come to stand before them.
-function talk.keepTurn(yaw, hero, being, turn)
+function talk.keepTurn(yaw, hero, entity, turn)
     local now = Engine.Time.RealNow
-    if now < turned + PATIENCE or not isHidden(hero, being, yaw + turn) then return turn end
+    if now < turned + PATIENCE or not isHidden(hero, entity, yaw + turn) then return turn end
     turned = now
-    return talk.findTurn(yaw, hero, being)
+    return talk.findTurn(yaw, hero, entity)
 end
 
 -- How many metres above their feet it looks from so far away.

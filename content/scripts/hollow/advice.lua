@@ -1,10 +1,10 @@
 -- What the squire says of the Old Cairn to whom it would beat: that it is too strong for a beginner, and after a defeat what helps.
 -- Who has beaten it for the first time hears where he can go from there. All of that she also says when she is asked.
 local bars = require("hollow.bars")
-local beings = require("beings")
-local curtain = require("curtain")
+local entities = require("entities")
+local loadingScreen = require("loadingScreen")
 local hint = require("hint")
-local looks = require("looks")
+local outfits = require("outfits")
 local place = require("place")
 local quest = require("play.quest")
 local reasons = require("play.reasons")
@@ -23,24 +23,24 @@ local advice = {}
 -- Whether the Old Cairn has fallen since he came.
 local hasFallen = false
 
-local function say(text) hint.tell(texts.said:format(texts.squire, text:format(MATCH))) end
+local function say(text) hint.showImportant(texts.said:format(texts.squire, text:format(MATCH))) end
 
-local function isBeginner() return beings.hero().level < MATCH end
+local function isBeginner() return entities.getHero().level < MATCH end
 
 -- Within a routine: once the player sees where he is.
 function advice.warn()
     hasFallen = false
-    curtain.wait()
+    loadingScreen.waitForScene()
     routines.wait(LATER)
-    if beings.hero() and isBeginner() then say(texts.cairnWarning) end
+    if entities.getHero() and isBeginner() then say(texts.cairnWarning) end
 end
 
 -- Within a routine: once the letters have come that tell of the victory.
 function advice.send()
     hasFallen = true
-    if looks.hasTrophy() then return end
+    if outfits.hasTrophy() then return end
     routines.wait(LATER)
-    if beings.hero() then say(texts.cairnBeaten) end
+    if entities.getHero() then say(texts.cairnBeaten) end
 end
 
 function advice.comfort() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end

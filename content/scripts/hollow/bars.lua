@@ -1,5 +1,5 @@
 -- The bars that close both rings of the hollow while the hero fights there. Nobody gets past them.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local routines = require("routines")
 
@@ -27,7 +27,7 @@ local function shade(from, to)
 end
 
 function bars.close()
-    for at, key in ipairs(KEYS) do standing[at] = wrapper.CreateEntity(beings.DOODAD, key) end
+    for at, key in ipairs(KEYS) do standing[at] = wrapper.CreateEntity(entities.DOODAD, key) end
     shade(0, 1)
 end
 

@@ -1,5 +1,5 @@
 -- Where the Old Cairn's next blow lands, as red light on the ground tells it ahead. The squire goes by it, too.
-local beings = require("beings")
+local entities = require("entities")
 
 -- By the skills: a round place is so many metres "ahead", with a "radius"; a lane leads straight ahead.
 local PLACES = { [303] = { ahead = 3.3, radius = 2.5 }, [304] = { wide = 1.5, long = 11.5 }, [305] = { ahead = 0, radius = 5.2 } }
@@ -10,9 +10,9 @@ local blows = {}
 -- From where it comes and in which direction, its place, and when it has landed.
 local from, ahead, place, over = nil, nil, nil, 0
 
-function blows.tell(being, skill, foe)
-    local distance = math.max(beings.distance(being, foe), 0.01)
-    from, ahead = { x = being.x, z = being.z }, { x = (foe.x - being.x) / distance, z = (foe.z - being.z) / distance }
+function blows.tell(entity, skill, foe)
+    local distance = math.max(entities.getDistance(entity, foe), 0.01)
+    from, ahead = { x = entity.x, z = entity.z }, { x = (foe.x - entity.x) / distance, z = (foe.z - entity.z) / distance }
     place, over = PLACES[skill.id], Engine.Time.ExactNow + LANDS
 end
 

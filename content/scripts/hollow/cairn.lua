@@ -1,8 +1,8 @@
 -- The Old Cairn itself: a heap of stones that gets up, and strikes with three blows that it tells ahead.
-local beings = require("beings")
+local entities = require("entities")
 local blows = require("hollow.blows")
 local events = require("events")
-local lead = require("lead")
+local ai = require("ai")
 local place = require("place")
 local routines = require("routines")
 local skills = require("skills")
@@ -19,7 +19,7 @@ local NEAR = 0.85
 -- The ground trembles when it gets up.
 local TREMBLING, ROCKS = 3, 24
 
-local cairn, guard = {}, place.guard
+local cairn, guard = {}, place.guardianState
 -- When it does something again, and when each blow has rested, by its skill.
 local rested, ready = 0, {}
 
@@ -29,16 +29,16 @@ local function now() return Engine.Time.ExactNow end
 function cairn.lie()
     cairn.leave()
     if guard.id then wrapper.RemoveEntity(guard.id) end
-    guard.id = wrapper.CreateEntity(beings.MONSTER, KEY)
-    wrapper.RoleMotion(guard.id, beings.APPEARS, LIES, "")
-    while not place.guardian() do routines.wait() end
+    guard.id = wrapper.CreateEntity(entities.MONSTER, KEY)
+    wrapper.RoleMotion(guard.id, entities.APPEARING, LIES, "")
+    while not place.findGuardian() do routines.wait() end
     -- It would stand up by itself.
     wrapper.PauseSM(guard.id, true)
 end
 
 -- Somebody has struck it where it lies.
 function cairn.isStruck()
-    local own = place.guardian()
+    local own = place.findGuardian()
     return own ~= nil and own.hp ~= nil and own.hp < own.hpMax
 end
 
@@ -59,7 +59,7 @@ end
 -- The one that rests longest is the mightiest.
 local function choose(distance)
     local best
-    local known = tables.row("monster", place.guardian().row).skillIds
+    local known = tables.row("monster", place.findGuardian().row).skillIds
     for at = 0, #known - 1 do
         local blow = skills.get(known[at])
         local isFit = distance < blow.reach * NEAR and now() >= (ready[blow] or 0)
@@ -70,14 +70,14 @@ end
 
 -- Each frame of the fight.
 function cairn.step(foe)
-    local own = place.guardian()
+    local own = place.findGuardian()
     if not own or own.isDead or now() < rested then return end
-    local blow = choose(beings.distance(own, foe))
+    local blow = choose(entities.getDistance(own, foe))
     if not blow then
-        lead.walk(own, foe)
+        ai.walkTo(own, foe)
         return
     end
-    ready[blow] = lead.strike(own, blow, foe)
+    ready[blow] = ai.attack(own, blow, foe)
     blows.tell(own, blow, foe)
     rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
 end

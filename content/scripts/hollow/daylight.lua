@@ -1,5 +1,5 @@
 -- Whoever comes out of the hollow is dazzled by the light.
-local curtain = require("curtain")
+local loadingScreen = require("loadingScreen")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
@@ -16,11 +16,11 @@ events.listen(events.SCENE_OPENED, function()
     last = here
     -- Who comes back after a lost connection is still there.
     if before ~= place.HOLLOW or here == before then return end
-    curtain.dazzle()
+    loadingScreen.useBrightFade()
     local effects = Kestrun.Game.EffectMgr.Current
     effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
     routines.start(function()
-        curtain.wait()
+        loadingScreen.waitForScene()
         if place.id ~= here then return end
         effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)
         routines.wait(SECONDS)

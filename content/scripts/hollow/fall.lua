@@ -1,10 +1,10 @@
 -- How the Old Cairn falls apart: a short story in slow motion, played by copies of it and the hero while all others are hidden.
 local Story = require("ui.story")
-local beings = require("beings")
+local entities = require("entities")
 local camera = require("play.camera")
 local events = require("events")
 local gear = require("gear")
-local looks = require("looks")
+local outfits = require("outfits")
 local plates = require("play.plates")
 local routines = require("routines")
 local squire = require("hollow.squire")
@@ -51,9 +51,9 @@ local function pace(speed) Engine.Time.Scale = speed end
 -- Whoever plays somebody stands there, turned by so many degrees, and is hidden until the story begins. Within a routine.
 local function enter(id, turn)
     wrapper.RoleHideState(id, true)
-    wrapper.RoleMotion(id, beings.APPEARS, "stand", "")
-    while not beings.all[id] do routines.wait() end
-    plates.strip(beings.all[id])
+    wrapper.RoleMotion(id, entities.APPEARING, "stand", "")
+    while not entities.all[id] do routines.wait() end
+    plates.strip(entities.all[id])
     wrapper.RoleRotation(id, 0, turn, 0, false, 1)
     -- It does only what the story says, and has stood there for long.
     wrapper.PauseSM(id, true)
@@ -63,8 +63,8 @@ end
 -- A copy of the hero has only his clothes and weapon. He keeps what he bears on his back.
 local function dress(id)
     local copy = Kestrun.SceneHelper.GetEntityData(id)
-    local worn = looks.list(copy.coreData.magicalList)
-    worn[#worn + 1] = gear.at(gear.BACK)
+    local worn = outfits.toList(copy.coreData.magicalList)
+    worn[#worn + 1] = gear.findItem(gear.BACK)
     copy.magicalList = worn
 end
 
@@ -122,7 +122,7 @@ end
 local function hideAll(isHidden)
     wrapper.SetStoryMode(isHidden, true)
     -- Where the place changes he has gone already.
-    if beings.hero() then wrapper.RoleHideState(beings.heroId, isHidden) end
+    if entities.getHero() then wrapper.RoleHideState(entities.heroId, isHidden) end
     squire.hide(isHidden)
     -- The server may send what the Cairn leaves behind before its story is over.
     plates.cover(isHidden)
@@ -130,20 +130,20 @@ end
 
 -- The server knows that he goes there.
 local function stepBack()
-    local own = beings.hero()
-    if own and not beings.isFallen(own) then wrapper.RolePosition(own.id, AFTER.x, AFTER.y, AFTER.z) end
+    local own = entities.getHero()
+    if own and not entities.isDefeated(own) then wrapper.RolePosition(own.id, AFTER.x, AFTER.y, AFTER.z) end
 end
 
 -- He sees what is left of it, and the way out behind. Within a routine.
 local function lookBack()
-    local own = beings.hero()
-    if not own or beings.isFallen(own) then return end
+    local own = entities.getHero()
+    if not own or entities.isDefeated(own) then return end
     -- A blow may have thrown him meanwhile.
     stepBack()
     camera.lookAhead()
     -- From where he goes he is turned once more.
     routines.wait()
-    if beings.hero() == own then camera.lookAhead() end
+    if entities.getHero() == own then camera.lookAhead() end
 end
 
 local function setSolid(isSolid) Engine.SceneObject.Find(FALLEN):SetActive(isSolid) end
@@ -153,7 +153,7 @@ local function rest(stones)
     setSolid(true)
     wrapper.PlayMotion(stones, "lie", "")
     wrapper.OnSetEntityCampId(stones, NOBODYS)
-    if beings.all[stones] then beings.all[stones].isDead = true end
+    if entities.all[stones] then entities.all[stones].isDead = true end
 end
 
 -- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end. Gives the stones that
@@ -203,7 +203,7 @@ function fall.play(fallen, open)
     wrapper.RemoveEntity(hero)
     fall.stop()
     lookBack()
-    return beings.all[stones]
+    return entities.all[stones]
 end
 
 -- Before it has fallen.

@@ -2,7 +2,7 @@
 -- close both rings until one of the two has fallen. Online too it is the scripts that lead all who live there.
 local advice = require("hollow.advice")
 local bars = require("hollow.bars")
-local beings = require("beings")
+local entities = require("entities")
 local cairn = require("hollow.cairn")
 local events = require("events")
 local fall = require("hollow.fall")
@@ -20,13 +20,13 @@ local visit
 
 -- A shade isn't.
 local function isThere()
-    local hero = beings.hero()
-    return hero ~= nil and not beings.isFallen(hero)
+    local hero = entities.getHero()
+    return hero ~= nil and not entities.isDefeated(hero)
 end
 
-local function isNear(hero) return beings.distance(hero, MIDDLE) < (hero.z < MIDDLE.z and BEHIND or NEAR) end
+local function isNear(hero) return entities.getDistance(hero, MIDDLE) < (hero.z < MIDDLE.z and BEHIND or NEAR) end
 
-local function isHeard() return isThere() and isNear(beings.hero()) or cairn.isStruck() end
+local function isHeard() return isThere() and isNear(entities.getHero()) or cairn.isStruck() end
 
 -- Until the hero comes near.
 local function approach()
@@ -41,12 +41,12 @@ end
 local function fight()
     squire.catchUp()
     bars.close()
-    cairn.rise(beings.hero())
+    cairn.rise(entities.getHero())
     while true do
-        local foe = place.guardian()
+        local foe = place.findGuardian()
         if foe and foe.isDead then return true end
         if not foe or not isThere() then return false end
-        cairn.step(beings.hero())
+        cairn.step(entities.getHero())
         squire.step(foe)
         routines.wait()
     end
@@ -71,8 +71,8 @@ local function play()
     cairn.leave()
     squire.rest()
     -- Whatever becomes of the story, he has won.
-    events.raise(events.VICTORY, place.guardian())
-    events.raise(events.PEACE, fall.play(place.guardian().id, bars.open))
+    events.raise(events.VICTORY, place.findGuardian())
+    events.raise(events.VICTORY_SHOWN, fall.play(place.findGuardian().id, bars.open))
     routines.start(advice.send)
     while true do
         squire.step()

@@ -1,15 +1,15 @@
 -- The squire, a second fighter at the hero's side. Online the server sends her along; who plays alone has another dancer.
-local beings = require("beings")
+local entities = require("entities")
 local blows = require("hollow.blows")
 local events = require("events")
-local lead = require("lead")
+local ai = require("ai")
 local messages = require("messages")
-local room = require("room")
-local sight = require("sight")
+local spacing = require("spacing")
+local visibility = require("visibility")
 local skills = require("skills")
 local tables = require("tables")
 local texts = require("texts")
-local ways = require("ways")
+local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
 local ROW = 1
@@ -44,11 +44,11 @@ local rested, looks, rises = 0, 0, nil
 -- When she has seen the blow that would meet her; nil for none.
 local warned
 -- How she lies there.
-local FALLEN = { [beings.DIES] = true, [beings.LIES] = true }
+local FALLEN = { [entities.DYING] = true, [entities.LYING] = true }
 
 local function now() return Engine.Time.ExactNow end
 
-local function own() return beings.all[id] end
+local function own() return entities.all[id] end
 
 local function enter(came)
     id = came
@@ -56,16 +56,16 @@ local function enter(came)
     wrapper.OnSetEntityCampId(id, PLAYERS)
 end
 
-events.listen(events.BEING_CAME, function(came)
-    if beings.all[came].kind == beings.DEPUTY then enter(came) end
+events.listen(events.ENTITY_ADDED, function(came)
+    if entities.all[came].kind == entities.DEPUTY then enter(came) end
 end)
 
 -- Beside the hero, unless the server has sent her.
 function squire.come()
     rested, rises = 0, nil
     if Kestrun.GlobalConstant.IS_NETWORK then return end
-    local hero = beings.hero()
-    enter(wrapper.CreateEntity(beings.PLAYER, ROW, hero.x - BESIDE, hero.y, hero.z))
+    local hero = entities.getHero()
+    enter(wrapper.CreateEntity(entities.PLAYER, ROW, hero.x - BESIDE, hero.y, hero.z))
     Kestrun.SceneHelper.GetEntityData(id).coreData.nickName = texts.squire
 end
 
@@ -81,8 +81,8 @@ local function getUp()
 end
 
 -- Whom the server has sent would fade like a beast once she lies there, and never get up.
-local function lie(being)
-    if FALLEN[being.state] then wrapper.PauseSM(id, true) end
+local function lie(entity)
+    if FALLEN[entity.state] then wrapper.PauseSM(id, true) end
     if not rises then
         rises = now() + DOWN
         messages.add(texts.squireRests)
@@ -92,58 +92,59 @@ end
 
 local function isClear(place, hero)
     local isAside = (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2
-    return isAside and not sight.isBefore(place, hero, VIEW) and not sight.isClose(place, HUGE)
+    return isAside and not visibility.isInFrontOf(place, hero, VIEW) and not visibility.fillsView(place, HUGE)
 end
 
 -- Whether she is near him and in nobody's way, or will be when she stops. Where he gets up she may stand already.
 local function isFine(place, hero)
     if not place then return false end
-    local distance = beings.distance(place, hero)
-    return distance >= room.WIDTH and distance < FOLLOWS and isClear(place, hero)
+    local distance = entities.getDistance(place, hero)
+    return distance >= spacing.WIDTH and distance < FOLLOWS and isClear(place, hero)
 end
 
-local function follow(being, hero)
-    local isNear = beings.distance(being, hero) < FOLLOWS
-    if isFine(being, hero) or isNear and being.state == beings.RUNS and isFine(being.way, hero) or now() < looks then return end
+local function follow(entity, hero)
+    local isNear = entities.getDistance(entity, hero) < FOLLOWS
+    if isFine(entity, hero) or isNear and entity.state == entities.RUNNING and isFine(entity.way, hero) or now() < looks then return end
     looks = now() + LOOK
-    local angle, aside = math.atan(being.x - hero.x, being.z - hero.z), being.z < hero.z and BESIDE or -BESIDE
+    local angle, aside = math.atan(entity.x - hero.x, entity.z - hero.z), entity.z < hero.z and BESIDE or -BESIDE
     for _, side in ipairs({ aside, -aside }) do
         local place = { x = hero.x + math.cos(angle) * side, y = hero.y, z = hero.z - math.sin(angle) * side }
-        if isClear(place, hero) and ways.areNear(ways.find(hero, place), place, NEXT) then
-            lead.walk(being, place)
+        if isClear(place, hero) and paths.isWithinReach(paths.findEnd(hero, place), place, NEXT) then
+            ai.walkTo(entity, place)
             return
         end
     end
-    if not isNear then lead.walk(being, beings.before(being, hero, BESIDE)) end
+    if not isNear then ai.walkTo(entity, entities.getPointBefore(entity, hero, BESIDE)) end
 end
 
 -- In a fight, but not to where a blow is about to land.
-local function go(being, place)
-    if not blows.reach(place, 0) then lead.walk(being, place) end
+local function go(entity, place)
+    if not blows.reach(place, 0) then ai.walkTo(entity, place) end
 end
 
 -- Whether she goes round her foe, out of the player's view of the hero.
-local function clear(being, hero, foe)
-    if isClear(being, hero) then return false end
-    if being.state == beings.RUNS and being.way and isClear(being.way, hero) then return true end
+local function clear(entity, hero, foe)
+    if isClear(entity, hero) then return false end
+    if entity.state == entities.RUNNING and entity.way and isClear(entity.way, hero) then return true end
     if now() < looks then return false end
     looks = now() + LOOK
     local function isOpen(place) return isClear(place, hero) and not blows.reach(place, 0) end
-    local place = room.before(being, foe, beings.distance(being, foe), isOpen)
+    local place = spacing.findPointBefore(entity, foe, entities.getDistance(entity, foe), isOpen)
     if not isOpen(place) then return false end
-    lead.walk(being, place)
+    ai.walkTo(entity, place)
     return true
 end
 
 -- The nearest place that the blow doesn't reach, and to which a way leads; one where she is in nobody's way if that is hardly farther.
-local function findRefuge(being, hero)
+local function findRefuge(entity, hero)
     local nearest, far
     for away = STRIDE, FAR, STRIDE do
         if nearest and away > far + HARDLY then break end
         for way = 0, WAYS - 1 do
             local angle = way * 2 * math.pi / WAYS
-            local place = { x = being.x + math.sin(angle) * away, y = being.y, z = being.z + math.cos(angle) * away }
-            if not blows.reach(place, SAFE) and room.isFree(being, place) and ways.areNear(ways.find(being, place), place, NEXT) then
+            local place = { x = entity.x + math.sin(angle) * away, y = entity.y, z = entity.z + math.cos(angle) * away }
+            if not blows.reach(place, SAFE) and spacing.isFree(entity, place) and
+                paths.isWithinReach(paths.findEnd(entity, place), place, NEXT) then
                 if isClear(place, hero) then return place end
                 nearest, far = nearest or place, far or away
             end
@@ -153,52 +154,52 @@ local function findRefuge(being, hero)
 end
 
 -- Whether she is busy with leaving a place where she would be struck, or has stopped on her way there. She has to see that first.
-local function heed(being, hero)
-    local isOnWay = being.state == beings.RUNS and being.way ~= nil
-    local isBadWay = isOnWay and blows.reach(being.way, 0)
-    if not blows.reach(being, 0) and not isBadWay then
+local function heed(entity, hero)
+    local isOnWay = entity.state == entities.RUNNING and entity.way ~= nil
+    local isBadWay = isOnWay and blows.reach(entity.way, 0)
+    if not blows.reach(entity, 0) and not isBadWay then
         warned = nil
         return false
     end
     warned = warned or now() + NOTICE
     if now() < warned then return false end
     if isOnWay and not isBadWay then return true end
-    local refuge = findRefuge(being, hero)
-    if refuge then lead.walk(being, refuge) end
+    local refuge = findRefuge(entity, hero)
+    if refuge then ai.walkTo(entity, refuge) end
     return refuge ~= nil
 end
 
 -- Each frame; without a foe she goes with the hero.
 function squire.step(foe)
-    local being, hero = own(), beings.hero()
-    if not being or not hero then return end
-    if being.isDead then return lie(being) end
-    if lead.isStriking(being) or foe and heed(being, hero) then return end
+    local entity, hero = own(), entities.getHero()
+    if not entity or not hero then return end
+    if entity.isDead then return lie(entity) end
+    if ai.isAttacking(entity) or foe and heed(entity, hero) then return end
     -- It has walked over her on its way to the hero.
-    local aside = foe and room.isHidden(being, foe) and room.near(being, room.WIDTH)
+    local aside = foe and spacing.isHidden(entity, foe) and spacing.findFreePoint(entity, spacing.WIDTH)
     if aside then
-        go(being, aside)
-    elseif foe and clear(being, hero, foe) then
+        go(entity, aside)
+    elseif foe and clear(entity, hero, foe) then
         return
     elseif foe and not warned and now() > rested then
         local skill = choose()
-        local reach = skill.reach * NEAR + beings.girth(foe)
-        if beings.distance(being, foe) > reach then
-            go(being, room.before(being, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
+        local reach = skill.reach * NEAR + entities.getExtraRadius(foe)
+        if entities.getDistance(entity, foe) > reach then
+            go(entity, spacing.findPointBefore(entity, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
         else
-            lead.strike(being, skill, foe)
+            ai.attack(entity, skill, foe)
             rested = now() + PAUSE
         end
     elseif not foe then
-        follow(being, hero)
+        follow(entity, hero)
     end
 end
 
 -- Turns to a hero who wants to hear something of her; false when she can't.
 function squire.heed()
-    local being, hero = own(), beings.hero()
-    if not being or being.isDead or beings.distance(being, hero) > FOLLOWS then return false end
-    wrapper.FaceToPoint(id, hero.x, being.y, hero.z, true, TURN)
+    local entity, hero = own(), entities.getHero()
+    if not entity or entity.isDead or entities.getDistance(entity, hero) > FOLLOWS then return false end
+    wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, true, TURN)
     return true
 end
 
@@ -209,8 +210,8 @@ end
 
 -- The rings are about to be closed, and she is with the hero, however far ahead he rode.
 function squire.catchUp()
-    local hero = beings.hero()
-    if own() and beings.distance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end
+    local hero = entities.getHero()
+    if own() and entities.getDistance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end
 end
 
 function squire.hide(isHidden)

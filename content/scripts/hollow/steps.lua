@@ -1,11 +1,13 @@
 -- Whoever runs in the hollow is heard on stone.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local place = require("place")
 
 local ON_STONE = "run_stone"
-local PEOPLE = { [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true }
+local PEOPLE = { [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEPUTY] = true }
 
-events.listen(events.BEING_CAME, function(id)
-    if place.id == place.HOLLOW and PEOPLE[beings.all[id].kind] then Kestrun.KxLuaWrapper.RoleMotion(id, beings.RUNS, ON_STONE, "") end
+events.listen(events.ENTITY_ADDED, function(id)
+    if place.id == place.HOLLOW and PEOPLE[entities.all[id].kind] then
+        Kestrun.KxLuaWrapper.RoleMotion(id, entities.RUNNING, ON_STONE, "")
+    end
 end)

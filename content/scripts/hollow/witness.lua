@@ -1,6 +1,6 @@
 -- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
 -- Old Cairn, that it has fallen, and when the player has seen that, or that it has beaten the hero. His friends read of both.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local server = require("server")
@@ -9,19 +9,19 @@ local server = require("server")
 local told = {}
 
 local function hear(hitter, target)
-    local own = place.guardian()
-    local data = own and target == own.id and beings.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
+    local own = place.findGuardian()
+    local data = own and target == own.id and entities.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
     if not data or told[hitter] == data.aoiSkillData.seed then return end
     told[hitter] = data.aoiSkillData.seed
-    server.ask("strikeGuardian", { skill = data.aoiSkillData.skillID, striker = beings.all[hitter].kind })
+    server.request("strikeGuardian", { skill = data.aoiSkillData.skillID, striker = entities.all[hitter].kind })
 end
 
 if Kestrun.GlobalConstant.IS_NETWORK then
     events.listen(events.DAMAGE, hear)
     events.listen(events.SCENE_CHANGE, function() told = {} end)
-    events.listen(events.VICTORY, function() server.ask("defeatGuardian") end)
-    events.listen(events.PEACE, function() server.ask("seeGuardianFall") end)
-    events.listen(events.FALL, function(id)
-        if id == beings.heroId and place.guardian() then server.ask("loseToGuardian") end
+    events.listen(events.VICTORY, function() server.request("defeatGuardian") end)
+    events.listen(events.VICTORY_SHOWN, function() server.request("seeGuardianFall") end)
+    events.listen(events.ENTITY_DEFEATED, function(id)
+        if id == entities.heroId and place.findGuardian() then server.request("loseToGuardian") end
     end)
 end

@@ -20,7 +20,7 @@ function assets.load(path, class)
         missing = nil
         local asset = Kestrun.KxLuaHelper.LoadResource(path, class, true, own)
         if asset then return asset end
-    until isOwn(missing) or routines.event({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, PATIENCE, isOwn)
+    until isOwn(missing) or routines.waitForEvent({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, PATIENCE, isOwn)
     return Kestrun.KxLuaHelper.LoadResource(path, class)
 end
 

@@ -11,7 +11,7 @@ local LINE = 1.5
 local caption = {}
 
 -- Nothing yet, above somebody by his id, or for 0 wherever it is put. What the client calls "name" and "mark" it keeps readable.
-function caption.hang(kind, id)
+function caption.create(kind, id)
     local words = wrapper.CreateEntityHudMesh(kind, id, TEXT, Engine.TextAlign.LowerCenter)
     -- They may have hung beside somebody else before.
     wrapper.SetHudMeshAnchorOffset(words, 0, 0)
@@ -19,10 +19,10 @@ function caption.hang(kind, id)
 end
 
 -- With letters of a size, so high above him, both in units of the design: as large as the window's size and shape want it.
-function caption.write(words, text, color, size, above)
-    local scale = design.scale()
+function caption.setText(words, text, color, size, above)
+    local scale = design.getWorldScale()
     wrapper.SetTextMeshProperties(words, text, color, Kestrun.KxLuaHelper.LoadResource(FACE, Engine.Font),
-        math.floor(design.letters(size) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
+        math.floor(design.getFontSize(size) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
     wrapper.SetHudMeshPixelOffset(words, 0, above * scale)
 end
 

@@ -45,12 +45,12 @@ local function choose(all)
 end
 
 -- Each with id, name, state ("smooth", "busy", "full" or "closed") and the addresses of its two doors.
-function central.servers()
+function central.getServers()
     return choose(read("server.json"))
 end
 
 -- Within a routine: the same as of this moment, or nil when the central server doesn't answer.
-function central.newServers()
+function central.fetchServers()
     local platform = Kestrun.KxLuaPlatform
     local text = http.get(("%sstatic/server/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey()))
     local all = text and decode(text, "server.json")
@@ -66,7 +66,7 @@ function central.hasUpdate()
 end
 
 -- With title and text, or nil.
-function central.notice()
+function central.getNotice()
     local notice = read("notice.json")
     return type(notice.text) == "table" and type(notice.title) == "table" and notice or nil
 end

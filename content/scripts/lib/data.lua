@@ -23,7 +23,7 @@ end
 function data.raise(kind)
     local told = record
     record, spare = spare or {}, nil
-    for _, listener in ipairs(listeners[kind] or {}) do events.guard(listener, told) end
+    for _, listener in ipairs(listeners[kind] or {}) do events.tryCall(listener, told) end
     record, spare = told, record
 end
 

@@ -7,7 +7,7 @@ local HIGH, WIDE, NARROW = 640, 1136, 860
 -- Smaller letters than of so many pixels can't be read, and by so much they can grow where they stand.
 local READABLE, GROWTH = 12, 1.5
 
-local design = { HIGH = HIGH }
+local design = { HEIGHT = HIGH }
 local screenWide, screenHigh, shape, wide
 
 -- Takes the game's size and shape; false while they are the same.
@@ -22,17 +22,17 @@ end
 look()
 
 -- Of a canvas.
-function design.fit(canvas) canvas:GetComponent(Engine.CanvasScaler).DesignSize = Engine.Vector2(wide, HIGH) end
+function design.fitCanvas(canvas) canvas:GetComponent(Engine.CanvasScaler).DesignSize = Engine.Vector2(wide, HIGH) end
 
 -- By how much more than the client does one has to enlarge what hangs in the world to make it as large as in windows.
-function design.scale() return WIDE / wide end
+function design.getWorldScale() return WIDE / wide end
 
 -- How much room windows have from side to side.
-function design.width() return math.max(wide, HIGH * shape) end
+function design.getWidth() return math.max(wide, HIGH * shape) end
 
 -- The size of letters that are small by nature: larger in a small window, where nobody could read them.
-function design.letters(size)
-    return math.floor(math.max(size, math.min(READABLE * design.width() / math.max(screenWide, 1), size * GROWTH)) + 0.5)
+function design.getFontSize(size)
+    return math.floor(math.max(size, math.min(READABLE * design.getWidth() / math.max(screenWide, 1), size * GROWTH)) + 0.5)
 end
 
 -- Each frame.

@@ -12,13 +12,13 @@ local events = {
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
     RESOURCE_MISSING = 44,
-    BEING_CAME = 51,
-    BEING_WENT = 53,
+    ENTITY_ADDED = 51,
+    ENTITY_REMOVED = 53,
     DAMAGE = 54,
-    WAY_ANSWERED = 63,
+    PATH_RESULT = 63,
     STOP_MIND = 100,
-    NAMES = 104,
-    QUALITY = 105,
+    NAMES_CHANGED = 104,
+    QUALITY_CHANGED = 105,
     TRIAL_CAMERA = 106,
     SCENE_CHANGE = 119,
     WAIT_CIRCLE = 120,
@@ -26,19 +26,19 @@ local events = {
     DRAG = 128,
     -- The module "beings" tells this: somebody has lost all his life. The client's own word for it (64) comes with the blow that
     -- is to kill him, which may yet miss.
-    FALL = "fall",
+    ENTITY_DEFEATED = "fall",
     -- And this: somebody who had fallen lives again.
-    RISE = "rise",
+    ENTITY_REVIVED = "rise",
     -- And this: the player's hero isn't there any more. He goes elsewhere, or his connection is lost, and what he was about is over.
-    PARTED = "parted",
+    HERO_REMOVED = "parted",
     -- The module "curtain" tells this: the player is about to see the place where his hero stands.
-    ARRIVAL = "arrival",
+    SCENE_SHOWN = "arrival",
     -- The fight in the hollow tells this when the hero has won it, with his foe.
     VICTORY = "victory",
     -- And this when the player has seen how that one fell, with what is left of him.
-    PEACE = "peace",
+    VICTORY_SHOWN = "peace",
     -- The module "play.feast" tells this: the player's hero has a feast. With it come the large letters, and the line after them.
-    FEAST = "feast",
+    CELEBRATION = "feast",
     -- The module "play.quest" tells this: the player's hero has come to the end of the story.
     STORY_ENDED = "story ended",
     -- The module "design" tells this: the game has another size or shape, and texts may have, too.
@@ -53,7 +53,7 @@ local function report(problem)
 end
 
 -- Calls something whose failure mustn't stop what comes after it. False when it has failed.
-function events.guard(work, ...) return (xpcall(work, report, ...)) end
+function events.tryCall(work, ...) return (xpcall(work, report, ...)) end
 
 function events.listen(id, listener)
     local list = table.move(listeners[id] or {}, 1, #(listeners[id] or {}), 1, {})
@@ -61,7 +61,7 @@ function events.listen(id, listener)
     listeners[id] = list
 end
 
-function events.forget(id, listener)
+function events.removeListener(id, listener)
     local left = {}
     for _, other in ipairs(listeners[id] or {}) do
         if other ~= listener then left[#left + 1] = other end
@@ -72,7 +72,7 @@ end
 -- False when a listener has failed. The others have heard of it all the same.
 function events.raise(id, ...)
     local fine = true
-    for _, listener in ipairs(listeners[id] or {}) do fine = events.guard(listener, ...) and fine end
+    for _, listener in ipairs(listeners[id] or {}) do fine = events.tryCall(listener, ...) and fine end
     return fine
 end
 

@@ -1,6 +1,6 @@
 -- What clothes, weapons and horses are good for: for the rules of who plays alone, and in the player's words. All figures come from the
 -- table "magical_list", which the server reads, too.
-local looks = require("looks")
+local outfits = require("outfits")
 local tables = require("tables")
 local texts = require("texts")
 
@@ -14,21 +14,21 @@ local gear = {
 }
 
 -- What all that the hero wears adds, by the name of a column.
-function gear.sum(column)
+function gear.getTotal(column)
     local sum = 0
-    for _, item in ipairs(looks.worn()) do sum = sum + tables.row("magical_list", item)[column] end
+    for _, item in ipairs(outfits.getWornItems()) do sum = sum + tables.row("magical_list", item)[column] end
     return sum
 end
 
 -- What he wears at a place; nil for nothing.
-function gear.at(place)
-    for _, item in ipairs(looks.worn()) do
+function gear.findItem(place)
+    for _, item in ipairs(outfits.getWornItems()) do
         if tables.row("magical_list", item).showType == place then return item end
     end
 end
 
 -- In words, what something adds, or how much more than another thing; empty for nothing.
-function gear.describe(item, other)
+function gear.describeItem(item, other)
     local row, words = tables.row("magical_list", item), {}
     if row.showType == gear.HORSE then return texts.gains.haste:format(math.floor(HASTE * PERCENT + 0.5)) end
     for _, column in ipairs(COLUMNS) do
@@ -39,8 +39,8 @@ function gear.describe(item, other)
 end
 
 -- What the hero gains by something in place of what he wears there now; empty for what he can't wear.
-function gear.compare(item)
-    return looks.fits(item) and gear.describe(item, gear.at(tables.row("magical_list", item).showType)) or ""
+function gear.describeGain(item)
+    return outfits.canWear(item) and gear.describeItem(item, gear.findItem(tables.row("magical_list", item).showType)) or ""
 end
 
 return gear

@@ -8,7 +8,7 @@ local ground = {}
 local layers = 1 << Engine.Layers.IndexOf("GroundNormal")
 
 -- How high it is there; nil beyond its end.
-function ground.height(x, y, z)
+function ground.getHeight(x, y, z)
     local way = Engine.Physics.Reach(Engine.Ray(Engine.Vector3(x, y + ABOVE, z), DOWN), FARTHEST, layers)
     return way < math.huge and y + ABOVE - way or nil
 end

@@ -1,8 +1,8 @@
 -- The player's heroes. The server knows them; those of a player who plays alone stand among the preferences.
 local events = require("events")
 local levels = require("levels")
-local looks = require("looks")
-local saved = require("saved")
+local outfits = require("outfits")
+local savedLists = require("savedLists")
 
 local ALONE = "heroes_alone"
 -- And with the name of one of them, what he has gained by defeating beasts, and what he wears.
@@ -19,18 +19,18 @@ local wrapper = Kestrun.KxLuaWrapper
 local heroes = {}
 
 -- In the order in which they were made, each with name, prof, level, and what he wears by the rows of "magical_list".
-function heroes.all()
+function heroes.getAll()
     local all = {}
     if not Kestrun.GlobalConstant.IS_NETWORK then
-        for place, hero in ipairs(saved.get(ALONE)) do
-            local level = levels.at(prefs.GetInt(EXPERIENCE .. hero.name))
-            all[place] = { name = hero.name, prof = hero.prof, level = level, worn = saved.get(WORN .. hero.name) }
+        for place, hero in ipairs(savedLists.get(ALONE)) do
+            local level = levels.getLevel(prefs.GetInt(EXPERIENCE .. hero.name))
+            all[place] = { name = hero.name, prof = hero.prof, level = level, worn = savedLists.get(WORN .. hero.name) }
         end
         return all
     end
     for place = 0, wrapper.GetPlayerBriefsCount() - 1 do
         local hero = wrapper.GetPlayerBrief(place)
-        all[place + 1] = { name = hero.name, prof = hero.prof, level = hero.level, worn = looks.list(hero.magicalList) }
+        all[place + 1] = { name = hero.name, prof = hero.prof, level = hero.level, worn = outfits.toList(hero.magicalList) }
     end
     return all
 end
@@ -41,14 +41,14 @@ local function find(all, name)
     end
 end
 
-function heroes.has(name) return find(heroes.all(), name) ~= nil end
+function heroes.exists(name) return find(heroes.getAll(), name) ~= nil end
 
 local function connection() return Kestrun.KxLuaHelper.GetConnectParam() end
 
 local function lastKey() return LAST .. (Kestrun.GlobalConstant.IS_NETWORK and connection().user or "") end
 
 -- The one of them with whom the player was in the game last. Nobody knows that of those from elsewhere: then it's the newest one.
-function heroes.last(all) return find(all, prefs.GetText(lastKey())) or all[#all] end
+function heroes.findLastPlayed(all) return find(all, prefs.GetText(lastKey())) or all[#all] end
 
 local function remember(name) prefs.Set(lastKey(), name) end
 
@@ -65,9 +65,9 @@ local function change(last, own)
 end
 
 -- He goes into the valley. A server makes a new one by itself, and knows where everybody was.
-function heroes.enter(name, prof)
+function heroes.select(name, prof)
     if Kestrun.GlobalConstant.IS_NETWORK then return end
-    local all = saved.get(ALONE)
+    local all = savedLists.get(ALONE)
     local own = find(all, name)
     if not own then
         own = { name = name, prof = prof }
@@ -75,15 +75,15 @@ function heroes.enter(name, prof)
     end
     local last = find(all, prefs.GetText(lastKey()))
     if own ~= last then change(last, own) end
-    saved.set(ALONE, all)
+    savedLists.set(ALONE, all)
     remember(name)
-    Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.at(prefs.GetInt(EXPERIENCE .. name))))
+    Kestrun.ConfigHelper.GetParamConfig():SetValue(LEVEL, tostring(levels.getLevel(prefs.GetInt(EXPERIENCE .. name))))
 end
 
 local function key() return EXPERIENCE .. connection().rolename end
 
 -- That of the one who plays, while he does so alone.
-function heroes.experience() return prefs.GetInt(key()) end
-function heroes.learn(experience) prefs.Set(key(), experience) end
+function heroes.getExperience() return prefs.GetInt(key()) end
+function heroes.setExperience(experience) prefs.Set(key(), experience) end
 
 return heroes

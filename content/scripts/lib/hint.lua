@@ -1,7 +1,7 @@
 -- Lines that pass by themselves. What the player has to read stays until he has, and the next such line waits for that. A lesser
 -- one gives way: to any other, and to the edge of the game while something more important stands here. That is also the head of whoever
 -- guards the place, once he has got up.
-local beings = require("beings")
+local entities = require("entities")
 local design = require("design")
 local events = require("events")
 local messages = require("messages")
@@ -43,8 +43,8 @@ end
 
 -- A click on it isn't meant for the world behind it, but may be for a window.
 function Hint:cover()
-    while not place.guard.isUp do
-        self.group.BlocksPointer = beings.hero() ~= nil and window.isFree()
+    while not place.guardianState.isUp do
+        self.group.BlocksPointer = entities.getHero() ~= nil and window.isBaseOnTop()
         routines.wait()
     end
     table.insert(waiting, 1, self.text)
@@ -56,7 +56,7 @@ end
 -- As large as the text wants it.
 function Hint:settle()
     local lines = self:part("panel/text", Engine.Text)
-    local wide = math.min(lines.PreferredWidth + MARGINS, WIDEST, design.width() - OTHERS)
+    local wide = math.min(lines.PreferredWidth + MARGINS, WIDEST, design.getWidth() - OTHERS)
     self.root.SizeDelta = Engine.Vector2(wide, self.least)
     -- How high they are depends on how wide they may be.
     self.root.SizeDelta = Engine.Vector2(wide, math.max(self.least, lines.PreferredHeight + BORDER))
@@ -70,7 +70,7 @@ function Hint.goOn()
 end
 
 -- For a window such as the menu, on which no line can lie. What the player hadn't read yet he reads afterwards.
-function hint.rest(rests)
+function hint.setPaused(rests)
     isResting = rests
     if rests and hint.isShown() then
         if shown.isTale then table.insert(waiting, 1, shown.text) end
@@ -84,7 +84,7 @@ local function isTelling() return isResting or hint.isShown() and shown.isTale e
 
 -- At the edge, where he finds it among the messages.
 local function note(text, seconds)
-    if beings.hero() then messages.add(text, seconds) end
+    if entities.getHero() then messages.add(text, seconds) end
 end
 
 local function open(text, isTale)
@@ -100,8 +100,8 @@ local function isTold(text)
 end
 
 -- What the player has to read.
-function hint.tell(text)
-    if place.guard.isUp then
+function hint.showImportant(text)
+    if place.guardianState.isUp then
         note(text)
     elseif not isTelling() then
         open(text, true)
@@ -111,13 +111,13 @@ function hint.tell(text)
 end
 
 -- What answers a press, and is worth little a moment later.
-function hint.show(text)
-    if isTelling() or place.guard.isUp then note(text, reading(text)) else open(text, false) end
+function hint.showBrief(text)
+    if isTelling() or place.guardianState.isUp then note(text, reading(text)) else open(text, false) end
 end
 
 -- Who has fallen wants nothing of what he pressed before.
-events.listen(events.FALL, function(id)
-    if id == beings.heroId and hint.isShown() and not shown.isTale then shown:close() end
+events.listen(events.ENTITY_DEFEATED, function(id)
+    if id == entities.heroId and hint.isShown() and not shown.isTale then shown:close() end
 end)
 
 return hint

@@ -11,7 +11,7 @@ local function ask(patience, send, ...)
     lastId = lastId + 1
     local own = lastId
     send(own, ...)
-    local _, text = routines.event(events.HTTP_RESPONSE, patience, function(id) return id == own end)
+    local _, text = routines.waitForEvent(events.HTTP_RESPONSE, patience, function(id) return id == own end)
     return text
 end
 

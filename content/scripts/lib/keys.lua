@@ -22,7 +22,7 @@ local STEPS = 10
 local WAYS = { { key.D, key.Right }, { key.A, key.Left }, { key.W, key.Up }, { key.S, key.Down } }
 
 -- Whoever plays with his fingers has none.
-local keys = { areMissing = false }
+local keys = { isTouchOnly = false }
 -- By keys' names, what stands on them.
 local signs = {}
 -- The control that was chosen by key, and what shows it.
@@ -117,7 +117,7 @@ end
 local function follow(window, selected)
     window.field = findField(window, selected)
     local isWriting = input.Typed:find("%S")
-    if not window.field or pointer.isPressing() or not IsNull(chosen) and not isWriting then return end
+    if not window.field or pointer.isPressed() or not IsNull(chosen) and not isWriting then return end
     if selected == window.field.SceneObject then return end
     choose(nil)
     window.field:Select()
@@ -128,13 +128,13 @@ local function follow(window, selected)
 end
 
 -- How a key is named to the player: a letter by what stands there on his keyboard, for a French one has a Z where others have a W.
-function keys.sign(name)
+function keys.getLabel(name)
     signs[name] = signs[name] or (name:find("^%u$") and input.GetKeySign(key[name]) or name)
     return signs[name]
 end
 
 -- Whether letters that the player types become a text, in a window or in the client's own.
-function keys.areWriting()
+function keys.isTyping()
     local selected = Engine.EventSystem.Current.Selected
     return Engine.Gui.IsWriting or not IsNull(selected) and selected.ActiveInHierarchy and selected:GetComponent(InputField) ~= nil
 end
@@ -147,7 +147,7 @@ local function isAny(codes, isMeant)
 end
 
 -- Whether the player begins to lead him in this frame.
-function keys.areLeading()
+function keys.isMovePressed()
     for _, codes in ipairs(WAYS) do
         if isAny(codes, input.GetKeyDown) then return true end
     end
@@ -157,14 +157,14 @@ end
 local function isHeld(way) return isAny(WAYS[way], input.GetKey) and 1 or 0 end
 
 -- How far they lead him to the right and up.
-function keys.lead() return isHeld(1) - isHeld(2), isHeld(3) - isHeld(4) end
+function keys.getMoveDirection() return isHeld(1) - isHeld(2), isHeld(3) - isHeld(4) end
 
 -- Each frame.
 function keys.step(window)
     local selected = Engine.EventSystem.Current.Selected
     -- The client itself asks something, above all windows.
     if not IsNull(selected) and not selected.Transform:IsChildOf(window.root.Parent) then return end
-    if not IsNull(chosen) and (pointer.wentDown() or not chosen.Transform:IsChildOf(window.root)) then choose(nil) end
+    if not IsNull(chosen) and (pointer.wasPressed() or not chosen.Transform:IsChildOf(window.root)) then choose(nil) end
     if input.GetKeyDown(key.Tab) then
         goOn(window, (input.GetKey(key.LeftShift) or input.GetKey(key.RightShift)) and -1 or 1)
         return

@@ -6,28 +6,28 @@ local tables = require("tables")
 local BEGINS = {}
 for _, row in ipairs(tables.rows("level_attribute")) do BEGINS[row.level] = row.experience end
 
-local levels = { LAST = 1 }
-while BEGINS[levels.LAST + 1] do levels.LAST = levels.LAST + 1 end
+local levels = { MAX = 1 }
+while BEGINS[levels.MAX + 1] do levels.MAX = levels.MAX + 1 end
 
-function levels.begins(level) return BEGINS[level] end
+function levels.getStart(level) return BEGINS[level] end
 
-function levels.at(experience)
+function levels.getLevel(experience)
     local level = 1
-    while level < levels.LAST and experience >= BEGINS[level + 1] do level = level + 1 end
+    while level < levels.MAX and experience >= BEGINS[level + 1] do level = level + 1 end
     return level
 end
 
 -- How much a level takes altogether; nothing for the last one.
-function levels.length(level)
-    if level >= levels.LAST then return 0 end
+function levels.getLength(level)
+    if level >= levels.MAX then return 0 end
     return BEGINS[level + 1] - BEGINS[level]
 end
 
 -- Which part of the way to the next level he has behind him.
-function levels.part(experience)
-    local level = levels.at(experience)
-    if level == levels.LAST then return 1 end
-    return (experience - BEGINS[level]) / levels.length(level)
+function levels.getProgress(experience)
+    local level = levels.getLevel(experience)
+    if level == levels.MAX then return 1 end
+    return (experience - BEGINS[level]) / levels.getLength(level)
 end
 
 return levels

@@ -25,7 +25,7 @@ local function shorten(list, most)
 end
 
 -- What isn't so any more.
-function messages.forget(about)
+function messages.remove(about)
     for place = #all, 1, -1 do
         if all[place].about == about then table.remove(all, place) end
     end
@@ -33,14 +33,14 @@ function messages.forget(about)
 end
 
 local function put(message)
-    messages.forget(message.about)
+    messages.remove(message.about)
     table.insert(all, message)
     shorten(all, KEPT)
     change()
 end
 
 -- The texts to show: those that are new, or all.
-function messages.list(isAll)
+function messages.getTexts(isAll)
     local shown, lines = {}, {}
     for _, message in ipairs(all) do
         if isAll or not message.isOld then table.insert(shown, message) end
@@ -56,17 +56,17 @@ function messages.add(text, seconds, about)
 end
 
 -- What is worth reading only once for good.
-function messages.once(name, text)
+function messages.addOnce(name, text)
     if Engine.Prefs.Has(TOLD .. name) then return end
     Engine.Prefs.Set(TOLD .. name, 1)
     messages.add(text)
 end
 
 -- What a player has said. Or what one wants to read again beside that, until there is something newer about the same.
-function messages.say(text, about) put({ text = text, ends = now + TALK, isSaid = true, about = about or {} }) end
+function messages.addTalk(text, about) put({ text = text, ends = now + TALK, isSaid = true, about = about or {} }) end
 
 -- For one of the small pictures in the skin's "icons".
-function messages.picture(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
+function messages.getIcon(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
 
 -- Each frame in which the player can read them.
 function messages.step()

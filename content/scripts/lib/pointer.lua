@@ -6,18 +6,18 @@ local pointer = {}
 
 local function finger() return input.TouchCount > 0 and input.GetTouch(0) or nil end
 
-function pointer.wentDown()
+function pointer.wasPressed()
     local touch = finger()
     return input.GetMouseButtonDown(LEFT) or touch ~= nil and touch.Phase == Engine.TouchPhase.Began
 end
 
 -- Whether he presses something, or has let it go in this frame.
-function pointer.isPressing()
+function pointer.isPressed()
     return input.GetMouseButton(LEFT) or input.GetMouseButtonUp(LEFT) or input.TouchCount > 0
 end
 
 -- Where he points, in pixels.
-function pointer.place()
+function pointer.getPosition()
     local touch = finger()
     return touch and touch.Position or input.MousePosition
 end
@@ -26,7 +26,7 @@ end
 function pointer.isOverWindow()
     local touch = finger()
     return Engine.EventSystem.Current:IsPointerOver(touch and touch.Id or MOUSE) or
-        Engine.Gui.Covers(pointer.place())
+        Engine.Gui.Covers(pointer.getPosition())
 end
 
 return pointer

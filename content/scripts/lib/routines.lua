@@ -30,11 +30,11 @@ end
 
 -- Within a routine: goes on with the values of an event that is accepted, or with nothing after so many seconds. Of
 -- several events, given as a list, the first one counts.
-function routines.event(ids, seconds, accepts)
+function routines.waitForEvent(ids, seconds, accepts)
     if type(ids) ~= "table" then ids = { ids } end
     local routine, listen = coroutine.running(), nil
     local function leave()
-        for _, id in ipairs(ids) do events.forget(id, listen) end
+        for _, id in ipairs(ids) do events.removeListener(id, listen) end
     end
     function listen(...)
         -- Whoever was stopped waits for nothing.

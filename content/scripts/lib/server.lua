@@ -37,12 +37,12 @@ local function messages()
 end
 
 local function finish(reply, answered)
-    if answered then events.guard(answered, reply) end
+    if answered then events.tryCall(answered, reply) end
     if (reply.retcode or 0) ~= 0 then events.raise(events.ERROR_CODE, reply.retcode) end
 end
 
 -- The reply's "retcode" is 0 when all went well; otherwise the player is told why.
-function server.ask(request, arguments, answered)
+function server.request(request, arguments, answered)
     local answer = answers[request]
     if answer or not Kestrun.GlobalConstant.IS_NETWORK then
         finish(answer and answer(arguments or {}) or { retcode = NOT_NOW }, answered)
@@ -65,8 +65,8 @@ function server.listen(event, listener)
     table.insert(listeners[event], listener)
 end
 
-function server.tell(event, record)
-    for _, listener in ipairs(listeners[event] or {}) do events.guard(listener, record) end
+function server.raise(event, record)
+    for _, listener in ipairs(listeners[event] or {}) do events.tryCall(listener, record) end
 end
 
 local function nameOf(number)
@@ -84,9 +84,9 @@ end
 
 function Kestrun.KxLuaCore.onPush(number, text)
     local event = nameOf(number)
-    if event then server.tell(event, (core.decode(core.querytype(messages(), event), base64.decode(text)))) end
+    if event then server.raise(event, (core.decode(core.querytype(messages(), event), base64.decode(text)))) end
 end
 
-function server.answer(request, answer) answers[request] = answer end
+function server.handle(request, answer) answers[request] = answer end
 
 return server

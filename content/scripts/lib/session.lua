@@ -9,17 +9,17 @@ local isOpen = false
 function session.begin() isOpen = true end
 
 -- The player wants to go, or has never been in.
-function session.leave() isOpen = false end
+function session.finish() isOpen = false end
 
-function session.toLogin()
-    session.leave()
+function session.returnToLogin()
+    session.finish()
     Kestrun.KxLuaHelper.Relogin()
 end
 
 -- Ends the session, and goes on to the heroes in the next one.
-function session.toHeroes()
+function session.returnToHeroes()
     prefs.Set(TO_HEROES, 1)
-    session.toLogin()
+    session.returnToLogin()
 end
 
 -- The scripts end. Who was still logged in has been thrown out.
@@ -34,12 +34,12 @@ local function take(mark)
 end
 
 -- True once after a session that ended by itself.
-function session.wasLost() return take(LOST) end
+function session.takeWasLost() return take(LOST) end
 
 -- A test case waits for the hero, so the player goes on with what he had last, or with new things.
-function session.hurries() return Kestrun.GlobalConstant.START_CASE ~= "" end
+function session.isTestCase() return Kestrun.GlobalConstant.START_CASE ~= "" end
 
 -- True once for a player who only wants to see his heroes again.
-function session.goesToHeroes() return take(TO_HEROES) end
+function session.takeReturnToHeroes() return take(TO_HEROES) end
 
 return session

@@ -16,7 +16,7 @@ local function showShadows(quality)
     if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW end
 end
 
-events.listen(events.QUALITY, showShadows)
+events.listen(events.QUALITY_CHANGED, showShadows)
 
 local function tell(number)
     return function(value) Kestrun.KxLuaWrapper.UpdateSetting(number, value) end
@@ -63,7 +63,7 @@ local rows = {
         default = 1,
         apply = function(value)
             Kestrun.KxLuaWrapper.UpdateSetting(SHOW_NAMES, value)
-            events.raise(events.NAMES, value)
+            events.raise(events.NAMES_CHANGED, value)
         end,
         now = ask("CanShowTittle"),
         -- While the client lowers that, only strangers lose theirs.
@@ -85,7 +85,7 @@ local function held(row) return row.key .. "_held" end
 local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
 
 -- What counts at the moment of one that others change, too; nil for those that only the player does.
-function settings.now(name)
+function settings.getCurrent(name)
     local row = rows[name]
     return row.now and row.now()
 end
@@ -93,7 +93,7 @@ end
 function settings.get(name)
     local row = rows[name]
     local isPartly = row.isPartly and row.isPartly() and settings.isLowered(name)
-    return not isPartly and settings.now(name) or chosen(row)
+    return not isPartly and settings.getCurrent(name) or chosen(row)
 end
 
 function settings.set(name, value)
@@ -114,7 +114,7 @@ function settings.isLowered(name)
 end
 
 -- What the player has changed stays as he wants it, however slow that is, and also the next time he plays.
-function settings.hold()
+function settings.keepChosen()
     for _, row in pairs(rows) do
         local value = row.key and row.now and Engine.Prefs.GetInt(held(row), row.now())
         if value and value ~= row.now() then
@@ -125,7 +125,7 @@ function settings.hold()
 end
 
 -- Shows all that the player has chosen again. False when that is so already.
-function settings.restore()
+function settings.restoreAll()
     local isAny = false
     for name, row in pairs(rows) do
         if settings.isLowered(name) then
@@ -137,7 +137,7 @@ function settings.restore()
 end
 
 -- Each scene has a sun of its own, and the client sets its frame rate when it starts.
-function settings.apply()
+function settings.applyAll()
     for _, row in pairs(rows) do
         if row.key then row.apply(chosen(row)) end
     end

@@ -22,7 +22,7 @@ function skills.get(id)
 end
 
 -- Those of a calling's heroes, by their keys.
-function skills.ofHeroes(calling)
+function skills.getHeroSkills(calling)
     if not ofCallings[calling] then
         local row = tables.row("player", calling)
         local all = { skills.get(row.normalSkillId) }

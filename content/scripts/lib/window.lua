@@ -36,7 +36,7 @@ local function findLayer(name)
     if not canvas then
         canvas = Engine.SceneObject(name, Engine.Canvas, Engine.CanvasScaler)
         canvas:GetComponent(Engine.Canvas).Order = ORDERS[name]
-        design.fit(canvas)
+        design.fitCanvas(canvas)
         Engine.EngineObject.Persist(canvas)
         -- Windows want to know how much room there is.
         Engine.Canvas.UpdateAll()
@@ -78,7 +78,7 @@ local function keepReadable(opened)
     local all = panel and collectTexts(panel, {}) or {}
     local function settle()
         for _, one in ipairs(all) do
-            local text, size = one.text, design.letters(one.size)
+            local text, size = one.text, design.getFontSize(one.size)
             if not IsNull(text) then
                 text.FontSize = size
                 if not one.isFree then text.BestFit, text.MinSize = size > one.size, one.size end
@@ -146,7 +146,7 @@ end
 
 function window:close()
     if not self.object then return end
-    for _, ending in ipairs(self.endings) do events.guard(ending) end
+    for _, ending in ipairs(self.endings) do events.tryCall(ending) end
     local isTop = stack[#stack] == self
     for place, other in ipairs(stack) do
         if other == self then table.remove(stack, place) end
@@ -167,7 +167,7 @@ end
 function window.isOpen() return #stack > 0 end
 
 -- Whether nothing lies over the lowest one.
-function window.isFree() return #stack == 1 end
+function window.isBaseOnTop() return #stack == 1 end
 
 -- None of them is uncovered for the last moment.
 function window.closeAll()
@@ -214,7 +214,7 @@ end
 -- Listens to an event of the client.
 function window:on(id, listener)
     events.listen(id, listener)
-    self:atEnd(function() events.forget(id, listener) end)
+    self:atEnd(function() events.removeListener(id, listener) end)
 end
 
 -- Runs work that may wait. It may also close the window.
@@ -259,7 +259,7 @@ end
 events.listen(events.RESIZED, function()
     for name in pairs(ORDERS) do
         local canvas = Engine.SceneObject.Find(name)
-        if canvas then design.fit(canvas) end
+        if canvas then design.fitCanvas(canvas) end
     end
 end)
 

@@ -1,5 +1,5 @@
 -- Who draws a bow keeps it on whom he means until the arrow flies.
-local beings = require("beings")
+local entities = require("entities")
 local routines = require("routines")
 local tables = require("tables")
 
@@ -12,15 +12,15 @@ local function drawing(own, skill)
 end
 
 -- As the skill begins.
-return function(skill, being)
-    local own = beings.hero()
+return function(skill, entity)
+    local own = entities.getHero()
     local start, seconds = Engine.Time.ExactNow, drawing(own, skill)
     if seconds == 0 then return end
     routines.start(function()
         while Engine.Time.ExactNow - start < seconds do
             routines.wait()
-            if own.state ~= beings.STRIKES or beings.all[being.id] ~= being then return end
-            Kestrun.KxLuaWrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
+            if own.state ~= entities.ATTACKING or entities.all[entity.id] ~= entity then return end
+            Kestrun.KxLuaWrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, false, 0)
         end
     end)
 end

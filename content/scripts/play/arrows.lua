@@ -1,10 +1,10 @@
 -- Arrows before the hero's feet lead him to a place, by the way that he can walk, or by a kite.
-local beings = require("beings")
+local entities = require("entities")
 local camera = require("play.camera")
 local ground = require("ground")
 local kites = require("play.kites")
 local routines = require("routines")
-local ways = require("ways")
+local paths = require("paths")
 local window = require("window")
 
 -- The effects: before his feet, and beside them at his left and right, where he would hide them from the player.
@@ -26,8 +26,8 @@ local function choose(own, place)
 end
 
 local function show(own, goal)
-    local place = ways.along(own, kites.towards(own, goal), AHEAD)
-    local height = ground.height(place.x, own.y, place.z) or own.y
+    local place = paths.findPointAlong(own, kites.towards(own, goal), AHEAD)
+    local height = ground.getHeight(place.x, own.y, place.z) or own.y
     Kestrun.KxLuaWrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
 end
 
@@ -35,8 +35,8 @@ end
 -- story, goes nowhere meanwhile.
 function arrows.lead(isNeeded, find)
     while isNeeded() do
-        local own = beings.hero()
-        local goal = own and window.isFree() and not beings.isFallen(own) and find(own)
+        local own = entities.getHero()
+        local goal = own and window.isBaseOnTop() and not entities.isDefeated(own) and find(own)
         if goal then show(own, goal) end
         routines.wait(PAUSE)
     end

@@ -1,5 +1,5 @@
 -- The hero bends down for something or somebody, and stands up again a moment later.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local events = require("events")
 local press = require("play.press")
@@ -17,40 +17,40 @@ local bending = { TURN = TURN }
 -- For whom he does; nil while he stands.
 local whom
 
-local function stand() wrapper.OnUpdateCollectState(beings.heroId, false) end
+local function stand() wrapper.OnUpdateCollectState(entities.heroId, false) end
 
 function bending.whom() return whom end
 
 -- The server hears a request about it, and what comes of that tells everybody. When it refuses, he stands at once.
-function bending.to(being, request)
-    local own = beings.hero()
+function bending.to(entity, request)
+    local own = entities.getHero()
     press.make({
         from = press.STANDING,
         try = function()
             riding.getOff(own)
-            wrapper.FaceToPoint(own.id, being.x, own.y, being.z, true, TURN)
+            wrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, true, TURN)
             wrapper.OnUpdateCollectState(own.id, true)
         end,
-        shows = function() return own.state == beings.BENDS end,
+        shows = function() return own.state == entities.GATHERING end,
         undo = stand,
         begun = function()
-            whom = being
-            server.ask(request, { eid = being.id }, function(reply)
-                if reply.retcode ~= 0 and whom == being then stand() end
+            whom = entity
+            server.request(request, { eid = entity.id }, function(reply)
+                if reply.retcode ~= 0 and whom == entity then stand() end
             end)
             routines.start(function()
                 routines.wait(TIME)
-                if whom == being then stand() end
+                if whom == entity then stand() end
             end)
         end,
     })
 end
 
 -- He isn't there any more to stand up.
-events.listen(events.PARTED, function() whom = nil end)
+events.listen(events.HERO_REMOVED, function() whom = nil end)
 
 data.listen(data.HERO, function(record)
-    if record.state and record.state ~= beings.BENDS then whom = nil end
+    if record.state and record.state ~= entities.GATHERING then whom = nil end
 end)
 
 return bending

@@ -35,7 +35,7 @@ function blessings.touch(stone)
         from = press.STANDING,
         try = function(own)
             wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
-            server.ask("touch", { eid = stone.id }, function(reply)
+            server.request("touch", { eid = stone.id }, function(reply)
                 if reply.retcode == 0 then sounds.play("blessing") end
             end)
         end,
@@ -63,7 +63,7 @@ local function explain(blessing)
         routines.wait(BEGINS)
         words = words:format(measure())
         -- A stone gives it in place of what the last one gave.
-        messages.add(texts.blessed:format(messages.picture(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
+        messages.add(texts.blessed:format(messages.getIcon(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
     end)
 end
 
@@ -83,6 +83,6 @@ data.listen(data.HERO_BUFFS, function(record)
 end)
 
 -- He leaves them behind.
-events.listen(events.PARTED, forget)
+events.listen(events.HERO_REMOVED, forget)
 
 return blessings

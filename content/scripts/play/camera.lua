@@ -1,5 +1,5 @@
 -- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local events = require("events")
 local deeds = require("play.hero")
@@ -9,7 +9,7 @@ local peek = require("camera.peek")
 local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
-local sight = require("sight")
+local visibility = require("visibility")
 local tables = require("tables")
 local talk = require("camera.talk")
 
@@ -171,12 +171,12 @@ end
 
 -- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
 local function update()
-    local hero = beings.hero()
+    local hero = entities.getHero()
     if not hero or not before.x or isFilming then return end
     for name, speed in pairs(SPEEDS) do
         now[name] = approach(before[name], wanted[name], name == "room" and wanted.room > before.room and BACK or speed)
     end
-    if beings.distance(last, hero) > LEAP then
+    if entities.getDistance(last, hero) > LEAP then
         now.x, now.y, now.z = hero.x, hero.y, hero.z
     else
         now.x = follow(before.x, last.x, hero.x, WALK)
@@ -202,17 +202,17 @@ end
 
 -- Turns towards whom the hero fights.
 local function watch(hero, foe)
-    local away = beings.distance(hero, foe)
-    local isNear = away < FOE.touch and not beings.isFallen(hero)
+    local away = entities.getDistance(hero, foe)
+    local isNear = away < FOE.touch and not entities.isDefeated(hero)
     if Engine.Time.RealNow < turned + FOE.patience or isNear then return end
-    local off, beside, most = beings.beside(hero, foe, wanted.yaw), findMost(away), FOE.pace * Engine.Time.RealDelta
+    local off, beside, most = entities.getAngle(hero, foe, wanted.yaw), findMost(away), FOE.pace * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-beside, math.min(off, beside)), most))
     if math.abs(off) <= beside then lost = nil end
 end
 
 local function rideAlong(hero)
-    local rider = beings.isGuest(hero) and beings.all[hero.driverId]
-    local isKept = rider and (Engine.Time.RealNow < turned + GUEST.patience or rider.state ~= beings.RUNS)
+    local rider = entities.isPassenger(hero) and entities.all[hero.driverId]
+    local isKept = rider and (Engine.Time.RealNow < turned + GUEST.patience or rider.state ~= entities.RUNNING)
     looksAround = looksAround and isKept
     if not rider or looksAround then return end
     local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, 1), Kestrun.KxLuaWrapper.GetRoleRotation(rider.id))
@@ -221,8 +221,8 @@ local function rideAlong(hero)
     wanted.yaw = wanted.yaw + math.max(-most, math.min(off * (1 - math.exp(-GUEST.speed * Engine.Time.RealDelta)), most))
 end
 
-local function isSeen(being)
-    local x, y = sight.find(being)
+local function isSeen(entity)
+    local x, y = visibility.getScreenPosition(entity)
     return x ~= nil and math.abs(x - 0.5) < 0.5 - FOE.edge and y > FOE.edge
 end
 
@@ -252,17 +252,17 @@ local function lookAhead(hero)
 end
 
 -- At once, also after a story.
-function camera.lookAhead() lookAhead(beings.hero()) end
+function camera.lookAhead() lookAhead(entities.getHero()) end
 
 -- Each frame, with the foe whom the hero fights, if there is one.
 function camera.step(struck)
-    local hero = beings.hero()
+    local hero = entities.getHero()
     if not hero then return end
-    local isFallen = beings.isFallen(hero)
+    local isFallen = entities.isDefeated(hero)
     if wasFallen and not isFallen then lookAhead(hero) end
     wasFallen = isFallen
     -- It still stands there, and would soon hide whom it has struck down.
-    local foe = place.foe() or isFallen and place.guardian() or nil
+    local foe = place.findFightingGuardian() or isFallen and place.findGuardian() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
     if wanted.meeting == LINGERING and (not press.STANDING[hero.state] or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
@@ -300,11 +300,11 @@ end
 
 -- Both the hero and somebody with whom he speaks; nil ends that. It goes on looking that way, or whoever walks off wouldn't know
 -- where to.
-function camera.meet(being)
-    wanted.meeting = being and 1 or 0
-    if being then
-        partner = being
-        wanted.aside = talk.findTurn(wanted.yaw, beings.hero(), being)
+function camera.meet(entity)
+    wanted.meeting = entity and 1 or 0
+    if entity then
+        partner = entity
+        wanted.aside = talk.findTurn(wanted.yaw, entities.getHero(), entity)
         return
     end
     wanted.yaw, now.yaw = wanted.yaw + now.aside, now.yaw + now.aside
@@ -330,7 +330,7 @@ end
 function camera.film(x, y, z, to)
     isFilming = true
     now.nudge = approach(now.nudge, 0, SPEEDS.nudge)
-    show(x, y, z, math.atan(to.x - x, to.z - z), math.atan(y - to.y, beings.distance({ x = x, z = z }, to)) + swing())
+    show(x, y, z, math.atan(to.x - x, to.z - z), math.atan(y - to.y, entities.getDistance({ x = x, z = z }, to)) + swing())
 end
 
 function camera.follow() isFilming = false end
@@ -342,14 +342,14 @@ function camera.direction(right, up)
 end
 
 data.listen(data.POSITION, function(record)
-    if record.id == beings.heroId then update() end
+    if record.id == entities.heroId then update() end
 end)
 
 -- A new place is first seen from afar, in the direction that its own camera has.
 events.listen(events.SCENE_OPENED, function(x, y, z)
     local angles = Engine.Camera.Main.Transform.LocalEulerAngles
     ahead.yaw, ahead.pitch = angles.Y, angles.X
-    farthest = place.farthest()
+    farthest = place.getMaxCameraDistance()
     wanted, now = view(angles.Y, angles.X, USUAL), view(angles.Y, angles.X + 12, farthest)
     now.x, now.y, now.z = x, y, z
     last = { x = x, y = y, z = z }

@@ -10,9 +10,9 @@ server.listen("Went", function(told)
         messages.add(texts.stays:format(texts.short(guest)))
     elseif guest == own and texts.leaves[told.place] then
         -- He has sat behind her, and stands there all of a sudden.
-        hint.tell(texts.leaves[told.place]:format(name))
+        hint.showImportant(texts.leaves[told.place]:format(name))
     elseif texts.went[told.place] then
-        messages.say(texts.went[told.place]:format(name), "went " .. name)
+        messages.addTalk(texts.went[told.place]:format(name), "went " .. name)
     end
 end)
 

@@ -1,10 +1,10 @@
 -- Keys and mouse over the open game. Each press is answered in its frame, but for what the player presses before he sees the place:
 -- that does nothing, then or later. Only keys that still lead the hero count from then on.
-local beings = require("beings")
+local entities = require("entities")
 local camera = require("play.camera")
 local clicks = require("clicks")
 local cue = require("play.cue")
-local curtain = require("curtain")
+local loadingScreen = require("loadingScreen")
 local drag = require("play.drag")
 local errand = require("play.errand")
 local events = require("events")
@@ -35,7 +35,7 @@ local leanX, leanY, isLeaning = 0, 0, false
 -- Degrees: where the hero runs while keys lead him, and where they point.
 local heading, aim
 
-local function isReady() return beings.hero() ~= nil and not curtain.isClosed() end
+local function isReady() return entities.getHero() ~= nil and not loadingScreen.coversScene() end
 
 local function lead(degrees)
     heading = degrees
@@ -77,16 +77,16 @@ end
 
 -- Whether the player leads him anew, and not still.
 local function takesLead()
-    local isNew = isLeaning or keys.areLeading()
+    local isNew = isLeaning or keys.isMovePressed()
     isLeaning = false
     return isNew
 end
 
-local function isBusy() return errand.isOn() or press.isWaiting() or beings.hero().state ~= beings.STANDS end
+local function isBusy() return errand.isOn() or press.isWaiting() or entities.getHero().state ~= entities.STANDING end
 
 local function walk()
     local isNew = takesLead()
-    local right, up = keys.lead()
+    local right, up = keys.getMoveDirection()
     right, up = right + leanX, up + leanY
     if right == 0 and up == 0 then
         stand()
@@ -103,15 +103,15 @@ local function walk()
 end
 
 -- He arrives with the land before him, not the player.
-events.listen(events.BEING_CAME, function(id)
-    if id ~= beings.heroId then return end
+events.listen(events.ENTITY_ADDED, function(id)
+    if id ~= entities.heroId then return end
     heading = nil
     hero.face(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
-local function goTo(being)
-    insist.note(being)
-    errand.to(being)
+local function goTo(entity)
+    insist.note(entity)
+    errand.to(entity)
 end
 
 -- Whose name the player has clicked, where the hero can do something with him.
@@ -121,12 +121,13 @@ local function findOwner(under) return under.named and errand.isFor(under.named)
 -- one is meant; but kites and stones are met in the air beside them, too, and don't come before a name.
 local function findBody(under)
     local owner, eye = findOwner(under), Engine.Camera.Main.Transform.Position
-    for _, being in ipairs(under.beings) do
-        if errand.isFor(being) then
+    for _, entity in ipairs(under.entities) do
+        if errand.isFor(entity) then
             local from = { x = eye.X, z = eye.Z }
-            local isNamed = owner and (being.kind == beings.DOODAD or beings.distance(from, owner) < beings.distance(from, being))
-            if isNamed then being = owner end
-            return target.isFoe(being) and being or insist.foe() or being
+            local isNamed = owner and (entity.kind == entities.DOODAD or
+                entities.getDistance(from, owner) < entities.getDistance(from, entity))
+            if isNamed then entity = owner end
+            return target.isFoe(entity) and entity or insist.foe() or entity
         end
     end
 end
@@ -143,7 +144,7 @@ local function markWay(place) Kestrun.KxLuaWrapper.AddEffectToScene(MARK, place.
 -- The player has clicked what lies there, as the module "clicks" tells it.
 function controls.click(under)
     if not isReady() then return end
-    local meant, gate, seen = findMeant(under), gates.at(under.x, under.y, under.z), under.named or under.beings[1]
+    local meant, gate, seen = findMeant(under), gates.at(under.x, under.y, under.z), under.named or under.entities[1]
     if seen and seen ~= meant then target.look(seen) end
     if meant then return goTo(meant) end
     -- A friend's name leads to her, as her sign does. Who fights means what lies behind it.
@@ -153,7 +154,7 @@ function controls.click(under)
         gates.explain()
     elseif place == under and under.isSky then
         return press.refuse()
-    elseif under.isSky or #under.beings > 0 then
+    elseif under.isSky or #under.entities > 0 then
         markWay(place)
     end
     errand.walkTo(place.x, place.y, place.z)
@@ -162,7 +163,7 @@ end
 
 -- Each frame, also while a window lies beside the game.
 function controls.hearClicks()
-    if pointer.wentDown() and not pointer.isOverWindow() and isReady() then controls.click(clicks.find()) end
+    if pointer.wasPressed() and not pointer.isOverWindow() and isReady() then controls.click(clicks.findTarget()) end
 end
 
 function controls.lean(x, y)
@@ -174,7 +175,7 @@ end
 function controls.press(code)
     local act = ACTIONS[code]
     if not act or not isReady() then return end
-    beings.locateAll()
+    entities.updateAllPositions()
     act()
 end
 

@@ -1,6 +1,6 @@
 -- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
 local advice = require("hollow.advice")
-local beings = require("beings")
+local entities = require("entities")
 local caption = require("caption")
 local errand = require("play.errand")
 local events = require("events")
@@ -11,7 +11,7 @@ local keys = require("keys")
 local meant = require("play.meant")
 local place = require("place")
 local press = require("play.press")
-local sight = require("sight")
+local visibility = require("visibility")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
@@ -22,12 +22,12 @@ local GOLD = Engine.Color(0.98, 0.8, 0.42, 1)
 -- In units of the design: the letters, and how high it hangs above a name, and where there is none.
 local SIZE, ABOVE_NAME, ABOVE = 14, 28, 6
 -- Who has a name there.
-local NAMED = { [beings.NPC] = true, [beings.PLAYER] = true, [beings.DROP] = true }
+local NAMED = { [entities.NPC] = true, [entities.PLAYER] = true, [entities.DROP] = true }
 -- What lies or grows there. Where its name isn't read, the sign has it.
-local THINGS = { [beings.DROP] = true, [beings.PLANT] = true }
+local THINGS = { [entities.DROP] = true, [entities.PLANT] = true }
 -- Who comes and goes all the time, and is never meant.
-local ROAMING = { [beings.MONSTER] = true, [beings.PET] = true, [beings.DEPUTY] = true }
-local BUSY = { [beings.BENDS] = true, [beings.SOARS] = true }
+local ROAMING = { [entities.MONSTER] = true, [entities.PET] = true, [entities.DEPUTY] = true }
+local BUSY = { [entities.GATHERING] = true, [entities.JUMPING] = true }
 -- Of the skills: the one with which he strikes in a fight.
 local FIRST = 1
 -- What is done in the midst of a fight too, by its name in "texts.deeds".
@@ -47,26 +47,26 @@ local function takeDown()
 end
 
 -- Who lies beside the picture has a sign at its edge that says it, unless her name is read.
-local function isHung(being)
-    return not being.kind or not helping.isNeeded(being) or sight.hasAny(being) or wrapper.IsNameRead(being.id)
+local function isHung(entity)
+    return not entity.kind or not helping.isNeeded(entity) or visibility.isPartlyOnScreen(entity) or wrapper.IsNameRead(entity.id)
 end
 
-local function needsName(being) return THINGS[being.kind] and not wrapper.IsNameRead(being.id) end
+local function needsName(entity) return THINGS[entity.kind] and not wrapper.IsNameRead(entity.id) end
 
 local function write()
     hasName = needsName(whom)
     -- Fingers have a button for it.
-    local text = keys.areMissing and texts.deeds[deed] or cue.words(deed)
+    local text = keys.isTouchOnly and texts.deeds[deed] or cue.words(deed)
     if hasName then text = texts.deedTo:format(text, whom.name) end
-    local gain = whom.kind == beings.DROP and gear.compare(whom.row) or ""
+    local gain = whom.kind == entities.DROP and gear.describeGain(whom.row) or ""
     if gain ~= "" then text = texts.gain:format(text, gain) end
-    caption.write(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
+    caption.setText(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
 end
 
 local function hang()
     if not isHung(whom) then return end
     local isGate = not whom.kind
-    sign = caption.hang("mark", isGate and 0 or whom.id)
+    sign = caption.create("mark", isGate and 0 or whom.id)
     if isGate then
         wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z)
     else
@@ -77,7 +77,7 @@ local function hang()
 end
 
 -- As it stands above whom it means.
-function cue.words(name) return texts.deed:format(keys.sign("E"), texts.deeds[name]) end
+function cue.words(name) return texts.deed:format(keys.getLabel("E"), texts.deeds[name]) end
 
 -- It is written anew, in another size or for fingers.
 function cue.renew()
@@ -87,8 +87,8 @@ end
 
 -- Nobody needs it for what he is about already. Who fights may leave that for a friend who has fallen.
 local function isIdle(own)
-    return window.isFree() and (not errand.whom() or errand.foe() and target.isFighting()) and not BUSY[own.state]
-        and not beings.isFallen(own) and not beings.isGuest(own)
+    return window.isBaseOnTop() and (not errand.whom() or errand.foe() and target.isFighting()) and not BUSY[own.state]
+        and not entities.isDefeated(own) and not entities.isPassenger(own)
 end
 
 -- Another number when somebody has moved, come or gone, or the player sees something else: while nothing happens there is nothing to do.
@@ -96,12 +96,12 @@ local function measure(own)
     local eye = Engine.Camera.Main.Transform
     local from, ahead = eye.Position, eye.Forward
     local sum = own.x + 3 * own.z + 5 * ahead.X + 7 * ahead.Z + 19 * from.X + 23 * from.Y + 29 * from.Z + (own.hp or 0)
-        + (target.hasWon() and 11 or 0) + (place.foe() and 13 or 0) + (target.isFighting() and 17 or 0)
+        + (target.hasWon() and 11 or 0) + (place.findFightingGuardian() and 13 or 0) + (target.isFighting() and 17 or 0)
     if whom and needsName(whom) then sum = sum + 31 end
-    for id, being in pairs(beings.all) do
-        if not ROAMING[being.kind] then
-            local state = (being.rideId or 0) + (being.driverId or 0) % 1009 + (being.isDead and 7 or 0)
-            sum = sum + id % 1009 * (1 + being.x + 3 * being.z + state)
+    for id, entity in pairs(entities.all) do
+        if not ROAMING[entity.kind] then
+            local state = (entity.rideId or 0) + (entity.driverId or 0) % 1009 + (entity.isDead and 7 or 0)
+            sum = sum + id % 1009 * (1 + entity.x + 3 * entity.z + state)
         end
     end
     return sum
@@ -115,34 +115,34 @@ function cue.isFor(id) return whom ~= nil and whom.id == id end
 
 -- Gives what he has no need of, where there is nothing else.
 local function look()
-    beings.locateAll()
-    local being, what = meant.byMeeting(gates.all())
+    entities.updateAllPositions()
+    local entity, what = meant.byMeeting(gates.all())
     local isAny = what ~= nil
-    if isAny and (being ~= whom or what ~= deed or isHung(being) ~= (sign ~= nil)) or not isAny and whom then
+    if isAny and (entity ~= whom or what ~= deed or isHung(entity) ~= (sign ~= nil)) or not isAny and whom then
         takeDown()
         if isAny then
-            whom, deed = being, what
+            whom, deed = entity, what
             hang()
         end
     elseif sign and needsName(whom) ~= hasName then
         write()
     end
-    return not isAny and being or nil
+    return not isAny and entity or nil
 end
 
 -- By E. In the midst of a fight, and once he is about to strike somebody, he strikes on, unless a friend needs him; what else he has
 -- begun goes on.
 function cue.meet()
-    local own = beings.hero()
-    if beings.isFallen(own) then return press.refuse() end
-    if own.state == beings.BENDS then return end
+    local own = entities.getHero()
+    if entities.isDefeated(own) then return press.refuse() end
+    if own.state == entities.GATHERING then return end
     if target.isFighting() or errand.foe() then
         if not isIdle(own) or deed ~= HELP then return errand.strike(FIRST) end
     elseif errand.whom() then
         return
     end
     if not isIdle(own) then
-        local rider = beings.isGuest(own) and beings.all[own.driverId]
+        local rider = entities.isPassenger(own) and entities.all[own.driverId]
         return press.refuse(rider and texts.guest:format(rider.name) or nil)
     end
     -- It may have come into sight just now.
@@ -161,7 +161,7 @@ end
 
 -- Each frame.
 function cue.step()
-    local own = beings.hero()
+    local own = entities.getHero()
     local isShown = own ~= nil and isIdle(own)
     if not isShown then
         if whom then takeDown() end
@@ -181,8 +181,8 @@ local function forget(id)
     if whom and whom.id == id then whom, deed, sign, seen = nil, nil, nil, nil end
 end
 
-events.listen(events.BEING_CAME, forget)
-events.listen(events.BEING_WENT, forget)
+events.listen(events.ENTITY_ADDED, forget)
+events.listen(events.ENTITY_REMOVED, forget)
 events.listen(events.RESIZED, cue.renew)
 events.listen(events.SCENE_CHANGE, function() whom, deed, sign = nil, nil, nil end)
 

@@ -1,7 +1,7 @@
 -- The hero's kestrel dives at whomever he strikes, once it has rested. The server sees to that where it knows how he is.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
-local lead = require("lead")
+local ai = require("ai")
 local place = require("place")
 local skills = require("skills")
 local tables = require("tables")
@@ -26,24 +26,24 @@ end
 
 -- Each frame.
 function dives.step()
-    if not own or not prey or not beings.hero() then return end
-    if beings.all[own.id] ~= own then
+    if not own or not prey or not entities.getHero() then return end
+    if entities.all[own.id] ~= own then
         own, prey = nil, nil
     elseif done then
         if now() > done then giveUp() end
-    elseif prey.isDead or beings.all[prey.id] ~= prey or beings.distance(own, beings.hero()) > LEASH then
+    elseif prey.isDead or entities.all[prey.id] ~= prey or entities.getDistance(own, entities.getHero()) > LEASH then
         giveUp()
-    elseif beings.distance(own, prey) > skill.near then
-        lead.walk(own, prey, FLIGHT)
+    elseif entities.getDistance(own, prey) > skill.near then
+        ai.walkTo(own, prey, FLIGHT)
     else
-        lead.strike(own, skill, prey)
+        ai.attack(own, skill, prey)
         done = now() + DIVE
     end
 end
 
-events.listen(events.BEING_CAME, function(id)
-    if beings.all[id].kind ~= beings.PET or not place.isOurs() then return end
-    own, prey, done = beings.all[id], nil, nil
+events.listen(events.ENTITY_ADDED, function(id)
+    if entities.all[id].kind ~= entities.PET or not place.isClientControlled() then return end
+    own, prey, done = entities.all[id], nil, nil
     skill = skills.get(tables.row("pet_base", own.row).normalSkill)
     -- The client dresses it by chance.
     Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
@@ -52,8 +52,8 @@ end)
 events.listen(events.SCENE_CHANGE, function() own, prey = nil, nil end)
 
 events.listen(events.DAMAGE, function(hitter, id)
-    local target = beings.all[id]
-    if hitter ~= beings.heroId or not own or prey or not target or target.isDead or now() < rested then return end
+    local target = entities.all[id]
+    if hitter ~= entities.heroId or not own or prey or not target or target.isDead or now() < rested then return end
     prey = target
     wrapper.RoleFightState(own.id, true)
 end)

@@ -1,7 +1,7 @@
 -- The player looks about by dragging, with the right button or a finger. The scene tells of drags that begin where nothing lies above
 -- it. Names and messages do lie there, and stop clicks; who looks about may begin on them, too.
 local camera = require("play.camera")
-local curtain = require("curtain")
+local loadingScreen = require("loadingScreen")
 local events = require("events")
 local pointer = require("pointer")
 
@@ -13,7 +13,7 @@ local drag = {}
 local last
 
 local function turn(way)
-    if curtain.isClosed() then return end
+    if loadingScreen.coversScene() then return end
     local isTurning = input.GetMouseButton(RIGHT)
     if isTurning and way:Length() > 0 then input.IsTurning = true end
     if isTurning or input.TouchCount > 0 then camera.turn(way.X, way.Y) end

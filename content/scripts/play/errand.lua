@@ -2,7 +2,7 @@
 -- and what follows it by itself. Who wants more presses again, or keeps button or key down.
 local Talk = require("ui.talk")
 local bending = require("play.bending")
-local beings = require("beings")
+local entities = require("entities")
 local blessings = require("play.blessings")
 local events = require("events")
 local helping = require("play.helping")
@@ -14,17 +14,17 @@ local pointer = require("pointer")
 local press = require("play.press")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
-local room = require("room")
+local spacing = require("spacing")
 local settings = require("settings")
 local target = require("play.target")
 local texts = require("texts")
 local things = require("play.things")
-local ways = require("ways")
+local paths = require("paths")
 local window = require("window")
 
 -- Metres from which one talks or picks up, and by which he must have moved for another way to be sought.
 local NEAR, MOVED = 2, 0.5
-local TAKING = { [beings.PLANT] = true, [beings.DROP] = true }
+local TAKING = { [entities.PLANT] = true, [entities.DROP] = true }
 -- Part of a skill's reach from which it is used.
 local REACH = 0.8
 -- Part of the distance from which he acts, at which he stops.
@@ -49,14 +49,14 @@ local talk
 -- Some beasts can't strike, and nor can he in their shape.
 local function reach(key, foe)
     local skill = hero.skill(key)
-    return (skill and skill.reach * REACH or 0) + beings.girth(foe)
+    return (skill and skill.reach * REACH or 0) + entities.getExtraRadius(foe)
 end
 
 -- Where he stands to strike a foe up or down a cliff; nil where he needn't, or can't.
-local function overCliff(being) return target.isFoe(being) and target.overCliff(being, hero.skill(goal.key)) end
+local function overCliff(entity) return target.isFoe(entity) and target.overCliff(entity, hero.skill(goal.key)) end
 
 -- Whether he acts from where he is.
-local function isThere(own, being) return ways.areNear(own, being, goal.near) or overCliff(being) == own end
+local function isThere(own, entity) return paths.isWithinReach(own, entity, goal.near) or overCliff(entity) == own end
 
 local function endTalk()
     if talk then talk:close() end
@@ -66,46 +66,46 @@ end
 function errand.isTalking() return talk ~= nil and talk.object ~= nil end
 
 -- A talk waits until the player has written, or closed what he looks at.
-local function canTalk() return window.isFree() and not keys.areWriting() end
+local function canTalk() return window.isBaseOnTop() and not keys.isTyping() end
 
 -- He may have begun to write while his hero was still coming to rest.
-local function converse(being)
+local function converse(entity)
     if not canTalk() then
-        errand.to(being)
+        errand.to(entity)
         return
     end
     endTalk()
-    talk = Talk:open(being)
-    meant.hear(being)
+    talk = Talk:open(entity)
+    meant.hear(entity)
 end
 
 local function act()
-    local being = goal.being
-    if target.isFoe(being) then
+    local entity = goal.entity
+    if target.isFoe(entity) then
         -- The others rest afterwards. He fights on with the first, each time when a blow is over. A beast's own rests, too: he waits.
         local key = goal.key
-        goal.key, goal.near = FIRST, reach(FIRST, being)
+        goal.key, goal.near = FIRST, reach(FIRST, entity)
         if not hero.canUse(key) then return end
         goal.last, goal.isAgain = key, false
-        if not hero.use(key, being) then goal = nil end
+        if not hero.use(key, entity) then goal = nil end
         return
     end
     goal = nil
-    if helping.isNeeded(being) then helping.begin(being) end
-    if riding.hasSeat(being) then riding.join(being) end
-    if TAKING[being.kind] then things.take(being) end
-    if being.kind == beings.DOODAD and not kites.take(being) then blessings.touch(being) end
-    if being.kind == beings.NPC then press.make({ from = press.STANDING, try = function() converse(being) end }) end
+    if helping.isNeeded(entity) then helping.begin(entity) end
+    if riding.hasSeat(entity) then riding.join(entity) end
+    if TAKING[entity.kind] then things.take(entity) end
+    if entity.kind == entities.DOODAD and not kites.take(entity) then blessings.touch(entity) end
+    if entity.kind == entities.NPC then press.make({ from = press.STANDING, try = function() converse(entity) end }) end
 end
 
 -- A shade has no hands: the window says so.
 local function isShade()
-    local isFallen = beings.isFallen(beings.hero())
+    local isFallen = entities.isDefeated(entities.getHero())
     if isFallen then press.refuse() end
     return isFallen
 end
 
-local function isDown(being) return being.isDead == true end
+local function isDown(entity) return entity.isDead == true end
 
 -- Comes before whatever he was about. Keys by which he is still led wait until he is done.
 local function begin(errands)
@@ -113,55 +113,55 @@ local function begin(errands)
     hero.steer(0, 0)
     press.forget()
     goal, sought = errands, nil
-    goal.isDown = goal.being ~= nil and isDown(goal.being)
+    goal.isDown = goal.entity ~= nil and isDown(goal.entity)
     errand.step()
 end
 
 -- Whether he strikes at somebody already, with the first skill. He goes on then, as soon as a blow is over.
-local function strikeAgain(being)
-    if not goal or goal.being ~= being or goal.last ~= FIRST then return false end
+local function strikeAgain(entity)
+    if not goal or goal.entity ~= entity or goal.last ~= FIRST then return false end
     goal.isAgain = true
     return true
 end
 
-function errand.to(being)
-    if not things.isFree(being) then
-        local owner = beings.all[being.owner]
+function errand.to(entity)
+    if not things.isFree(entity) then
+        local owner = entities.all[entity.owner]
         reasons.tell(owner and texts.theirs:format(owner.name) or texts.notYours)
         return
     end
-    if kites.isBelow(being) then
+    if kites.isBelow(entity) then
         reasons.tell(texts.liftsUp)
         return
     end
-    if being.kind == beings.DROP then target.linger() end
+    if entity.kind == entities.DROP then target.linger() end
     -- It is his in a moment.
-    if bending.whom() == being or isShade() or strikeAgain(being) then return end
-    if not TAKING[being.kind] and being.kind ~= beings.DOODAD and not helping.isNeeded(being) then target.choose(being) end
-    local near = being.kind == beings.NPC and riding.isOn(beings.hero()) and riding.WIDTH / CLOSE or NEAR
-    begin({ being = being, key = FIRST, near = target.isFoe(being) and reach(FIRST, being) or near })
+    if bending.whom() == entity or isShade() or strikeAgain(entity) then return end
+    if not TAKING[entity.kind] and entity.kind ~= entities.DOODAD and not helping.isNeeded(entity) then target.choose(entity) end
+    local near = entity.kind == entities.NPC and riding.isOn(entities.getHero()) and riding.WIDTH / CLOSE or NEAR
+    begin({ entity = entity, key = FIRST, near = target.isFoe(entity) and reach(FIRST, entity) or near })
 end
 
 -- Whether he can do anything with somebody, or reads why he can't. A click on others, such as his squire, or a player who doesn't
 -- offer him a seat, means what lies behind them.
-function errand.isFor(being)
-    local isAny = meant.isAnything(being) or target.isFoe(being) or being.kind == beings.DROP
-    return isAny and (not being.isDead or helping.isNeeded(being))
+function errand.isFor(entity)
+    local isAny = meant.isAnything(entity) or target.isFoe(entity) or entity.kind == entities.DROP
+    return isAny and (not entity.isDead or helping.isNeeded(entity))
 end
 
 -- Whether that one is still there, and as he was: who falls meanwhile, or gets up, is another matter.
-local function isSame(being) return isDown(being) == goal.isDown and beings.all[being.id] == being end
+local function isSame(entity) return isDown(entity) == goal.isDown and entities.all[entity.id] == entity end
 
 -- To whom he goes; nil for nobody.
 function errand.whom()
-    local being = goal and goal.being
-    return being and isSame(being) and being or nil
+    local entity = goal and goal.entity
+    return entity and isSame(entity) and entity or nil
 end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
 function errand.foe()
-    local being = errand.whom()
-    return being and target.isFoe(being) and being or nil
+    local entity = errand.whom()
+    return entity and target.isFoe(entity) and entity or nil
 end
 
 -- The place to which he walks; nil for none.
@@ -189,7 +189,7 @@ function errand.strike(key)
     local isLed, isOver, isAimed = hero.isSteered(), target.hasWon(), isAimer()
     local loot = isOver and not isLed and not isAimed and meant.byStriking()
     if loot then
-        if not goal or goal.being ~= loot then errand.to(loot) end
+        if not goal or goal.entity ~= loot then errand.to(loot) end
         return
     end
     -- What he is about goes on.
@@ -197,19 +197,19 @@ function errand.strike(key)
         press.refuse(not hero.skill(key) and texts.beast or nil)
         return
     end
-    if key == FIRST and errand.foe() and not press.isWaiting() and strikeAgain(goal.being) then return end
+    if key == FIRST and errand.foe() and not press.isWaiting() and strikeAgain(goal.entity) then return end
     if isAimed then return strikeAhead(key) end
     local skill = hero.skill(key)
     local near = isLed and skill.reach or skill.reach * REACH
     local foe, isMet = target.foe(near, not isLed and not isOver, skill)
     if isMet and not isLed then
-        begin({ being = foe, key = key, near = near + beings.girth(foe) })
+        begin({ entity = foe, key = key, near = near + entities.getExtraRadius(foe) })
         return
     end
     goal = nil
-    local own = beings.hero()
+    local own = entities.getHero()
     -- Who rides behind somebody reads that he does.
-    local isIntoAir = key == FIRST and (not riding.isOn(own) or beings.isGuest(own))
+    local isIntoAir = key == FIRST and (not riding.isOn(own) or entities.isPassenger(own))
     if isMet or isIntoAir then hero.use(key, isMet and foe or nil) end
     if isMet then return end
     -- Who strikes the air may not even see anybody.
@@ -242,33 +242,33 @@ function errand.walkTo(x, y, z)
 end
 
 -- Sets out for whom he wants to meet, or says that no way leads there.
-local function go(own, being)
-    sought = { x = being.x, z = being.z }
-    local edge = overCliff(being)
+local function go(own, entity)
+    sought = { x = entity.x, z = entity.z }
+    local edge = overCliff(entity)
     if edge then
-        edge = edge == own and room.near(own) or edge
+        edge = edge == own and spacing.findFreePoint(own) or edge
         if not hero.walkTo(edge.x, edge.y, edge.z) then goal = nil end
         return
     end
-    local last = ways.find(own, being)
-    if not ways.areNear(last, being, goal.near) then
+    local last = paths.findEnd(own, entity)
+    if not paths.isWithinReach(last, entity, goal.near) then
         goal = nil
         hero.stop()
-        reasons.tell(texts.noWay:format(being.name))
+        reasons.tell(texts.noWay:format(entity.name))
         return
     end
     -- Bodies keep apart. What stands between he goes round.
-    local place = room.before(own, being, goal.near * CLOSE)
-    last = ways.find(own, place)
-    if not ways.areNear(last, place, MOVED) or not ways.areNear(last, being, goal.near) then place = being end
+    local place = spacing.findPointBefore(own, entity, goal.near * CLOSE)
+    last = paths.findEnd(own, place)
+    if not paths.isWithinReach(last, place, MOVED) or not paths.isWithinReach(last, entity, goal.near) then place = entity end
     if not hero.walkTo(place.x, place.y, place.z) then goal = nil end
 end
 
 -- He goes on after whatever came in between, as long as that brings him on.
 local function walkOn(own)
     if sought then
-        if own.state ~= beings.STANDS then return end
-        if beings.distance(own, sought) < MOVED or beings.distance(own, ways.find(own, goal.place)) < THERE then
+        if own.state ~= entities.STANDING then return end
+        if entities.getDistance(own, sought) < MOVED or entities.getDistance(own, paths.findEnd(own, goal.place)) < THERE then
             goal = nil
             return
         end
@@ -278,13 +278,13 @@ local function walkOn(own)
 end
 
 -- Whether nobody would see him there, or friends would stand in one another. In a fight nobody steps aside who needn't walk.
-local function mustStep(own, being)
-    if not sought and (being.kind ~= beings.NPC or room.isHidden(own, being)) then return room.isHidden(own, being) end
-    return isThere(own, being) and (goal.steps or 0) < TRIES and room.isTaken(own)
+local function mustStep(own, entity)
+    if not sought and (entity.kind ~= entities.NPC or spacing.isHidden(own, entity)) then return spacing.isHidden(own, entity) end
+    return isThere(own, entity) and (goal.steps or 0) < TRIES and spacing.isTaken(own)
 end
 
 -- Whether the player wants more blows than he has pressed for.
-local function isInsisting() return goal.isAgain or pointer.isPressing() or Engine.Input.GetKey(Engine.Key.D1) end
+local function isInsisting() return goal.isAgain or pointer.isPressed() or Engine.Input.GetKey(Engine.Key.D1) end
 
 -- Whom he strikes has fallen, or gone. If the player has pressed for another blow, he takes what that one has left instead, once he may
 -- leave the last one.
@@ -300,52 +300,52 @@ end
 
 -- Each frame, also while the player writes or looks something up: what he began goes on.
 function errand.step()
-    target.keep(errand.isTalking() and talk.being or errand.whom())
+    target.keep(errand.isTalking() and talk.entity or errand.whom())
     if not goal then return end
-    local own, being = beings.hero(), goal.being
-    if being then beings.locate(being) end
-    if being and beings.isFallen(own) then
+    local own, entity = entities.getHero(), goal.entity
+    if entity then entities.updatePosition(entity) end
+    if entity and entities.isDefeated(own) then
         goal = nil
-    elseif being and not isSame(being) then
+    elseif entity and not isSame(entity) then
         endFight()
     end
     -- His blows may meet others on the way.
-    if errand.foe() then target.choose(being) end
+    if errand.foe() then target.choose(entity) end
     if not goal or press.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end
     if goal.place then
         walkOn(own)
         return
     end
     if goal.last or goal.isAhead then
-        if own.state == beings.STRIKES then return end
+        if own.state == entities.ATTACKING then return end
         if not isInsisting() then
             goal = nil
             return
         end
     end
     if goal.isAhead then return hero.canUse(FIRST) and strikeAhead(FIRST) end
-    if mustStep(own, being) then
-        go(own, being)
+    if mustStep(own, entity) then
+        go(own, entity)
         if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end
-    elseif isThere(own, being) then
+    elseif isThere(own, entity) then
         if sought then hero.stop() end
         sought = nil
-        if being.kind ~= beings.NPC or canTalk() then act() end
-    elseif not sought or own.state == beings.STANDS or beings.distance(sought, being) > MOVED then
-        go(own, being)
+        if entity.kind ~= entities.NPC or canTalk() then act() end
+    elseif not sought or own.state == entities.STANDING or entities.getDistance(sought, entity) > MOVED then
+        go(own, entity)
     end
 end
 
-events.listen(events.PARTED, errand.stop)
+events.listen(events.HERO_REMOVED, errand.stop)
 -- Who gets up again begins anew, whatever he wanted before he fell, or as he lay there or went as a shade.
 local function beginAnew(id)
-    if id ~= beings.heroId then return end
+    if id ~= entities.heroId then return end
     errand.stop()
     press.forget()
     hero.stop()
 end
 
-events.listen(events.FALL, beginAnew)
-events.listen(events.RISE, beginAnew)
+events.listen(events.ENTITY_DEFEATED, beginAnew)
+events.listen(events.ENTITY_REVIVED, beginAnew)
 
 return errand

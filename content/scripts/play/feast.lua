@@ -1,6 +1,6 @@
 -- Whoever ends the story or reaches the last level has a small feast. All who are there see lights rise around him; he himself reads in
 -- large letters what he is now, and then what is left to do. Of a story's end the others read, too.
-local beings = require("beings")
+local entities = require("entities")
 local camera = require("play.camera")
 local effects = require("effects")
 local events = require("events")
@@ -20,31 +20,31 @@ local HERO, MASTER, BETWEEN, AWAY = 5, 9, 1.1, 2.6
 local feast = {}
 
 -- Each time in the gaps of the last one.
-local function surround(being, time)
+local function surround(entity, time)
     for at, light in ipairs(LIGHTS) do
         local angle = (at + time / 2) * 2 * math.pi / #LIGHTS
-        local x, z = being.x + math.sin(angle) * AWAY, being.z + math.cos(angle) * AWAY
-        effects.play(light, x, ground.height(x, being.y, z) or being.y, z)
+        local x, z = entity.x + math.sin(angle) * AWAY, entity.z + math.cos(angle) * AWAY
+        effects.play(light, x, ground.getHeight(x, entity.y, z) or entity.y, z)
     end
 end
 
 -- Within a routine.
 local function shine(id, times)
     for time = 1, times do
-        if not beings.all[id] then return end
-        surround(beings.all[id], time)
+        if not entities.all[id] then return end
+        surround(entities.all[id], time)
         routines.wait(BETWEEN)
     end
 end
 
 local function hail(name, text)
     sounds.play("arrival")
-    events.raise(events.FEAST, name, text)
+    events.raise(events.CELEBRATION, name, text)
 end
 
 -- Somebody has reached the last level. Within a routine.
 function feast.hold(id)
-    if id == beings.heroId then hail(texts.master:format(levels.LAST), texts.mastered) end
+    if id == entities.heroId then hail(texts.master:format(levels.MAX), texts.mastered) end
     shine(id, MASTER)
 end
 
@@ -52,15 +52,15 @@ end
 function feast.endStory()
     hail(texts.hero, texts.storyEnds)
     camera.linger(HERO * BETWEEN)
-    routines.start(shine, beings.heroId, HERO)
+    routines.start(shine, entities.heroId, HERO)
     return HERO * BETWEEN
 end
 
 -- So has somebody. The player's own has begun to celebrate already.
 server.listen("Hailed", function(hailed)
-    local being = beings.all[hailed.eid]
-    if not being or hailed.eid == beings.heroId then return end
-    messages.add(texts.isHero:format(being.name))
+    local entity = entities.all[hailed.eid]
+    if not entity or hailed.eid == entities.heroId then return end
+    messages.add(texts.isHero:format(entity.name))
     routines.start(shine, hailed.eid, HERO)
 end)
 

@@ -1,5 +1,5 @@
 -- Where the player's friends are. The client knows of those who are near; of all others the server tells each second.
-local beings = require("beings")
+local entities = require("entities")
 local errand = require("play.errand")
 local events = require("events")
 local gates = require("play.gates")
@@ -7,7 +7,7 @@ local place = require("place")
 local press = require("play.press")
 local server = require("server")
 local texts = require("texts")
-local ways = require("ways")
+local paths = require("paths")
 
 -- Where somebody is who has left the game.
 local NOWHERE = 0
@@ -44,7 +44,7 @@ local function follow()
     local to = way and errand.place() == way.place and friends.find(way.friend)
     if not to then
         way = nil
-    elseif beings.distance(way, to) > MOVED then
+    elseif entities.getDistance(way, to) > MOVED then
         friends.goTo(way.friend)
     end
 end
@@ -60,13 +60,13 @@ end
 -- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and
 -- where everybody is by himself.
 function friends.find(friend)
-    if place.isAlone then return nil end
-    local being = beings.all[friend.id]
+    if place.isSinglePlayer then return nil end
+    local entity = entities.all[friend.id]
     -- Who sits behind a rider is where that one is.
-    if being and beings.isGuest(being) then being = beings.all[being.driverId] or being end
-    if being then
-        beings.locate(being)
-        return being
+    if entity and entities.isPassenger(entity) then entity = entities.all[entity.driverId] or entity end
+    if entity then
+        entities.updatePosition(entity)
+        return entity
     end
     if friend.place == place.id then return friend end
     for _, gate in ipairs(gates.all()) do
@@ -76,11 +76,11 @@ end
 
 -- The hero sets out for her, as far as he can walk, and follows her. A shade has nothing to do there, but can wait beside her.
 function friends.goTo(friend)
-    local own, to = beings.hero(), friends.find(friend)
+    local own, to = entities.getHero(), friends.find(friend)
     if not own or not to then return end
-    if to.kind and not beings.isFallen(own) and ways.isLevel(own, to, NEAR) then return errand.to(to) end
-    local stop = beings.before(own, to, to.way and BEFORE or NEAR)
-    if not way and beings.distance(own, stop) < MOVED then
+    if to.kind and not entities.isDefeated(own) and paths.isReachable(own, to, NEAR) then return errand.to(to) end
+    local stop = entities.getPointBefore(own, to, to.way and BEFORE or NEAR)
+    if not way and entities.getDistance(own, stop) < MOVED then
         -- He is as near as he can be. Before a gate he reads why she isn't.
         local why = to.way and texts.leaves[friend.place]
         return press.refuse(why and why:format(friend.name) or nil)

@@ -1,6 +1,6 @@
 -- The round gates between the places: whoever walks into one comes out elsewhere.
 local bars = require("hollow.bars")
-local beings = require("beings")
+local entities = require("entities")
 local clicks = require("clicks")
 local errand = require("play.errand")
 local events = require("events")
@@ -37,9 +37,9 @@ local isHeld = false
 -- How many metres a place lies before a gate.
 local function before(gate, x, z) return (x - gate.x) * gate.aheadX + (z - gate.z) * gate.aheadZ end
 
-local function find(being)
+local function find(entity)
     for _, gate in ipairs(around) do
-        if beings.distance(gate, being) < INSIDE and before(gate, being.x, being.z) < SILL then return gate end
+        if entities.getDistance(gate, entity) < INSIDE and before(gate, entity.x, entity.z) < SILL then return gate end
     end
 end
 
@@ -65,7 +65,7 @@ function gates.at(x, y, z)
     local eye = Engine.Camera.Main.Transform.Position
     for _, gate in ipairs(around) do
         local isAhead = before(gate, eye.X, eye.Z) > STONES and before(gate, x, z) < STONES
-        if isAhead and clicks.met(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
+        if isAhead and clicks.passesNear(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
     end
 end
 
@@ -80,18 +80,18 @@ end
 local function isBarred(own)
     if not bars.areClosed() then return false end
     for _, gate in ipairs(around) do
-        if beings.distance(gate, own) < BARRED then return true end
+        if entities.getDistance(gate, own) < BARRED then return true end
     end
     return false
 end
 
 -- Each frame.
 function gates.step()
-    local own = beings.hero()
+    local own = entities.getHero()
     if not own then return end
     local gate = find(own)
     -- Who sits behind a rider gets off there.
-    if gate and isOutside and not beings.isGuest(own) then enter(gate) end
+    if gate and isOutside and not entities.isPassenger(own) then enter(gate) end
     isOutside = not gate
     local wasHeld = isHeld
     isHeld = isBarred(own)
@@ -100,7 +100,7 @@ end
 
 events.listen(events.SCENE_OPENED, function()
     around, isOutside = {}, false
-    for _, thing in pairs(place.inhabitants().doodad) do
+    for _, thing in pairs(place.loadInhabitants().doodad) do
         if thing.type == TELEPORTER then
             local x, y, z = table.unpack(thing.spawnPos)
             local turn = math.rad(thing.spawnRot and thing.spawnRot[2] or 0)
@@ -111,7 +111,7 @@ events.listen(events.SCENE_OPENED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function() around = {} end)
-events.listen(events.WAY_ANSWERED, function(_, isFree)
+events.listen(events.PATH_RESULT, function(_, isFree)
     if not isFree then Kestrun.KxLuaWrapper.StopSceneMaskEffect() end
 end)
 

@@ -1,6 +1,6 @@
 -- What the hero tells others without words: he waves or dances until something else is to be done, or sits down until he is
 -- led away or struck.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local errand = require("play.errand")
 local events = require("events")
@@ -23,9 +23,9 @@ local told, isShown
 local function show(gesture)
     -- The same one again begins anew.
     for _, shown in ipairs({ NONE, gesture }) do
-        for name, value in pairs(shown) do Kestrun.KxLuaWrapper.UpdateEntityProp(beings.heroId, name, value) end
+        for name, value in pairs(shown) do Kestrun.KxLuaWrapper.UpdateEntityProp(entities.heroId, name, value) end
     end
-    server.ask("gesture", gesture)
+    server.request("gesture", gesture)
     told, isShown = gesture ~= NONE and gesture or nil, false
 end
 
@@ -36,37 +36,37 @@ function gestures.begin(kind)
         return
     end
     -- Nobody would give up his horse to wave.
-    if riding.isOn(beings.hero()) then
+    if riding.isOn(entities.getHero()) then
         press.refuse(texts.onHorse)
         return
     end
-    if kind == "sit" and wading.isWet(beings.hero()) then
+    if kind == "sit" and wading.isWet(entities.getHero()) then
         press.refuse(texts.tooWet)
         return
     end
-    local gesture = kind == "sit" and beings.hero().state == beings.SITS and NONE or KINDS[kind]
+    local gesture = kind == "sit" and entities.getHero().state == entities.SITTING and NONE or KINDS[kind]
     if press.make({ from = press.STANDING, try = function() show(gesture) end }) then errand.stop() end
 end
 
 -- Whatever ends it, others hear so: he may have got up for something that came to nothing.
 data.listen(data.HERO, function(record)
     if not told or not record.state then return end
-    if record.state == (told.impart == 1 and beings.SITS or beings.GESTURES) then
+    if record.state == (told.impart == 1 and entities.SITTING or entities.GESTURING) then
         isShown = true
     elseif isShown then
         told = nil
-        server.ask("gesture", NONE)
+        server.request("gesture", NONE)
     end
 end)
 
 -- Nobody has to be told to dance at his own feast.
 events.listen(events.STORY_ENDED, function()
-    local own = beings.hero()
+    local own = entities.getHero()
     if own and press.STANDING[own.state] and not hero.isSteered() and not riding.isOn(own) then gestures.begin("dance") end
 end)
 
 events.listen(events.DAMAGE, function(_, struck)
-    if struck == beings.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(struck, "impart", 0) end
+    if struck == entities.heroId then Kestrun.KxLuaWrapper.UpdateEntityProp(struck, "impart", 0) end
 end)
 
 return gestures

@@ -1,5 +1,5 @@
 -- Who fights near the hero is seen, friend or foe: what stands before him fades.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local target = require("play.target")
@@ -11,13 +11,13 @@ local glimpse = {}
 -- When somebody has struck or was struck last, by his id; when it is looked up again; and the ids of whom the client knows.
 local blows, due, known = {}, 0, {}
 
-local function rank(own, being, foe) return being == foe and 0 or beings.distance(own, being) end
+local function rank(own, entity, foe) return entity == foe and 0 or entities.getDistance(own, entity) end
 
 local function find(own)
-    local foe, now, found = place.foe() or target.get(), Engine.Time.RealNow, {}
-    for _, being in pairs(beings.all) do
-        local isFighting = now < (blows[being.id] or 0) + FIGHTS and beings.distance(own, being) < NEAR
-        if being ~= own and (isFighting or being == foe and target.isFoe(being)) then found[#found + 1] = being end
+    local foe, now, found = place.findFightingGuardian() or target.get(), Engine.Time.RealNow, {}
+    for _, entity in pairs(entities.all) do
+        local isFighting = now < (blows[entity.id] or 0) + FIGHTS and entities.getDistance(own, entity) < NEAR
+        if entity ~= own and (isFighting or entity == foe and target.isFoe(entity)) then found[#found + 1] = entity end
     end
     table.sort(found, function(a, b) return rank(own, a, foe) < rank(own, b, foe) end)
     local ids = {}
@@ -34,7 +34,7 @@ end
 
 -- Each frame.
 function glimpse.step()
-    local own, now = beings.hero(), Engine.Time.RealNow
+    local own, now = entities.getHero(), Engine.Time.RealNow
     if not own or now < due then return end
     due = now + PERIOD
     local ids = find(own)
@@ -44,8 +44,8 @@ function glimpse.step()
 end
 
 events.listen(events.DAMAGE, function(hitter, id) blows[hitter], blows[id] = Engine.Time.RealNow, Engine.Time.RealNow end)
-events.listen(events.BEING_WENT, function(id) blows[id] = nil end)
+events.listen(events.ENTITY_REMOVED, function(id) blows[id] = nil end)
 -- The client has forgotten them.
-events.listen(events.PARTED, function() known, blows = {}, {} end)
+events.listen(events.HERO_REMOVED, function() known, blows = {}, {} end)
 
 return glimpse

@@ -1,6 +1,6 @@
 -- What the player lets his hero do.
 local aim = require("play.aim")
-local beings = require("beings")
+local entities = require("entities")
 local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
@@ -27,7 +27,7 @@ local rested, pace = {}, 1
 -- with it afterwards. Before a wall he only looks that way.
 function hero.steer(x, z)
     local wasHeld = isHeld
-    isHeld = walls.hold(beings.hero(), x, z)
+    isHeld = walls.hold(entities.getHero(), x, z)
     if x == stickX and z == stickZ and isHeld == wasHeld then return end
     stickX, stickZ = x, z
     if not isHeld then
@@ -35,7 +35,7 @@ function hero.steer(x, z)
         return
     end
     if not wasHeld then wrapper.JoystickControl(0, 0, 0) end
-    local own = beings.hero()
+    local own = entities.getHero()
     wrapper.FaceToPoint(own.id, own.x + x, own.y, own.z + z, false, 0)
 end
 
@@ -46,17 +46,17 @@ function hero.walkTo(x, y, z)
     return press.make({
         isWay = true,
         try = function(own) wrapper.RoleMove(own.id, x, y, z, 0, false) end,
-        shows = function(own) return own.state == beings.RUNS or beings.distance(own, place) < THERE end,
+        shows = function(own) return own.state == entities.RUNNING or entities.getDistance(own, place) < THERE end,
     })
 end
 
 -- At once, by the degrees of the camera.
 function hero.face(degrees)
-    local own, turn = beings.hero(), math.rad(degrees)
+    local own, turn = entities.getHero(), math.rad(degrees)
     wrapper.FaceToPoint(own.id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
 end
 
-function hero.stop() wrapper.RoleStop(beings.heroId) end
+function hero.stop() wrapper.RoleStop(entities.heroId) end
 
 -- The skill of a key, or nil. In another shape he has one, the last of its beast's.
 function hero.skill(number)
@@ -65,8 +65,8 @@ function hero.skill(number)
         local all = beast.skillIds
         return number == 1 and all and #all > 0 and skills.get(all[#all - 1]) or nil
     end
-    local own = beings.hero()
-    return own and skills.ofHeroes(own.calling)[number]
+    local own = entities.getHero()
+    return own and skills.getHeroSkills(own.calling)[number]
 end
 
 -- For how many seconds a skill still rests. They may be shorter than others.
@@ -82,12 +82,12 @@ end
 
 function hero.canUse(number)
     local skill = hero.skill(number)
-    return skill and not beings.isFallen(beings.hero()) and hero.rest(skill) == 0
+    return skill and not entities.isDefeated(entities.getHero()) and hero.rest(skill) == 0
 end
 
 -- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
 -- nobody leads him; after one into the air only if it was aimed there.
-function hero.use(number, being, isAimed)
+function hero.use(number, entity, isAimed)
     local skill, other
     return press.make({
         try = function(own)
@@ -101,18 +101,18 @@ function hero.use(number, being, isAimed)
             -- A buff may have put another one in its place.
             other = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
             local x, z = 0, 0
-            if being then x, z = being.x - own.x, being.z - own.z end
-            local isWhole = (being ~= nil or isAimed == true) and not hero.isSteered()
-            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, being and being.id or NOBODY, isWhole)
+            if entity then x, z = entity.x - own.x, entity.z - own.z end
+            local isWhole = (entity ~= nil or isAimed == true) and not hero.isSteered()
+            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, entity and entity.id or NOBODY, isWhole)
         end,
         shows = function(own)
             return (own.skill or 0) ~= 0 and (own.skill == other or skills.get(own.skill).first == skill.id)
         end,
         begun = function(own)
-            if not being then return end
-            wrapper.FaceToPoint(own.id, being.x, own.y, being.z, false, 0)
-            aim(skill, being)
-            misses.watch(being)
+            if not entity then return end
+            wrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, false, 0)
+            aim(skill, entity)
+            misses.watch(entity)
         end,
     })
 end
@@ -125,7 +125,7 @@ function hero.roll()
     end
     return press.make({
         try = function(own) wrapper.RoleSlide(own.id, ROLL) end,
-        shows = function(own) return own.state == beings.ROLLS end,
+        shows = function(own) return own.state == entities.ROLLING end,
     })
 end
 
@@ -143,10 +143,10 @@ data.listen(data.HERO, function(record)
     end
 end)
 
-events.listen(events.PARTED, function() setPace(1) end)
+events.listen(events.HERO_REMOVED, function() setPace(1) end)
 -- Another one knows nothing of the stick yet.
-events.listen(events.BEING_CAME, function(id)
-    if id == beings.heroId then stickX, stickZ, isHeld = 0, 0, false end
+events.listen(events.ENTITY_ADDED, function(id)
+    if id == entities.heroId then stickX, stickZ, isHeld = 0, 0, false end
 end)
 
 return hero

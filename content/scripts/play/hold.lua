@@ -1,5 +1,5 @@
 -- Who keeps the button down after a click on the ground leads the hero on to wherever he points.
-local beings = require("beings")
+local entities = require("entities")
 local clicks = require("clicks")
 local errand = require("play.errand")
 local press = require("play.press")
@@ -22,13 +22,13 @@ function hold.forget() due = nil end
 
 -- Each frame in which no window lies over the game.
 function hold.step()
-    local own = beings.hero()
+    local own = entities.getHero()
     -- Who lies there or rides behind somebody has heard already that he can't.
-    if not input.GetMouseButton(LEFT) or own.isDead or beings.isGuest(own) then due = nil end
+    if not input.GetMouseButton(LEFT) or own.isDead or entities.isPassenger(own) then due = nil end
     if not due or Engine.Time.RealNow < due or press.isWaiting() then return end
     due = Engine.Time.RealNow + EVERY
-    local place = clicks.find()
-    if not place.isSky and beings.distance(own, place) > HERE then errand.walkTo(place.x, place.y, place.z) end
+    local place = clicks.findTarget()
+    if not place.isSky and entities.getDistance(own, place) > HERE then errand.walkTo(place.x, place.y, place.z) end
 end
 
 return hold

@@ -1,5 +1,5 @@
 -- Who clicks again and again where his foe just was means the foe, who has moved on meanwhile. A click clearly elsewhere doesn't.
-local beings = require("beings")
+local entities = require("entities")
 local clicks = require("clicks")
 local design = require("design")
 local pointer = require("pointer")
@@ -15,23 +15,23 @@ local insist = {}
 local foe, time, place = nil, 0, nil
 
 local function isSamePlace()
-    local there = pointer.place()
+    local there = pointer.getPosition()
     local x, y = there.X - place.X, there.Y - place.Y
-    return math.sqrt(x ^ 2 + y ^ 2) < SAME * Engine.Screen.Width / design.width()
+    return math.sqrt(x ^ 2 + y ^ 2) < SAME * Engine.Screen.Width / design.getWidth()
 end
 
 -- A click has met somebody.
-function insist.note(being) foe, time, place = being, Engine.Time.RealNow, pointer.place() end
+function insist.note(entity) foe, time, place = entity, Engine.Time.RealNow, pointer.getPosition() end
 
 -- The foe whom a click means all the same that met something else, or the ground at a place; nil when it means that.
 function insist.foe(x, y, z)
-    if foe and (beings.all[foe.id] ~= foe or foe.isDead or not target.isFoe(foe)) then foe = nil end
+    if foe and (entities.all[foe.id] ~= foe or foe.isDead or not target.isFoe(foe)) then foe = nil end
     if foe and Engine.Time.RealNow < time + SOON and isSamePlace() then return foe end
     local fought = target.get()
     if not x or not fought or not target.isFoe(fought) or not target.fights(fought) then return nil end
-    beings.locate(fought)
-    if beings.distance(fought, { x = x, z = z }) > NEAR then return nil end
-    return clicks.met(x, y, z, fought.x, fought.y + MIDDLE, fought.z, WIDE) and fought or nil
+    entities.updatePosition(fought)
+    if entities.getDistance(fought, { x = x, z = z }) > NEAR then return nil end
+    return clicks.passesNear(x, y, z, fought.x, fought.y + MIDDLE, fought.z, WIDE) and fought or nil
 end
 
 return insist

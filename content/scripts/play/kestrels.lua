@@ -1,13 +1,13 @@
 -- Kestrels wait on a circle over their masters, and follow them there.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 
 local wrapper = Kestrun.KxLuaWrapper
 
-events.listen(events.BEING_CAME, function(id)
-    if beings.all[id].kind ~= beings.PET then return end
-    wrapper.RoleMotion(id, beings.STANDS, "circle", "")
-    wrapper.RoleMotion(id, beings.RUNS, "follow", "")
+events.listen(events.ENTITY_ADDED, function(id)
+    if entities.all[id].kind ~= entities.PET then return end
+    wrapper.RoleMotion(id, entities.STANDING, "circle", "")
+    wrapper.RoleMotion(id, entities.RUNNING, "follow", "")
     -- It stands there already.
     wrapper.PlayMotion(id, "circle", "")
 end)

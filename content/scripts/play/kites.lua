@@ -1,5 +1,5 @@
 -- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local effects = require("effects")
 local hint = require("hint")
@@ -7,12 +7,12 @@ local messages = require("messages")
 local place = require("place")
 local press = require("play.press")
 local riding = require("play.riding")
-local room = require("room")
+local spacing = require("spacing")
 local routines = require("routines")
 local sounds = require("sounds")
 local tables = require("tables")
 local texts = require("texts")
-local ways = require("ways")
+local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- What lifts somebody, by the numbers of "doodad".
@@ -25,20 +25,20 @@ local NEAR, AROUND = 2, 4
 local kites = {}
 
 -- Whether somebody is one.
-function kites.isKite(being) return being.kind == beings.DOODAD and tables.row("doodad", being.row).doodadType == JUMP end
+function kites.isKite(entity) return entity.kind == entities.DOODAD and tables.row("doodad", entity.row).doodadType == JUMP end
 
 -- Whether the hero sees one from up there, to where it would lift him.
-function kites.isBelow(thing) return kites.isKite(thing) and ways.isAbove(beings.hero(), thing) end
+function kites.isBelow(thing) return kites.isKite(thing) and paths.isAbove(entities.getHero(), thing) end
 
 -- Where somebody goes first who wants to get to a place: to a kite, if that lifts him there sooner than he would walk.
 function kites.towards(own, goal)
     local found, least = goal, nil
-    for _, being in pairs(beings.all) do
-        if kites.isKite(being) and ways.isAbove(goal, being) then
-            local last, long = ways.measure(own, being)
-            long = long + beings.distance(being, goal)
-            least = least or select(2, ways.measure(own, goal))
-            if long < least and ways.areNear(last, being, NEAR) then found, least = being, long end
+    for _, entity in pairs(entities.all) do
+        if kites.isKite(entity) and paths.isAbove(goal, entity) then
+            local last, long = paths.measure(own, entity)
+            long = long + entities.getDistance(entity, goal)
+            least = least or select(2, paths.measure(own, goal))
+            if long < least and paths.isWithinReach(last, entity, NEAR) then found, least = entity, long end
         end
     end
     return found
@@ -47,7 +47,7 @@ end
 -- By the place's file, where a kite that leads elsewhere than those of the parameter "kiteWays" has a single one.
 local function waysOf(thing)
     local usual = tables.list("kiteWays")
-    for _, home in pairs(place.inhabitants().doodad) do
+    for _, home in pairs(place.loadInhabitants().doodad) do
         if home.id == thing.home then
             for at = 0, #usual - 1 do
                 if usual[at] == home.data.jumpId then return usual end
@@ -61,12 +61,12 @@ end
 -- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
 -- in one another.
 local function findWay(own, all)
-    beings.locateAll()
+    entities.updateAllPositions()
     for try = 0, #all - 1 do
         local way = all[(own.id + try) % #all]
         local last = tables.row("jump_path", way).paths
         local down = last[last.Count - 1].downPos
-        if room.isFree(own, { x = down[0], z = down[2] }) then return way end
+        if spacing.isFree(own, { x = down[0], z = down[2] }) then return way end
     end
     return all[0]
 end
@@ -81,11 +81,11 @@ function kites.take(thing)
     press.make({
         from = press.STANDING,
         try = function(own)
-            guest = guest or beings.guestOf(own)
+            guest = guest or entities.findPassenger(own)
             riding.getOff(own)
             wrapper.RoleJump(own.id, findWay(own, all))
         end,
-        shows = function(own) return own.state == beings.SOARS end,
+        shows = function(own) return own.state == entities.JUMPING end,
         begun = function()
             blow(thing)
             sounds.play("blessing")
@@ -96,17 +96,17 @@ function kites.take(thing)
 end
 
 -- Nobody flies without one, also where the picture has no room for what only adorns it.
-local function hold(being)
-    if not HELD[being.calling] then return end
+local function hold(entity)
+    if not HELD[entity.calling] then return end
     routines.start(function()
         -- It ends with the motion, which only begins.
         routines.wait()
-        if being.state == beings.SOARS then wrapper.AddEffectToEntity(being.id, HELD[being.calling], 0) end
+        if entity.state == entities.JUMPING then wrapper.AddEffectToEntity(entity.id, HELD[entity.calling], 0) end
     end)
 end
 
 -- Who has just been lifted; nil for all else that the client tells.
-local function findFlier(record) return record.state == beings.SOARS and beings.all[record.id] or nil end
+local function findFlier(record) return record.state == entities.JUMPING and entities.all[record.id] or nil end
 
 data.listen(data.HERO, function(record)
     local own = findFlier(record)
@@ -116,9 +116,9 @@ data.listen(data.ENTITY, function(record)
     local friend = findFlier(record)
     if not friend then return end
     hold(friend)
-    if riding.wasBehind(friend) then hint.tell(texts.flies:format(friend.name)) end
-    for _, thing in pairs(beings.all) do
-        if kites.isKite(thing) and beings.distance(friend, thing) < AROUND then blow(thing) end
+    if riding.wasBehind(friend) then hint.showImportant(texts.flies:format(friend.name)) end
+    for _, thing in pairs(entities.all) do
+        if kites.isKite(thing) and entities.getDistance(friend, thing) < AROUND then blow(thing) end
     end
 end)
 

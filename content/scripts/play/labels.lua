@@ -1,5 +1,5 @@
 -- What falls to the ground and flies on to somebody has its name above it, as long as it lies there.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local tables = require("tables")
 local texts = require("texts")
@@ -18,16 +18,16 @@ local function remove(id)
     if label then Engine.EngineObject.Destroy(label.SceneObject) end
 end
 
-events.listen(events.BEING_CAME, function(id)
-    local thing = beings.all[id]
-    if thing.kind ~= beings.LOOT then return end
+events.listen(events.ENTITY_ADDED, function(id)
+    local thing = entities.all[id]
+    if thing.kind ~= entities.LOOT then return end
     local label = Kestrun.KxLuaHelper.LoadGoInstance(LABEL)
     label.Name = tostring(id)
     label:GetComponent(Engine.Text).Value = texts.called(tables.row("loot_type", thing.row).name)
     label.Transform:SetParent(Engine.SceneObject.Find(PARENT).Transform, false)
     labelled[id] = true
 end)
-events.listen(events.BEING_WENT, remove)
+events.listen(events.ENTITY_REMOVED, remove)
 events.listen(events.SCENE_CHANGE, function()
     for id in pairs(labelled) do remove(id) end
 end)

@@ -1,5 +1,5 @@
 -- A soft ring lies at the feet of the foe whom the player has in view. Whoever guards a place needs none.
-local beings = require("beings")
+local entities = require("entities")
 local target = require("play.target")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -11,12 +11,12 @@ local marked, ring
 
 -- Each frame.
 function mark.step()
-    local being = target.get()
-    if being and (not target.isFoe(being) or beings.isGuardian(being)) then being = nil end
-    if being == marked then return end
+    local entity = target.get()
+    if entity and (not target.isFoe(entity) or entities.isGuardian(entity)) then entity = nil end
+    if entity == marked then return end
     if marked then wrapper.RemoveEffectToEntity(marked.id, ring) end
-    marked = being
-    if being then ring = wrapper.AddEffectToEntity(being.id, RING, AT_FEET) end
+    marked = entity
+    if entity then ring = wrapper.AddEffectToEntity(entity.id, RING, AT_FEET) end
 end
 
 return mark

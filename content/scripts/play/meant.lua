@@ -1,5 +1,5 @@
 -- Whom the player means by E, and by a skill right after a fight: of all who are near enough the one who counts as nearest.
-local beings = require("beings")
+local entities = require("entities")
 local helping = require("play.helping")
 local kites = require("play.kites")
 local place = require("place")
@@ -8,7 +8,7 @@ local riding = require("play.riding")
 local tables = require("tables")
 local target = require("play.target")
 local things = require("play.things")
-local ways = require("ways")
+local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
 
@@ -46,14 +46,14 @@ RULES.news = rule("talk", 12, 4, 0, 0.5, -50)
 -- Where everybody is by himself there is little else, and the way out is seen from everywhere.
 RULES.exit = rule(nil, 5, 5, 0, 1, 1.5)
 RULES.exit.far = rule(nil, 30, 0, 0, 1, 100)
-local KINDS = { [beings.DROP] = RULES.loot, [beings.NPC] = RULES.person, [beings.PLANT] = RULES.plant }
+local KINDS = { [entities.DROP] = RULES.loot, [entities.NPC] = RULES.person, [entities.PLANT] = RULES.plant }
 -- What stands in a place without another use than to be touched, by the numbers of "doodad".
 local PLAIN = 0
 -- Metres from which he acts.
 local NEAR = 2
 -- Metres above somebody's feet at which he is seen, if not at his chest; and where that isn't in the picture. Of a banner stone the first
 -- is the tip, as the place itself has the stone, which would hide its middle; and how far that stands behind where one touches it.
-local HIGH, CHEST, LOW, STONE = { [beings.DROP] = 0.3, [beings.PLANT] = 0.6, [beings.DOODAD] = 2.7 }, 1.3, 0.3, 1.05
+local HIGH, CHEST, LOW, STONE = { [entities.DROP] = 0.3, [entities.PLANT] = 0.6, [entities.DOODAD] = 2.7 }, 1.3, 0.3, 1.05
 
 -- Metres within which a free seat comes before somebody with whom he has spoken already.
 local BESIDE = 5
@@ -63,60 +63,60 @@ local meant = {}
 local heard = {}
 
 -- He has begun to speak with somebody.
-function meant.hear(being) heard[being.id] = true end
+function meant.hear(entity) heard[entity.id] = true end
 
 -- Odo waits to hear of it in the valley.
 local function isNews() return place.id == place.VALLEY and quest.isNews() end
 
-local function ruleOf(being)
-    if helping.isNeeded(being) then return RULES.fallen end
+local function ruleOf(entity)
+    if helping.isNeeded(entity) then return RULES.fallen end
     -- A rider has a horse of his own.
-    if riding.hasSeat(being) then return not riding.isOn(beings.hero()) and RULES.seat or nil end
-    if being.kind == beings.NPC and isNews() then return RULES.news end
-    if being.kind ~= beings.DOODAD then return KINDS[being.kind] end
-    return kites.isKite(being) and RULES.kite or tables.row("doodad", being.row).doodadType == PLAIN and RULES.stone or nil
+    if riding.hasSeat(entity) then return not riding.isOn(entities.getHero()) and RULES.seat or nil end
+    if entity.kind == entities.NPC and isNews() then return RULES.news end
+    if entity.kind ~= entities.DOODAD then return KINDS[entity.kind] end
+    return kites.isKite(entity) and RULES.kite or tables.row("doodad", entity.row).doodadType == PLAIN and RULES.stone or nil
 end
 
 -- Whether one can do anything with somebody, other than fight.
-function meant.isAnything(being) return ruleOf(being) ~= nil and things.isFree(being) end
+function meant.isAnything(entity) return ruleOf(entity) ~= nil and things.isFree(entity) end
 
 -- How many metres to the east and north of its place something is seen.
-function meant.beside(being)
-    if ruleOf(being) ~= RULES.stone then return 0, 0 end
-    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(being.id))
+function meant.beside(entity)
+    if ruleOf(entity) ~= RULES.stone then return 0, 0 end
+    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(entity.id))
     return way.X, way.Z
 end
 
 -- What E does at a gate follows from where it leads.
 local function deedAt(gate)
-    return place.isLonely(gate.way.sceneId) and "enter" or place.isAlone and "leave" or "pass"
+    return place.isSinglePlayerPlace(gate.way.sceneId) and "enter" or place.isSinglePlayer and "leave" or "pass"
 end
 
-local function isSeen(being)
-    if helping.isNeeded(being) then return true end
-    if not being.kind then return wrapper.IsInSight(being.x, being.y + being.high, being.z) end
-    local east, north = meant.beside(being)
-    local high = (HIGH[being.kind] or CHEST) + beings.lift(being)
-    return wrapper.IsInSight(being.x + east, being.y + high, being.z + north) or
-        wrapper.IsInSight(being.x + east / 2, being.y + LOW, being.z + north / 2)
+local function isSeen(entity)
+    if helping.isNeeded(entity) then return true end
+    if not entity.kind then return wrapper.IsInSight(entity.x, entity.y + entity.high, entity.z) end
+    local east, north = meant.beside(entity)
+    local high = (HIGH[entity.kind] or CHEST) + entities.getRideHeight(entity)
+    return wrapper.IsInSight(entity.x + east, entity.y + high, entity.z + north) or
+        wrapper.IsInSight(entity.x + east / 2, entity.y + LOW, entity.z + north / 2)
 end
 
 local function find(press, gates)
-    local own, found, least, deed = beings.hero(), nil, math.huge, nil
-    local function weigh(being, by, what)
-        local distance = beings.distance(own, being)
+    local own, found, least, deed = entities.getHero(), nil, math.huge, nil
+    local function weigh(entity, by, what)
+        local distance = entities.getDistance(own, entity)
         local counts = distance * by.weight + by.more
-        if distance >= (by[press] or 0) or counts >= least or press ~= "strike" and not isSeen(being) then return end
-        if ways.isShort(own, being, NEAR) then found, least, deed = being, counts, what or by.deed end
+        if distance >= (by[press] or 0) or counts >= least or press ~= "strike" and not isSeen(entity) then return end
+        if paths.hasShortPath(own, entity, NEAR) then found, least, deed = entity, counts, what or by.deed end
     end
-    for _, being in pairs(beings.all) do
-        if meant.isAnything(being) then
-            local by = things.isNeedless(being) and RULES.needless or ruleOf(being)
-            weigh(being, by)
-            if by.far then weigh(being, by.far) end
+    for _, entity in pairs(entities.all) do
+        if meant.isAnything(entity) then
+            local by = things.isNeedless(entity) and RULES.needless or ruleOf(entity)
+            weigh(entity, by)
+            if by.far then weigh(entity, by.far) end
         end
     end
-    local gateway = place.isAlone and RULES.exit or RULES.gate
+    local gateway = place.isSinglePlayer and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
         local what = deedAt(gate)
         weigh(gate, gateway, what)
@@ -124,8 +124,8 @@ local function find(press, gates)
     end
     if found and heard[found.id] and not isNews() then
         least = math.huge
-        for _, being in pairs(beings.all) do
-            if ruleOf(being) == RULES.seat and beings.distance(own, being) < BESIDE then weigh(being, RULES.seat) end
+        for _, entity in pairs(entities.all) do
+            if ruleOf(entity) == RULES.seat and entities.getDistance(own, entity) < BESIDE then weigh(entity, RULES.seat) end
         end
     end
     return found, deed

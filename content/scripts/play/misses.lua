@@ -1,5 +1,5 @@
 -- A blow that was meant for somebody and met nobody says so, above whom it has missed.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local numbers = require("play.numbers")
 local routines = require("routines")
@@ -13,21 +13,21 @@ local misses = {}
 local met, used = 0, 0
 
 -- The hero begins to strike at somebody.
-function misses.watch(being)
+function misses.watch(entity)
     used = used + 1
     local start, number = Engine.Time.RealNow, used
     routines.start(function()
-        local own = beings.hero()
-        while beings.hero() == own and own.state == beings.STRIKES and used == number do routines.wait() end
+        local own = entities.getHero()
+        while entities.getHero() == own and own.state == entities.ATTACKING and used == number do routines.wait() end
         routines.wait(FLIGHT)
-        if met < start and beings.all[being.id] == being and not being.isDead and not beings.isFallen(own) then
-            numbers.say(being.id, texts.missed)
+        if met < start and entities.all[entity.id] == entity and not entity.isDead and not entities.isDefeated(own) then
+            numbers.say(entity.id, texts.missed)
         end
     end)
 end
 
 events.listen(events.DAMAGE, function(hitter)
-    if hitter == beings.heroId then met = Engine.Time.RealNow end
+    if hitter == entities.heroId then met = Engine.Time.RealNow end
 end)
 
 return misses

@@ -1,9 +1,9 @@
 -- What a blow has done, or something that heals: a number that pops out of whom it met, flies in a bow, and fades.
-local beings = require("beings")
+local entities = require("entities")
 local caption = require("caption")
 local design = require("design")
 local events = require("events")
-local sight = require("sight")
+local visibility = require("visibility")
 local strength = require("play.strength")
 local tables = require("tables")
 local texts = require("texts")
@@ -73,8 +73,9 @@ local function show(number, scale, shade)
     if number.scale == scale and number.shade == shade then return end
     number.scale, number.shade = scale, shade
     local look = number.kind
-    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font, math.floor(look.size * scale * design.scale() + 0.5),
-        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13 * design.scale())
+    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font,
+        math.floor(look.size * scale * design.getWorldScale() + 0.5),
+        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13 * design.getWorldScale())
 end
 
 -- Where it is at some age, from the head of whom it belongs to, in units of the design.
@@ -86,7 +87,7 @@ local function move(number, age)
     local pop = 1
     while age > POP[pop][1] do pop = pop + 1 end
     show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
-    local scale, x, y = design.scale(), reckon(number, age)
+    local scale, x, y = design.getWorldScale(), reckon(number, age)
     wrapper.SetHudMeshPixelOffset(number.id, x * scale, y * scale)
 end
 
@@ -104,27 +105,27 @@ function numbers.step()
     end
 end
 
-local function lower(being) return beings.isGuardian(being) and CHEST or 0 end
+local function lower(entity) return entities.isGuardian(entity) and CHEST or 0 end
 
 -- Where somebody's numbers come out, in units of the design; nil behind the camera, and for one who has no looks.
-local function find(being)
-    local model = tables.row("model", being.model)
-    local x, y = sight.find(being, model and model.lifePos.Y - lower(being))
-    if model and x then return x * design.width(), y * design.HIGH end
+local function find(entity)
+    local model = tables.row("model", entity.model)
+    local x, y = visibility.getScreenPosition(entity, model and model.lifePos.Y - lower(entity))
+    if model and x then return x * design.getWidth(), y * design.HEIGHT end
 end
 
 local function measure(number) return utf8.len(number.text) * number.kind.size * WIDE, number.kind.size * HIGH end
 
 -- What flies near a number: how old it is, how far from the number's head its own one is, and how much room both need.
-local function findNear(number, being)
-    local x, y = find(being)
+local function findNear(number, entity)
+    local x, y = find(entity)
     local wide, high = measure(number)
     local near = {}
     for place = x and #flying or 0, 1, -1 do
         if #near == MOST then break end
         local other = flying[place]
-        local owner, otherX, otherY = beings.all[other.target], x, y
-        if owner ~= being then otherX, otherY = find(owner) end
+        local owner, otherX, otherY = entities.all[other.target], x, y
+        if owner ~= entity then otherX, otherY = find(owner) end
         if otherX and math.abs(otherX - x) < NEAR and math.abs(otherY - y) < NEAR then
             local otherWide, otherHigh = measure(other)
             near[#near + 1] = {
@@ -153,11 +154,11 @@ local function countCovered(number, near, most)
 end
 
 -- Gives a number the way with the most room, from so high above the head, and lower where it would leave the picture.
-local function choose(number, being, above)
-    local near, wide, high = findNear(number, being), measure(number)
+local function choose(number, entity, above)
+    local near, wide, high = findNear(number, entity), measure(number)
     local best, least = WAYS[1], math.huge
-    local _, head = find(being)
-    local highest = design.HIGH - (head or 0) - PEAK - high
+    local _, head = find(entity)
+    local highest = design.HEIGHT - (head or 0) - PEAK - high
     local function take(way)
         number.beside, number.above, number.side = way.beside * wide, math.min(above + way.above * high, highest), way.side * side
     end
@@ -172,16 +173,16 @@ local function choose(number, being, above)
 end
 
 local function throw(target, look, text, font)
-    local being = beings.all[target]
+    local entity = entities.all[target]
     -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
-    if not being then return end
+    if not entity then return end
     local number = {
-        id = caption.hang("blow", target),
+        id = caption.create("blow", target),
         target = target, start = Engine.Time.RealNow, kind = look, text = text, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
     -- A sign may hang there, up to so many units above him.
-    choose(number, being, being.crowned or START)
-    wrapper.SetHudMeshAnchorOffset(number.id, 0, -lower(being))
+    choose(number, entity, entity.crowned or START)
+    wrapper.SetHudMeshAnchorOffset(number.id, 0, -lower(entity))
     flying[#flying + 1] = number
     move(number, 0)
     return number
@@ -207,7 +208,7 @@ function numbers.say(target, word) throw(target, WORD, word, WORDS) end
 function numbers.heal(target, life) throw(target, HEALTH, "+" .. life, NUMBERS) end
 
 events.listen(events.DAMAGE, function(hitter, target, amount, what)
-    local look = KINDS[what] or (hitter == beings.heroId or target == beings.heroId) and BLOW or HELP
+    local look = KINDS[what] or (hitter == entities.heroId or target == entities.heroId) and BLOW or HELP
     if type(look) == "string" then
         numbers.say(target, look)
     else
@@ -222,7 +223,7 @@ local function forget(id)
     end
 end
 
-events.listen(events.BEING_CAME, forget)
-events.listen(events.BEING_WENT, forget)
+events.listen(events.ENTITY_ADDED, forget)
+events.listen(events.ENTITY_REMOVED, forget)
 
 return numbers

@@ -1,5 +1,5 @@
 -- What lies there and will be gone in a moment blinks until then.
-local beings = require("beings")
+local entities = require("entities")
 local plates = require("play.plates")
 local routines = require("routines")
 local server = require("server")
@@ -13,9 +13,9 @@ local function show(thing, isFaint)
 end
 
 server.listen("Passes", function(told)
-    local thing, isFaint = beings.all[told.eid], false
+    local thing, isFaint = entities.all[told.eid], false
     routines.start(function()
-        while thing and beings.all[told.eid] == thing do
+        while thing and entities.all[told.eid] == thing do
             isFaint = not isFaint
             show(thing, isFaint)
             routines.wait(BLINK)

@@ -7,7 +7,7 @@
 -- "try" asks the client for it. Without "shows" once is enough. "begun" hears when it has come to it. "from" are the states out of
 -- which the client lets it begin, if not all. "undo" takes back what was tried and hasn't begun, or it would still come, after
 -- whatever has taken its place.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local events = require("events")
 local reasons = require("play.reasons")
@@ -23,19 +23,20 @@ local function set(...)
 end
 
 local press = {
-    STANDING = set(beings.STANDS, beings.SHOWS, beings.GESTURES),
-    MOVING = set(beings.STANDS, beings.SHOWS, beings.GESTURES, beings.RUNS),
+    STANDING = set(entities.STANDING, entities.SHOWING, entities.GESTURING),
+    MOVING = set(entities.STANDING, entities.SHOWING, entities.GESTURING, entities.RUNNING),
 }
 
 -- What ends by itself, and not before; so does a blow until its skill says that he may leave it.
-local HOLDING = set(beings.FLOATS, beings.FLIES, beings.LIES, beings.GETS_UP, beings.DIES, beings.STUNNED, beings.FROZEN, beings.ROLLS,
-    beings.SOARS)
+local HOLDING = set(entities.FLOATING, entities.FLYING, entities.LYING, entities.GETTING_UP, entities.DYING,
+    entities.STUNNED, entities.FROZEN, entities.ROLLING,
+    entities.JUMPING)
 -- Of those, what lasts so long that the player hears at once that his press was heard.
-local LONG = set(beings.STUNNED, beings.FROZEN, beings.SOARS)
+local LONG = set(entities.STUNNED, entities.FROZEN, entities.JUMPING)
 -- What doesn't end by itself, and how he ends it.
 local RESTS = {
-    [beings.BENDS] = function(id) wrapper.OnUpdateCollectState(id, false) end,
-    [beings.SITS] = function(id) wrapper.UpdateEntityProp(id, "impart", 0) end,
+    [entities.GATHERING] = function(id) wrapper.OnUpdateCollectState(id, false) end,
+    [entities.SITTING] = function(id) wrapper.UpdateEntityProp(id, "impart", 0) end,
 }
 -- Seconds after which it would surprise him. Nothing holds him for so long.
 local PATIENCE = 4
@@ -45,7 +46,7 @@ local waiting
 local tried
 
 local function isHeld(own)
-    return HOLDING[own.state] or own.state == beings.STRIKES and (own.skill or 0) ~= 0
+    return HOLDING[own.state] or own.state == entities.ATTACKING and (own.skill or 0) ~= 0
 end
 
 local function rise(own)
@@ -67,7 +68,7 @@ end
 function press.forget()
     local deed = waiting
     waiting = nil
-    if deed and deed.isTried and deed.undo and beings.hero() then deed.undo() end
+    if deed and deed.isTried and deed.undo and entities.getHero() then deed.undo() end
 end
 
 -- Whether it has come to what waits.
@@ -80,15 +81,15 @@ end
 
 -- Why it can't be: a shade does nothing but walk, who lies there not even that, and whom another rider carries can only get off.
 local function findReason(own, deed)
-    if not own or beings.isFallen(own) and (own.isDead or not deed.isWay) then return true end
-    if not beings.isGuest(own) or deed.isRide then return false end
-    local rider = beings.all[own.driverId]
+    if not own or entities.isDefeated(own) and (own.isDead or not deed.isWay) then return true end
+    if not entities.isPassenger(own) or deed.isRide then return false end
+    local rider = entities.all[own.driverId]
     return true, rider and texts.guest:format(rider.name)
 end
 
 -- False when it is refused.
 function press.make(deed)
-    local own = beings.hero()
+    local own = entities.getHero()
     local isRefused, why = findReason(own, deed)
     if isRefused then
         press.refuse(why)
@@ -107,19 +108,19 @@ function press.isWaiting() return waiting ~= nil end
 -- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else. Who has just begun to hears
 -- why he can't.
 function press.lead(isNew)
-    local own = beings.hero()
+    local own = entities.getHero()
     if isNew then
         local isRefused, why = findReason(own, { isWay = true })
         if isRefused then press.refuse(why) else confirm(own) end
     end
     if waiting and (waiting.isWay or waiting.from == press.STANDING) then press.forget() end
-    wrapper.RoleStopSkill(beings.heroId)
+    wrapper.RoleStopSkill(entities.heroId)
     rise(own)
 end
 
 -- Each frame.
 function press.step()
-    local own = beings.hero()
+    local own = entities.getHero()
     if not own then waiting = nil end
     if waiting and waiting.shows then settle(own) end
     local deed = waiting
@@ -143,14 +144,14 @@ end
 
 -- The client tells at once what he does ("state"), and of a blow its skill, or 0 from when on he may leave it.
 data.listen(data.HERO, function(record)
-    local own = beings.hero()
+    local own = entities.getHero()
     if not own or not record.state and not record.skill then return end
     -- A blow that was cut off says no more.
-    if record.state and record.state ~= beings.STRIKES then own.skill = 0 end
+    if record.state and record.state ~= entities.ATTACKING then own.skill = 0 end
     if waiting and waiting.shows then settle(own) end
     if record.skill == 0 then press.step() end
 end)
 
-events.listen(events.PARTED, press.forget)
+events.listen(events.HERO_REMOVED, press.forget)
 
 return press

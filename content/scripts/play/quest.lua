@@ -1,13 +1,13 @@
 -- What is worth doing next, from the first ram to the end of the story and on to the last level. It follows from how things stand with
 -- the hero, so he may do all of it in another order, and finds it again when he comes back.
 local arrows = require("play.arrows")
-local beings = require("beings")
-local deeds = require("deeds")
+local entities = require("entities")
+local achievements = require("achievements")
 local events = require("events")
 local feast = require("play.feast")
 local gear = require("gear")
 local levels = require("levels")
-local looks = require("looks")
+local outfits = require("outfits")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
@@ -31,7 +31,7 @@ local function step(name, deed, level)
     return { deed = deed, words = { words[1], text = words.text:format(level) } }
 end
 
-local RAMS, THIEF, GROW, MASTER = step("rams", nil, MATCH), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.LAST)
+local RAMS, THIEF, GROW, MASTER = step("rams", nil, MATCH), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.MAX)
 local ENTER, LEAVE, FIGHT, BEAT = step("enter", "enter"), step("leave", nil, MATCH), step("fight"), step("beat")
 local TAKE, SHOW, AGAIN = step("take", "take"), step("show", "talk"), step("again")
 
@@ -43,22 +43,22 @@ local now, due, hasFallen = nil, 0, false
 local leading
 
 -- Odo knows that he has beaten the Old Cairn.
-function quest.isOver() return deeds.has(deeds.TOLD) end
+function quest.isOver() return achievements.has(achievements.SHOWED_TROPHY) end
 
 -- He has beaten it, and Odo doesn't know yet.
-function quest.isNews() return looks.hasTrophy() and deeds.lacks(deeds.TOLD) end
+function quest.isNews() return outfits.hasTrophy() and achievements.isMissing(achievements.SHOWED_TROPHY) end
 
 -- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
 local function findInside(own)
     if hasFallen then return TAKE end
-    if place.guard.isUp then return BEAT end
+    if place.guardianState.isUp then return BEAT end
     return own.level < MATCH and LEAVE or FIGHT
 end
 
 -- Whether it has left him something to wear that he hasn't taken yet.
 local function isWaiting()
-    for _, being in pairs(hasFallen and beings.all or {}) do
-        if being.kind == beings.DROP and looks.fits(being.row) then return true end
+    for _, entity in pairs(hasFallen and entities.all or {}) do
+        if entity.kind == entities.DROP and outfits.canWear(entity.row) then return true end
     end
     return false
 end
@@ -67,18 +67,18 @@ end
 local function isInStory() return place.id == place.VALLEY or place.id == place.HOLLOW end
 
 local function look()
-    local own = beings.hero()
-    if not own or beings.isFallen(own) or not isInStory() then return nil end
+    local own = entities.getHero()
+    if not own or entities.isDefeated(own) or not isInStory() then return nil end
     if isWaiting() then return TAKE end
     if thieves.haveAny() then return THIEF end
     if quest.isNews() then return SHOW end
-    if looks.hasTrophy() then
-        if not quest.isOver() or own.level >= levels.LAST then return nil end
+    if outfits.hasTrophy() then
+        if not quest.isOver() or own.level >= levels.MAX then return nil end
         return hasFallen and AGAIN or MASTER
     end
     if place.id == place.HOLLOW then return findInside(own) end
     if own.level >= MATCH then return ENTER end
-    return gear.at(gear.BACK) and GROW or RAMS
+    return gear.findItem(gear.BACK) and GROW or RAMS
 end
 
 -- Nil once the story is over, and nothing makes him stronger any more.
@@ -89,7 +89,7 @@ end
 
 -- Odo has heard of it. Whatever is left to do can wait until the feast is over.
 function quest.finish()
-    deeds.add(deeds.TOLD)
+    achievements.add(achievements.SHOWED_TROPHY)
     thieves.forgetNews()
     now, due = nil, Engine.Time.RealNow + feast.endStory()
     events.raise(events.STORY_ENDED)
@@ -103,7 +103,7 @@ end
 -- To whom or what arrows lead in this place, by the steps. After his victory the stairs of the hollow bring him up far from Odo.
 local function findGoals()
     if not isInStory() then return {} end
-    local lists = place.inhabitants()
+    local lists = place.loadInhabitants()
     if place.id == place.HOLLOW then
         local out = goal(lists.doodad[GATE], BEFORE)
         return { [LEAVE] = out, [SHOW] = out }
@@ -113,7 +113,7 @@ end
 
 -- Whether he has come there, and needs no arrows any more. He may stand beside it and look elsewhere.
 local function isFound(own, to)
-    return beings.distance(own, to) <= to.near and Kestrun.KxLuaWrapper.IsInSight(to.x, to.y + HIGH, to.z)
+    return entities.getDistance(own, to) <= to.near and Kestrun.KxLuaWrapper.IsInSight(to.x, to.y + HIGH, to.z)
 end
 
 events.listen(events.SCENE_OPENED, function()

@@ -14,7 +14,7 @@ function reasons.tell(text)
     local now = Engine.Time.RealNow
     if told[text] and now - told[text] < PATIENCE then return end
     told[text] = now
-    hint.show(text)
+    hint.showBrief(text)
 end
 
 return reasons

@@ -1,6 +1,6 @@
 -- The hero gets his life back while he is in peace, a little each second, and by what he finds. The server sees to that where it
 -- knows how he is.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local gear = require("gear")
 local place = require("place")
@@ -16,7 +16,7 @@ local function now() return Engine.Time.ExactNow end
 
 -- Gives back a part of his life. Tells how much he lacked of that.
 function recovery.refresh(part)
-    local own = beings.hero()
+    local own = entities.getHero()
     local life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * part))
     Kestrun.KxLuaWrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
     return life
@@ -24,15 +24,15 @@ end
 
 -- Each frame.
 function recovery.step()
-    local own = beings.hero()
-    if now() < due or not own or not own.hp or own.hp >= own.hpMax or beings.isFallen(own) then return end
-    if not place.isOurs() then return end
+    local own = entities.getHero()
+    if now() < due or not own or not own.hp or own.hp >= own.hpMax or entities.isDefeated(own) then return end
+    if not place.isClientControlled() then return end
     due = now() + PERIOD
-    recovery.refresh(PART * (1 + gear.sum("moreRecovery") / 100))
+    recovery.refresh(PART * (1 + gear.getTotal("moreRecovery") / 100))
 end
 
 events.listen(events.DAMAGE, function(hitter, id)
-    if hitter == beings.heroId or id == beings.heroId then due = now() + CALM end
+    if hitter == entities.heroId or id == entities.heroId then due = now() + CALM end
 end)
 
 return recovery

@@ -1,8 +1,8 @@
 -- The hero on horseback: alone, with a guest behind him, or behind another rider, who leads then.
-local beings = require("beings")
+local entities = require("entities")
 local blessings = require("play.blessings")
 local data = require("data")
-local deeds = require("deeds")
+local achievements = require("achievements")
 local effects = require("effects")
 local events = require("events")
 local messages = require("messages")
@@ -29,24 +29,24 @@ local isHeld, rider, sat, struck = false, nil, 0, 0
 -- By id, when somebody has come, and whether he rides.
 local came, rides = {}, {}
 
-function riding.hasHorse() return (beings.hero().rideMagicId or 0) ~= 0 end
+function riding.hasHorse() return (entities.getHero().rideMagicId or 0) ~= 0 end
 
-function riding.knowsHorse() return deeds.has(deeds.RODE) end
+function riding.knowsHorse() return achievements.has(achievements.RODE_HORSE) end
 
-function riding.isOn(being) return being.rideId == RIDES or beings.isGuest(being) end
+function riding.isOn(entity) return entity.rideId == RIDES or entities.isPassenger(entity) end
 
 -- Somebody else who rides, and nobody sits behind him.
-function riding.hasSeat(being)
-    return being.kind == beings.PLAYER and being.rideId == RIDES and (being.driverId or 0) == 0
+function riding.hasSeat(entity)
+    return entity.kind == entities.PLAYER and entity.rideId == RIDES and (entity.driverId or 0) == 0
 end
 
 local function mount(own, wants)
-    if not beings.isGuest(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
-    server.ask("ride", { isRiding = wants }, function(reply)
+    if not entities.isPassenger(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
+    server.request("ride", { isRiding = wants }, function(reply)
         if reply.retcode ~= 0 then
             wrapper.UpdateEntityProp(own.id, "rideId", 0)
         elseif wants then
-            deeds.add(deeds.RODE)
+            achievements.add(achievements.RODE_HORSE)
         end
     end)
 end
@@ -57,7 +57,7 @@ end
 
 -- He mounts, or gets off. That is seen at once; the server may say otherwise.
 function riding.toggle()
-    local wants, isBeast = not riding.isOn(beings.hero()), blessings.shape() ~= nil
+    local wants, isBeast = not riding.isOn(entities.getHero()), blessings.shape() ~= nil
     -- No horse carries a ram.
     if isBeast or wants and not riding.hasHorse() then
         press.refuse(isBeast and texts.beast or texts.noHorse)
@@ -68,57 +68,57 @@ end
 
 -- On horseback he stands or runs, and does nothing else. The server sees to that where it knows how he is.
 data.listen(data.HERO, function(record)
-    local own = beings.hero()
-    if record.state and own and own.rideId == RIDES and record.state ~= beings.STANDS and record.state ~= beings.RUNS and
-        place.isOurs() then
+    local own = entities.getHero()
+    if record.state and own and own.rideId == RIDES and record.state ~= entities.STANDING and record.state ~= entities.RUNNING and
+        place.isClientControlled() then
         mount(own, false)
     end
 end)
 
 -- Up behind somebody who has a seat.
-function riding.join(being)
-    press.make({ from = press.STANDING, try = function() server.ask("sitBehind", { eid = being.id }) end })
+function riding.join(entity)
+    press.make({ from = press.STANDING, try = function() server.request("sitBehind", { eid = entity.id }) end })
 end
 
-events.listen(events.BEING_CAME, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
-events.listen(events.BEING_WENT, function(id) came[id], rides[id] = nil, nil end)
+events.listen(events.ENTITY_ADDED, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
+events.listen(events.ENTITY_REMOVED, function(id) came[id], rides[id] = nil, nil end)
 events.listen(events.SCENE_CHANGE, function() came, rides = {}, {} end)
 
 local function showMist(record)
-    local id, being = record.id, beings.all[record.id]
-    local isRiding = being ~= nil and riding.isOn(being)
-    if not being or not came[id] or isRiding == (rides[id] or false) then return end
+    local id, entity = record.id, entities.all[record.id]
+    local isRiding = entity ~= nil and riding.isOn(entity)
+    if not entity or not came[id] or isRiding == (rides[id] or false) then return end
     rides[id] = isRiding
-    if id == beings.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
+    if id == entities.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
     if Engine.Time.RealNow - came[id] <= COMING then return end
-    local isBehind = beings.isGuest(being)
+    local isBehind = entities.isPassenger(entity)
     -- Who sits behind somebody is seen on that one's horse, and no longer where he stood.
-    if isBehind then effects.play(MIST, being.x, being.y, being.z) end
-    wrapper.AddEffectToEntity(isBehind and being.driverId or id, MIST, 0)
+    if isBehind then effects.play(MIST, entity.x, entity.y, entity.z) end
+    wrapper.AddEffectToEntity(isBehind and entity.driverId or id, MIST, 0)
 end
 
 data.listen(data.HERO, showMist)
 data.listen(data.ENTITY, showMist)
 
 events.listen(events.DAMAGE, function(_, id)
-    if id == beings.heroId then struck = Engine.Time.RealNow end
+    if id == entities.heroId then struck = Engine.Time.RealNow end
 end)
 
 -- Whether he sits behind somebody, or did until a moment ago.
-function riding.wasBehind(being) return being == rider and Engine.Time.RealNow < sat + PARTING end
+function riding.wasBehind(entity) return entity == rider and Engine.Time.RealNow < sat + PARTING end
 
 -- Each frame: a guest is where the horse is, once he is seen on it and no longer beside it.
 function riding.step()
-    local own = beings.hero()
+    local own = entities.getHero()
     if not own then return end
-    local isBehind = beings.isGuest(own)
+    local isBehind = entities.isPassenger(own)
     if isBehind ~= isHeld then
         isHeld = isBehind
         wrapper.SetHeroLocked(isBehind)
     end
     if not isBehind then return end
-    rider, sat = beings.all[own.driverId], Engine.Time.RealNow
-    if rider and own.hideState and beings.distance(own, rider) > 0 then
+    rider, sat = entities.all[own.driverId], Engine.Time.RealNow
+    if rider and own.hideState and entities.getDistance(own, rider) > 0 then
         wrapper.RolePosition(own.id, rider.x, rider.y, rider.z)
     end
 end

@@ -1,5 +1,5 @@
 -- Both ends of the road are barred. Whoever comes to look at that is told why, and where it is open.
-local beings = require("beings")
+local entities = require("entities")
 local hint = require("hint")
 local place = require("place")
 local texts = require("texts")
@@ -16,10 +16,10 @@ local roadblock = {}
 
 -- Each frame.
 function roadblock.step()
-    local own = place.id == place.VALLEY and beings.hero()
+    local own = place.id == place.VALLEY and entities.getHero()
     for _, bar in ipairs(BARS) do
-        local distance = own and beings.distance(bar, own) or AWAY
-        if distance < bar.near and not bar.isTold then hint.tell(texts[bar.text]) end
+        local distance = own and entities.getDistance(bar, own) or AWAY
+        if distance < bar.near and not bar.isTold then hint.showImportant(texts[bar.text]) end
         bar.isTold = distance < bar.near or bar.isTold and distance < AWAY
     end
 end

@@ -1,6 +1,6 @@
 -- The hero after a defeat: he lies there for a while, then walks as a shade until he gets up at the shrine. The server sees to that
 -- where it knows how he is.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
@@ -11,14 +11,14 @@ local wrapper = Kestrun.KxLuaWrapper
 local WAIT = tables.parameter("shadeWait")
 local defeats = 0
 
-events.listen(events.FALL, function(id)
-    if id ~= beings.heroId or not place.isOurs() then return end
+events.listen(events.ENTITY_DEFEATED, function(id)
+    if id ~= entities.heroId or not place.isClientControlled() then return end
     defeats = defeats + 1
-    local number, fallen = defeats, beings.hero()
+    local number, fallen = defeats, entities.getHero()
     routines.start(function()
         routines.wait(WAIT)
         -- He may have gone elsewhere meanwhile, or fallen again.
-        local own = beings.hero()
+        local own = entities.getHero()
         if number ~= defeats or own ~= fallen or not own.isDead then return end
         wrapper.UpdateEntityProp(id, "isSoul", 1)
         -- Who has some life can walk.
@@ -26,4 +26,4 @@ events.listen(events.FALL, function(id)
     end)
 end)
 
-events.listen(events.SCENE_OPENED, function() server.answer("getUp", place.isOurs() and require("shrine") or nil) end)
+events.listen(events.SCENE_OPENED, function() server.handle("getUp", place.isClientControlled() and require("respawn") or nil) end)

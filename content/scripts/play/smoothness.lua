@@ -1,7 +1,7 @@
 -- While frames take too long, the client leaves out more and more of the picture, and each time says so by a code, as if it
 -- were an error. What the player himself has changed stays. Nothing else comes back by itself: after a smooth minute he
 -- gets again what he has chosen. He reads of each once for good, and then in the menu.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local messages = require("messages")
 local settings = require("settings")
@@ -21,8 +21,8 @@ local frames, second = 0, 0
 function smoothness.hears(code)
     if code ~= SIMPLER_PICTURE then return false end
     smooth = 0
-    settings.hold()
-    if beings.hero() then messages.once("simpler", texts.message(code)) end
+    settings.keepChosen()
+    if entities.getHero() then messages.addOnce("simpler", texts.message(code)) end
     return true
 end
 
@@ -35,11 +35,11 @@ function smoothness.step()
     if now - second < 1 then return end
     smooth = frames >= SMOOTH * (now - second) and smooth + 1 or 0
     frames, second = 0, now
-    if smooth < PATIENCE or restored == MOST or not beings.hero() then return end
+    if smooth < PATIENCE or restored == MOST or not entities.getHero() then return end
     smooth = 0
-    if not settings.restore() then return end
+    if not settings.restoreAll() then return end
     restored = restored + 1
-    messages.once("richer", texts.richer)
+    messages.addOnce("richer", texts.richer)
 end
 
 return smoothness

@@ -1,6 +1,6 @@
 -- Whose blows are heavier than a beginner's. Where the client decides what they cost, it knows nothing of that: the rest is taken
 -- here, and the number that flies has it too.
-local beings = require("beings")
+local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local tables = require("tables")
@@ -14,8 +14,8 @@ function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:Get
 
 -- What a blow costs on top of what the client has told.
 function strength.extra(hitter, target, amount)
-    local own = beings.hero()
-    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not place.isOurs() then return 0 end
+    local own = entities.getHero()
+    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not place.isClientControlled() then return 0 end
     return math.floor(amount * (strength.attack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
 end
 

@@ -1,11 +1,11 @@
 -- Whom the player has in view: the being that he clicked last, struck, or chose by key.
-local beings = require("beings")
+local entities = require("entities")
 local clicks = require("clicks")
 local events = require("events")
 local hero = require("play.hero")
 local place = require("place")
-local sight = require("sight")
-local ways = require("ways")
+local visibility = require("visibility")
+local paths = require("paths")
 
 -- Who is farther away, in metres, is forgotten, and not found. Whoever only talks is so as soon as the hero goes so far from him.
 local FARTHEST, LEAVING = 25, 4
@@ -35,95 +35,97 @@ local chosen, nearest, meant, busy = nil, nil, 0, 0
 -- When the last one fell whom he had fought; long ago once the player has chosen another.
 local won = -AFTER
 
-local function isNear(being) return beings.distance(beings.hero(), being) < FARTHEST end
+local function isNear(entity) return entities.getDistance(entities.getHero(), entity) < FARTHEST end
 
 -- The player has just chosen him, or the hero is on his way to him.
 local function isMeant() return Engine.Time.ExactNow - meant < MEANT end
 
-local function isLeft(being)
-    if Engine.Time.ExactNow - math.max(busy, being.fought or 0) > IDLE then return true end
-    if not isNear(being) or being.kind ~= beings.NPC then return not isNear(being) and not isMeant() end
-    local distance = beings.distance(beings.hero(), being)
+local function isLeft(entity)
+    if Engine.Time.ExactNow - math.max(busy, entity.fought or 0) > IDLE then return true end
+    if not isNear(entity) or entity.kind ~= entities.NPC then return not isNear(entity) and not isMeant() end
+    local distance = entities.getDistance(entities.getHero(), entity)
     nearest = math.min(nearest, distance)
     return distance > nearest + LEAVING
 end
 
 -- Where the server decides, nobody can strike those whom scripts have brought.
-function target.isFoe(being) return being.kind == beings.MONSTER and (being.id < beings.OURS or place.isOurs()) end
+function target.isFoe(entity)
+    return entity.kind == entities.MONSTER and (entity.id < entities.FIRST_CLIENT_ID or place.isClientControlled())
+end
 
 -- Nil when there is nobody.
 function target.get()
-    if chosen and (beings.all[chosen.id] ~= chosen or chosen.isDead or not beings.hero() or isLeft(chosen)) then
+    if chosen and (entities.all[chosen.id] ~= chosen or chosen.isDead or not entities.getHero() or isLeft(chosen)) then
         chosen = nil
     end
     return chosen
 end
 
 -- Shows him somebody whom he may mean next.
-function target.show(being) chosen, nearest, busy = being, math.huge, Engine.Time.ExactNow end
+function target.show(entity) chosen, nearest, busy = entity, math.huge, Engine.Time.ExactNow end
 
-function target.choose(being)
-    target.show(being)
+function target.choose(entity)
+    target.show(entity)
     meant, won = Engine.Time.ExactNow, -AFTER
 end
 
 -- The hero is about something with somebody, who stays in view if he is.
-function target.keep(being)
-    if being == chosen then busy = Engine.Time.ExactNow end
+function target.keep(entity)
+    if entity == chosen then busy = Engine.Time.ExactNow end
 end
 
 -- Another player is seen in the window too, while no foe is.
-function target.look(being)
+function target.look(entity)
     local last = target.get()
-    if being.kind == beings.PLAYER and not (last and target.isFoe(last)) then target.choose(being) end
+    if entity.kind == entities.PLAYER and not (last and target.isFoe(last)) then target.choose(entity) end
 end
 
 -- Where the hero stands to strike somebody up or down a cliff with a skill: where he is, or a few steps on. Nil where he goes round.
-function target.overCliff(being, skill)
-    return skill and ways.overCliff(beings.hero(), being, skill.reach)
+function target.overCliff(entity, skill)
+    return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.reach)
 end
 
 -- Whether a skill, or else the hero's first one, reaches somebody, or a way leads there, and not a long one round a cliff.
-function target.canMeet(being, skill)
-    local own = beings.hero()
+function target.canMeet(entity, skill)
+    local own = entities.getHero()
     skill = skill or hero.skill(1)
-    if skill and ways.areNear(own, being, skill.reach) then return true end
-    return ways.isLevel(own, being, NEAR) or target.overCliff(being, skill) ~= nil
+    if skill and paths.isWithinReach(own, entity, skill.reach) then return true end
+    return paths.isReachable(own, entity, NEAR) or target.overCliff(entity, skill) ~= nil
 end
 
 -- The foes whom the hero can get at with a skill, or else with the first one: those who strike him, then the others, the nearest
 -- first. Friends stay together.
 local function findFoes(skill)
-    local own, found, now = beings.hero(), {}, Engine.Time.ExactNow
-    local function rank(being)
-        if being.struck and now - being.struck < ANGRY then return beings.distance(own, being) - FARTHEST end
-        return beings.distance(own, being) - (being.shared and now - being.shared < ANGRY and SHARED or 0)
+    local own, found, now = entities.getHero(), {}, Engine.Time.ExactNow
+    local function rank(entity)
+        if entity.struck and now - entity.struck < ANGRY then return entities.getDistance(own, entity) - FARTHEST end
+        return entities.getDistance(own, entity) - (entity.shared and now - entity.shared < ANGRY and SHARED or 0)
     end
-    for _, being in pairs(beings.all) do
-        if target.isFoe(being) and not being.isDead and isNear(being) and target.canMeet(being, skill) then
-            found[#found + 1] = being
+    for _, entity in pairs(entities.all) do
+        if target.isFoe(entity) and not entity.isDead and isNear(entity) and target.canMeet(entity, skill) then
+            found[#found + 1] = entity
         end
     end
     table.sort(found, function(a, b) return rank(a) < rank(b) end)
     return found
 end
 
-local function isWithin(foe, distance) return beings.distance(beings.hero(), foe) < distance + beings.girth(foe) end
+local function isWithin(foe, distance) return entities.getDistance(entities.getHero(), foe) < distance + entities.getExtraRadius(foe) end
 
 -- Whether he could strike somebody with a skill from where he stands, so many metres away or up or down a cliff.
 local function isInReach(foe, skill, reach)
-    return isWithin(foe, reach) or target.overCliff(foe, skill) == beings.hero()
+    return isWithin(foe, reach) or target.overCliff(foe, skill) == entities.getHero()
 end
 
 -- The foe whom a click hardly missed that ends at a place: of several the one before the others.
 function target.at(x, y, z)
     local eye, found, least = Engine.Camera.Main.Transform.Position, nil, math.huge
-    beings.locateAll()
-    for _, being in pairs(beings.all) do
-        local away = (being.x - eye.X) ^ 2 + (being.z - eye.Z) ^ 2
-        if target.isFoe(being) and not being.isDead and away < least and
-            clicks.met(x, y, z, being.x, being.y + MIDDLE, being.z, WIDE) then
-            found, least = being, away
+    entities.updateAllPositions()
+    for _, entity in pairs(entities.all) do
+        local away = (entity.x - eye.X) ^ 2 + (entity.z - eye.Z) ^ 2
+        if target.isFoe(entity) and not entity.isDead and away < least and
+            clicks.passesNear(x, y, z, entity.x, entity.y + MIDDLE, entity.z, WIDE) then
+            found, least = entity, away
         end
     end
     return found
@@ -134,9 +136,9 @@ end
 function target.next(isFighting)
     local from, foes = target.get(), {}
     local following = 1
-    for _, being in ipairs(findFoes()) do
-        if sight.has(being) and (not isFighting or isWithin(being, RUN)) then foes[#foes + 1] = being end
-        if being == from then following = #foes + 1 end
+    for _, entity in ipairs(findFoes()) do
+        if visibility.isOnScreen(entity) and (not isFighting or isWithin(entity, RUN)) then foes[#foes + 1] = entity end
+        if entity == from then following = #foes + 1 end
     end
     local found = foes[following] or foes[1]
     if not found or found == from then return false end
@@ -163,45 +165,47 @@ function target.foe(reach, runs, skill)
     local isMet = foe and (isLed or (runs or isReached(foe)) and target.canMeet(foe, skill))
     if isMet and (isReached(foe) or isMeant()) then return foe, true end
     local found = find(foes, isReached) or isMet and foe or
-        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and sight.has(other) end)
-    if not found then return foe or find(foes, function(other) return sight.has(other) end), false end
+        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and visibility.isOnScreen(other) end)
+    if not found then return foe or find(foes, function(other) return visibility.isOnScreen(other) end), false end
     chosen, busy = found, Engine.Time.ExactNow
     return found, true
 end
 
 -- The foe to whom the shortest way leads, where there is nobody to whom the hero would run by himself; else nil.
 function target.farAway()
-    if find(findFoes(), function(foe) return isWithin(foe, FINDS) or sight.has(foe) end) then return nil end
-    local own, found, least = beings.hero(), nil, math.huge
-    beings.locateAll()
-    for _, being in pairs(beings.all) do
-        if target.isFoe(being) and not being.isDead then
-            local last, long = ways.measure(own, being)
-            if long < least and ways.areNear(last, being, NEAR) then found, least = being, long end
+    if find(findFoes(), function(foe) return isWithin(foe, FINDS) or visibility.isOnScreen(foe) end) then return nil end
+    local own, found, least = entities.getHero(), nil, math.huge
+    entities.updateAllPositions()
+    for _, entity in pairs(entities.all) do
+        if target.isFoe(entity) and not entity.isDead then
+            local last, long = paths.measure(own, entity)
+            if long < least and paths.isWithinReach(last, entity, NEAR) then found, least = entity, long end
         end
     end
     return found
 end
 
 -- Whether the hero and somebody who is near have just exchanged blows.
-function target.fights(being)
-    return being.fought ~= nil and not being.isDead and Engine.Time.ExactNow - being.fought < ANGRY and isWithin(being, FINDS)
+function target.fights(entity)
+    return entity.fought ~= nil and not entity.isDead and Engine.Time.ExactNow - entity.fought < ANGRY and isWithin(entity, FINDS)
 end
 
 -- Whom he fights: the chosen one, or else the nearest; nil in peace.
 function target.opponent()
-    local own, found = beings.hero(), target.get()
+    local own, found = entities.getHero(), target.get()
     if not own or found and target.fights(found) then return own and found end
     found = nil
-    for _, being in pairs(beings.all) do
-        if target.fights(being) and (not found or beings.distance(own, being) < beings.distance(own, found)) then found = being end
+    for _, entity in pairs(entities.all) do
+        if target.fights(entity) and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then
+            found = entity
+        end
     end
     return found
 end
 
 function target.isFighting()
-    for _, being in pairs(beings.all) do
-        if target.fights(being) then return true end
+    for _, entity in pairs(entities.all) do
+        if target.fights(entity) then return true end
     end
     return false
 end
@@ -216,10 +220,10 @@ end
 
 -- Whom he fights is seen, whoever has begun. A blow that the chosen one is too far away for is meant for whom it meets.
 events.listen(events.DAMAGE, function(hitter, id)
-    local by, struck = beings.all[hitter], beings.all[id]
-    if by and struck and by.kind == beings.PLAYER then struck.shared = Engine.Time.ExactNow end
-    local isOwn, last = hitter == beings.heroId, target.get()
-    local foe = beings.all[isOwn and id or id == beings.heroId and hitter or nil]
+    local by, struck = entities.all[hitter], entities.all[id]
+    if by and struck and by.kind == entities.PLAYER then struck.shared = Engine.Time.ExactNow end
+    local isOwn, last = hitter == entities.heroId, target.get()
+    local foe = entities.all[isOwn and id or id == entities.heroId and hitter or nil]
     if not foe or not target.isFoe(foe) then return end
     foe.fought = Engine.Time.ExactNow
     if foe.isDead then return end
@@ -228,10 +232,10 @@ events.listen(events.DAMAGE, function(hitter, id)
     if not last or not target.isFoe(last) or isOwn and not (skill and isInReach(last, skill, skill.reach)) then chosen = foe end
 end)
 
-events.listen(events.FALL, function(id)
-    local foe = beings.all[id]
+events.listen(events.ENTITY_DEFEATED, function(id)
+    local foe = entities.all[id]
     if foe.fought and Engine.Time.ExactNow - foe.fought < ANGRY then won = Engine.Time.ExactNow end
 end)
-events.listen(events.PARTED, function() chosen = nil end)
+events.listen(events.HERO_REMOVED, function() chosen = nil end)
 
 return target

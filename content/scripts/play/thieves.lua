@@ -2,7 +2,7 @@
 -- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
 -- Who has robbed a friend bears such a sign, too, with that one's name.
 local arrows = require("play.arrows")
-local beings = require("beings")
+local entities = require("entities")
 local caption = require("caption")
 local design = require("design")
 local events = require("events")
@@ -62,7 +62,7 @@ end
 local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end
 
 local function draw(thief, sheet, name, size)
-    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.scale()
+    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.getWorldScale()
     local picture = Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite)
     wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + (TILE - size) / 2) * scale)
     wrapper.AddSpriteMeshSprite(sign, picture, STRETCHED, size * scale, size * scale, 0, 0, 1)
@@ -70,8 +70,8 @@ local function draw(thief, sheet, name, size)
 end
 
 local function write(thief, owner)
-    local sign = caption.hang("mark", thief.id)
-    caption.write(sign, texts.robbed:format(owner), BLUE, LETTERS, ABOVE + TILE + NEXT)
+    local sign = caption.create("mark", thief.id)
+    caption.setText(sign, texts.robbed:format(owner), BLUE, LETTERS, ABOVE + TILE + NEXT)
     return sign
 end
 
@@ -84,7 +84,7 @@ end
 
 local function takeDown(id)
     for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
-    if beings.all[id] then beings.all[id].crowned = nil end
+    if entities.all[id] then entities.all[id].crowned = nil end
 end
 
 -- Among the messages, what the player reads about one of them.
@@ -93,14 +93,14 @@ local function subject(id) return "thief " .. id end
 local function forget(id)
     takeDown(id)
     stolen[id] = nil
-    messages.forget(subject(id))
+    messages.remove(subject(id))
 end
 
 local function nearest(own)
     local found
     for id, had in pairs(stolen) do
-        local thief = not had.owner and beings.all[id]
-        if thief and (not found or beings.distance(own, thief) < beings.distance(own, found)) then found = thief end
+        local thief = not had.owner and entities.all[id]
+        if thief and (not found or entities.getDistance(own, thief) < entities.getDistance(own, found)) then found = thief end
     end
     return found
 end
@@ -111,7 +111,7 @@ local function lead()
     arrows.lead(thieves.haveAny, function(own)
         local thief = nearest(own)
         target.keep(thief)
-        return thief and (beings.distance(own, thief) > NEAR or not target.canMeet(thief)) and thief
+        return thief and (entities.getDistance(own, thief) > NEAR or not target.canMeet(thief)) and thief
     end)
     isLeading = false
 end
@@ -121,11 +121,11 @@ server.listen("Stolen", function(told)
     local isNew = told.pos ~= nil
     if isNew then
         fly(told)
-        hint.tell(texts.stolen:format(nameOf(told)))
+        hint.showImportant(texts.stolen:format(nameOf(told)))
     end
     forget(told.eid)
     stolen[told.eid] = { picture = things.picture(told.itemId) }
-    local thief = beings.all[told.eid]
+    local thief = entities.all[told.eid]
     if thief then
         if isNew then target.show(thief) end
         hang(thief)
@@ -135,13 +135,13 @@ end)
 
 server.listen("WonBack", function(told)
     -- A friend has had a part in it: he has struck it down, or owns what it had.
-    local friend, isOwn = (told.friend or "") ~= "" and texts.short(told.friend) or nil, told.eid == beings.heroId
+    local friend, isOwn = (told.friend or "") ~= "" and texts.short(told.friend) or nil, told.eid == entities.heroId
     caught, catcher = Engine.Time.RealNow, isOwn and friend or nil
     fly(told)
     forget(told.thief)
     sounds.play("confirm")
     local form = not friend and texts.wonBack or isOwn and texts.wonBackBy or texts.wonBackFor
-    hint.tell(form:format(nameOf(told), friend))
+    hint.showImportant(form:format(nameOf(told), friend))
 end)
 
 server.listen("Robbed", function(told)
@@ -149,27 +149,27 @@ server.listen("Robbed", function(told)
     if told.itemId == 0 then return end
     local name = texts.short(told.name)
     stolen[told.eid] = { picture = things.picture(told.itemId), owner = name }
-    if beings.all[told.eid] then hang(beings.all[told.eid]) end
-    messages.add(messages.picture(stolen[told.eid].picture) .. " " .. texts.robs:format(name), nil, subject(told.eid))
+    if entities.all[told.eid] then hang(entities.all[told.eid]) end
+    messages.add(messages.getIcon(stolen[told.eid].picture) .. " " .. texts.robs:format(name), nil, subject(told.eid))
 end)
 
 -- Whoever is far away isn't there for a while, and nor are his signs.
-events.listen(events.BEING_WENT, function(id)
+events.listen(events.ENTITY_REMOVED, function(id)
     if stolen[id] then stolen[id].signs = nil end
 end)
-events.listen(events.BEING_CAME, function(id)
-    if stolen[id] then hang(beings.all[id]) end
+events.listen(events.ENTITY_ADDED, function(id)
+    if stolen[id] then hang(entities.all[id]) end
 end)
 events.listen(events.RESIZED, function()
     for id in pairs(stolen) do
-        if beings.all[id] then
+        if entities.all[id] then
             takeDown(id)
-            hang(beings.all[id])
+            hang(entities.all[id])
         end
     end
 end)
 events.listen(events.SCENE_CHANGE, function()
-    for id in pairs(stolen) do messages.forget(subject(id)) end
+    for id in pairs(stolen) do messages.remove(subject(id)) end
     stolen = {}
 end)
 -- Another one may play now.

@@ -1,15 +1,15 @@
 -- What test cases ask of the scripts.
-local beasts = require("alone.beasts")
-local beings = require("beings")
+local beasts = require("offline.monsters")
+local entities = require("entities")
 local camera = require("play.camera")
 local events = require("events")
 
 -- The row of their own beasts, which no server leads.
 local BEAST = 1004101
 
-events.listen(events.BEING_CAME, function(id)
-    local being = beings.all[id]
-    if being.kind == beings.MONSTER and being.row == BEAST then beasts.enter(being) end
+events.listen(events.ENTITY_ADDED, function(id)
+    local entity = entities.all[id]
+    if entity.kind == entities.MONSTER and entity.row == BEAST then beasts.enter(entity) end
 end)
 events.listen(events.STOP_MIND, function(id)
     beasts.leave(id)

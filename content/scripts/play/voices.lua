@@ -1,5 +1,5 @@
 -- How others sound. The client itself plays the sounds of blows, and of the hero's own motions.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local routines = require("routines")
 local tables = require("tables")
@@ -8,17 +8,17 @@ local wrapper = Kestrun.KxLuaWrapper
 -- Metres from which one hears them.
 local NEAR = 25
 -- Besides skills: the cry of who was struck, and a giant's steps, two in so many seconds.
-local MOTIONS, STRIDES = { [beings.RUNS] = "run", [beings.STAGGERS] = "hit", [beings.SWAYS] = "hit" }, 1
+local MOTIONS, STRIDES = { [entities.RUNNING] = "run", [entities.STAGGERING] = "hit", [entities.SWAYING] = "hit" }, 1
 
-local function isHeard(being)
-    local own = beings.hero()
-    return being ~= nil and own ~= nil and being ~= own and beings.distance(own, being) < NEAR
+local function isHeard(entity)
+    local own = entities.getHero()
+    return entity ~= nil and own ~= nil and entity ~= own and entities.getDistance(own, entity) < NEAR
 end
 
 -- The sounds of what somebody does; nil for none.
-local function sounds(being)
-    local name, fighter = MOTIONS[being.state], Kestrun.SceneHelper.GetEntityData(being.id)
-    if being.state == beings.STRIKES then
+local function sounds(entity)
+    local name, fighter = MOTIONS[entity.state], Kestrun.SceneHelper.GetEntityData(entity.id)
+    if entity.state == entities.ATTACKING then
         local skill = tables.row("expression_skill", fighter.aoiSkillData.skillID)
         name = skill and skill.actionName
     end
@@ -29,28 +29,28 @@ local function sounds(being)
 end
 
 -- Each at its moment, unless he does something else by then.
-local function sound(being, doing)
-    local all = sounds(being)
+local function sound(entity, doing)
+    local all = sounds(entity)
     for at = 0, all and #all - 1 or -1 do
         routines.start(function()
             routines.wait(all[at].time)
-            if being.doing == doing then wrapper.PlayAudio(being.id, all[at].audioId) end
+            if entity.doing == doing then wrapper.PlayAudio(entity.id, all[at].audioId) end
         end)
     end
 end
 
 data.listen(data.ENTITY, function(record)
-    local being = record.state and beings.all[record.id]
-    if not being then return end
+    local entity = record.state and entities.all[record.id]
+    if not entity then return end
     local doing = {}
-    being.doing = doing
-    if not isHeard(being) then return end
-    if record.state ~= beings.RUNS then
-        sound(being, doing)
-    elseif beings.isGuardian(being) then
+    entity.doing = doing
+    if not isHeard(entity) then return end
+    if record.state ~= entities.RUNNING then
+        sound(entity, doing)
+    elseif entities.isGuardian(entity) then
         routines.start(function()
-            while being.doing == doing and beings.all[being.id] == being do
-                sound(being, doing)
+            while entity.doing == doing and entities.all[entity.id] == entity do
+                sound(entity, doing)
                 routines.wait(STRIDES)
             end
         end)

@@ -1,5 +1,5 @@
 -- The stream on the valley's ridge is shallow: whoever runs through it splashes, and nobody sits down in it.
-local beings = require("beings")
+local entities = require("entities")
 local effects = require("effects")
 local place = require("place")
 local routines = require("routines")
@@ -11,19 +11,19 @@ local WIDE = 0.75
 local LOWEST = 2
 -- The effect, and seconds from one step to the next.
 local SPLASH, STEP = 52, 0.3
-local PEOPLE = { [beings.HERO] = true, [beings.PLAYER] = true, [beings.DEPUTY] = true }
+local PEOPLE = { [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEPUTY] = true }
 
 local wading = {}
 
 -- Whether somebody stands in the water.
-function wading.isWet(being)
-    if place.id ~= place.VALLEY or being.y < LOWEST then return false end
+function wading.isWet(entity)
+    if place.id ~= place.VALLEY or entity.y < LOWEST then return false end
     for corner = 1, #STREAM - 1 do
         local x, z, to = STREAM[corner][1], STREAM[corner][2], STREAM[corner + 1]
         local wayX, wayZ = to[1] - x, to[2] - z
-        local part = ((being.x - x) * wayX + (being.z - z) * wayZ) / (wayX ^ 2 + wayZ ^ 2)
+        local part = ((entity.x - x) * wayX + (entity.z - z) * wayZ) / (wayX ^ 2 + wayZ ^ 2)
         part = math.max(0, math.min(part, 1))
-        if (being.x - x - part * wayX) ^ 2 + (being.z - z - part * wayZ) ^ 2 < WIDE ^ 2 then return true end
+        if (entity.x - x - part * wayX) ^ 2 + (entity.z - z - part * wayZ) ^ 2 < WIDE ^ 2 then return true end
     end
     return false
 end
@@ -31,10 +31,10 @@ end
 routines.start(function()
     while true do
         routines.wait(STEP)
-        for _, being in pairs(beings.all) do
-            if PEOPLE[being.kind] and being.state == beings.RUNS then
-                beings.locate(being)
-                if wading.isWet(being) then effects.play(SPLASH, being.x, being.y, being.z) end
+        for _, entity in pairs(entities.all) do
+            if PEOPLE[entity.kind] and entity.state == entities.RUNNING then
+                entities.updatePosition(entity)
+                if wading.isWet(entity) then effects.play(SPLASH, entity.x, entity.y, entity.z) end
             end
         end
     end

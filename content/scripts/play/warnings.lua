@@ -1,6 +1,6 @@
 -- Beasts tell their blows by red light on the ground. The client leaves out what the deeds of others look like while the picture is slow,
 -- or the player doesn't want to see it. He needs these lights all the same. Where they shine already, they go on.
-local beings = require("beings")
+local entities = require("entities")
 local data = require("data")
 local routines = require("routines")
 
@@ -15,13 +15,13 @@ local function shine(beast, lights)
         -- What the beast did until now ends with the frame, and takes its lights with it.
         routines.wait(light[2] - passed)
         passed = light[2]
-        if beings.all[beast.id] ~= beast or beast.state ~= beings.STRIKES then return end
+        if entities.all[beast.id] ~= beast or beast.state ~= entities.ATTACKING then return end
         Kestrun.KxLuaWrapper.AddEffectToEntity(beast.id, light[1], ORIGIN)
     end
 end
 
 data.listen(data.ENTITY, function(record)
-    local being = record.state == beings.STRIKES and beings.all[record.id]
-    local lights = being and being.kind == beings.MONSTER and LIGHTS[being.model]
-    if lights then routines.start(shine, being, lights) end
+    local entity = record.state == entities.ATTACKING and entities.all[record.id]
+    local lights = entity and entity.kind == entities.MONSTER and LIGHTS[entity.model]
+    if lights then routines.start(shine, entity, lights) end
 end)

@@ -1,6 +1,6 @@
 -- A new hero: a calling and a name. "back" follows when the player changes his mind.
 local callings = require("callings")
-local entering = require("ui.entering")
+local entering = require("ui.enterGame")
 local events = require("events")
 local heroes = require("heroes")
 local server = require("server")
@@ -36,7 +36,7 @@ function Create:opened(back)
         if code == NAME_TAKEN then self:seek() end
     end)
     self.name:Focus()
-    if session.hurries() then
+    if session.isTestCase() then
         -- Others may do the same on this server, with accounts of their own.
         local account = Kestrun.KxLuaHelper.GetConnectParam().user or ""
         self.name.Value = account == "" and NEW_NAME or account:sub(1, 1):upper() .. account:sub(2, LONGEST)
@@ -78,7 +78,7 @@ function Create:enter()
     if fault then
         self:complain(fault)
         self.name:Focus()
-    elseif heroes.has(name) then
+    elseif heroes.exists(name) then
         -- The client would take that one into the game instead of making another.
         self:complain(texts.message(NAME_TAKEN))
         self.name:Focus()
@@ -90,9 +90,9 @@ end
 -- The hero may be the player's own, made in another window just now. Then he finds him among the others.
 function Create:seek()
     local connection = Kestrun.KxLuaHelper.GetConnectParam()
-    server.ask("getRoles", { serverId = math.tointeger(connection.serverId) }, function(reply)
+    server.request("getRoles", { serverId = math.tointeger(connection.serverId) }, function(reply)
         for _, hero in ipairs(reply.playerList or {}) do
-            if self.object and hero.name == connection.rolename then return session.toHeroes() end
+            if self.object and hero.name == connection.rolename then return session.returnToHeroes() end
         end
     end)
 end

@@ -1,9 +1,9 @@
 -- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
 -- a shade, and reads what that means, and that a friend who is near can help.
-local beings = require("beings")
+local entities = require("entities")
 local helping = require("play.helping")
 local keys = require("keys")
-local picture = require("picture")
+local screenEffect = require("screenEffect")
 local place = require("place")
 local server = require("server")
 local tables = require("tables")
@@ -33,7 +33,7 @@ function defeat:isAsking() return Engine.Time.RealNow - self.asked < AGAIN end
 function defeat:getUp()
     if self:isAsking() then return end
     self.asked = Engine.Time.RealNow
-    server.ask("getUp")
+    server.request("getUp")
 end
 
 -- By key; false while he can't.
@@ -54,13 +54,13 @@ end
 
 -- Each frame.
 function defeat:step()
-    local now, own = Engine.Time.RealNow, beings.hero()
-    local isFallen, isShade = own ~= nil and beings.isFallen(own), own ~= nil and own.isSoul == 1
+    local now, own = Engine.Time.RealNow, entities.getHero()
+    local isFallen, isShade = own ~= nil and entities.isDefeated(own), own ~= nil and own.isSoul == 1
     if isFallen ~= self.isFallen then
         self.isFallen, self.since = isFallen, now
         self.window:show("defeat", isFallen)
         self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
-        self.window:show("defeat/getUp/key", not keys.areMissing)
+        self.window:show("defeat/getUp/key", not keys.isTouchOnly)
     end
     if isFallen then
         self:explain(isShade)
@@ -70,10 +70,10 @@ function defeat:step()
 end
 
 function defeat:fade(wanted)
-    if self.grey == wanted and (wanted == 0 or picture.isGrey()) then return end
+    if self.grey == wanted and (wanted == 0 or screenEffect.isGrey()) then return end
     local way = Engine.Time.RealDelta / FADING
     self.grey = wanted > self.grey and math.min(wanted, self.grey + way) or math.max(wanted, self.grey - way)
-    picture.setGrey(self.grey)
+    screenEffect.setGrey(self.grey)
 end
 
 return defeat

@@ -1,6 +1,6 @@
 -- What the hero wears, and what each thing is good for. Where he has nothing yet, it says how he comes by something.
-local beings = require("beings")
-local beside = require("ui.beside")
+local entities = require("entities")
+local beside = require("ui.panelLayout")
 local gear = require("gear")
 local strength = require("play.strength")
 local tables = require("tables")
@@ -23,17 +23,17 @@ local REFRESHES = tables.parameter("goodsRefresh")
 local Gear = window.kind("UI/Windows/gear.prefab")
 
 local function fill(row, place)
-    local item, words = gear.at(place.place), texts.gear[place.name]
+    local item, words = gear.findItem(place.place), texts.gear[place.name]
     local thing = item and tables.row("goods_type", item)
-    row:draw("icon", thing and things.picture(item) or place.picture or WEAPONS[beings.hero().calling], "icons")
+    row:draw("icon", thing and things.picture(item) or place.picture or WEAPONS[entities.getHero().calling], "icons")
     row:write("name", thing and texts.called(thing.name) or item and words.own or words.none)
-    row:write("does", item and gear.describe(item) or words.find)
+    row:write("does", item and gear.describeItem(item) or words.find)
     row.root:GetComponent(Engine.CanvasGroup).Alpha = item and 1 or PALE
 end
 
 function Gear:opened()
     for _, place in ipairs(PLACES) do fill(view.at(self:row("panel/lines/line")), place) end
-    self:write("panel/strength", texts.gear.strength:format(strength.attack(), beings.hero().hpMax))
+    self:write("panel/strength", texts.gear.strength:format(strength.attack(), entities.getHero().hpMax))
     self:write("panel/note", texts.gear.note:format(math.floor(REFRESHES * 100 + 0.5)))
     beside.panel(self)
     self:click("panel/close", self.close)

@@ -4,7 +4,7 @@ local Servers = require("ui.servers")
 local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
-local farewell = require("ui.farewell")
+local farewell = require("ui.quit")
 local routines = require("routines")
 local session = require("session")
 local texts = require("texts")
@@ -48,12 +48,12 @@ function Login:opened()
     self:click("settings", function() Settings:open() end)
     self:click("quit", farewell.start)
     self:on(events.LOGIN_REFUSED, function(code)
-        session.leave()
+        session.finish()
         waiting.hide()
         self:complain(texts.message(code))
     end)
-    if session.wasLost() and not isAlone then self:complain(texts.lost) end
-    self.isPassing = session.goesToHeroes() or session.hurries()
+    if session.takeWasLost() and not isAlone then self:complain(texts.lost) end
+    self.isPassing = session.takeReturnToHeroes() or session.isTestCase()
     if self.isPassing then self:enter() else self:tellNews() end
 end
 
@@ -80,11 +80,11 @@ function Login:complain(text)
 end
 
 function Login:offerServers()
-    self.servers = central.servers()
+    self.servers = central.getServers()
     self:choose(findServer(self.servers, prefs.GetText(SERVER)))
     self.account = self:part("panel/account", Engine.InputField)
     self.account.Value = prefs.GetText(ACCOUNT)
-    if session.hurries() and self.account.Value == "" then self.account.Value = NEW_ACCOUNT end
+    if session.isTestCase() and self.account.Value == "" then self.account.Value = NEW_ACCOUNT end
     self.account:Focus()
     self:listen(self.account.Changed, function() self:complain("") end)
     self:click("panel/server", self.walk)
@@ -99,7 +99,7 @@ end
 
 -- Opens the news by itself once.
 function Login:tellNews()
-    local notice = central.notice()
+    local notice = central.getNotice()
     self:show("news", notice ~= nil)
     if not notice then return end
     self:click("news", function() Notice:open(notice) end)
@@ -117,7 +117,7 @@ end
 
 -- Some may have opened or closed since the game began.
 function Login:renew(list)
-    local servers = central.newServers()
+    local servers = central.fetchServers()
     if not servers then return end
     self.servers = servers
     self:choose(findServer(servers, self.server and self.server.id))
@@ -158,17 +158,17 @@ function Login:logIn(account, server)
     connection.loginServer, connection.loginServerPort = server.loginServer, server.loginServerPort
     connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
     helper.SetConnectParam(connection)
-    waiting.show(texts.loggingIn, session.toLogin)
+    waiting.show(texts.loggingIn, session.returnToLogin)
     -- A new version may have come out since the window opened. It comes first, and then the player goes on by himself.
     self:run(function()
-        if central.hasUpdate() then session.toHeroes() else self:begin() end
+        if central.hasUpdate() then session.returnToHeroes() else self:begin() end
     end)
 end
 
 function Login:begin()
     session.begin()
     self:complain("")
-    waiting.show(texts.loggingIn, session.toLogin)
+    waiting.show(texts.loggingIn, session.returnToLogin)
     helper.DoSchemeLoginGame()
 end
 

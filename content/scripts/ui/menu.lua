@@ -2,12 +2,12 @@
 -- foe strikes the hero there, and when he has fallen.
 local Gear = require("ui.gear")
 local Keylist = require("ui.keylist")
-local beings = require("beings")
-local beside = require("ui.beside")
-local choices = require("ui.choices")
+local entities = require("entities")
+local beside = require("ui.panelLayout")
+local choices = require("ui.settingControls")
 local events = require("events")
-local farewell = require("ui.farewell")
-local figure = require("ui.figure")
+local farewell = require("ui.quit")
+local figure = require("ui.heroPreview")
 local hint = require("hint")
 local plates = require("play.plates")
 local routines = require("routines")
@@ -31,10 +31,10 @@ local struck = -CALM
 -- "changed" hears whether it lies over the game.
 function Menu:opened(changed)
     self:atEnd(function()
-        hint.rest(false)
+        hint.setPaused(false)
         changed(false)
     end)
-    hint.rest(true)
+    hint.setPaused(true)
     changed(true)
     local isLowered = {}
     -- Under one mark for all of them stands what it means.
@@ -61,7 +61,7 @@ function Menu:opened(changed)
     self:click("panel/playOn", self.escape)
     self:click("panel/keys", function() Keylist:open() end)
     self:click("panel/gear", function() Gear:open() end)
-    self:click("panel/heroes", session.toHeroes)
+    self:click("panel/heroes", session.returnToHeroes)
     self:click("panel/quit", farewell.start)
 end
 
@@ -96,9 +96,9 @@ function Menu:uncovered() self:show("panel", true) end
 
 -- How the hero fares behind it; an empty text while he is in peace.
 local function describe()
-    local own = beings.hero()
+    local own = entities.getHero()
     if not own then return "" end
-    if beings.isFallen(own) then return texts.defeat end
+    if entities.isDefeated(own) then return texts.defeat end
     return Engine.Time.RealNow < struck + CALM and texts.struck:format(own.hp or own.hpMax) or ""
 end
 
@@ -113,8 +113,8 @@ function Menu:follow()
 end
 
 events.listen(events.DAMAGE, function(hitter, id)
-    local foe = beings.all[hitter]
-    if id == beings.heroId and foe and target.isFoe(foe) then struck = Engine.Time.RealNow end
+    local foe = entities.all[hitter]
+    if id == entities.heroId and foe and target.isFoe(foe) then struck = Engine.Time.RealNow end
 end)
 
 Menu.enter = Menu.close

@@ -5,7 +5,7 @@ local controls = require("play.controls")
 local design = require("design")
 local events = require("events")
 local hero = require("play.hero")
-local letters = require("ui.letters")
+local letters = require("ui.letterCount")
 local messages = require("messages")
 local pointer = require("pointer")
 local texts = require("texts")
@@ -49,12 +49,12 @@ function view.at(owner)
     local made = setmetatable({ window = owner, field = owner:part("say", Engine.InputField) }, view)
     made.lines = owner:part("messages/lines", Kestrun.UI.KxLinkText)
     owner:listen(made.lines.onlinkClick, function(name)
-        if window.isFree() then made:write(name) end
+        if window.isBaseOnTop() then made:write(name) end
     end)
     local function settle()
         local rect = owner:part("messages")
-        made.lines.FontSize, made.field.TextView.FontSize = design.letters(LETTERS), design.letters(WRITTEN)
-        rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.width() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
+        made.lines.FontSize, made.field.TextView.FontSize = design.getFontSize(LETTERS), design.getFontSize(WRITTEN)
+        rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.getWidth() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
         made.wide = nil
     end
     owner:on(events.RESIZED, settle)
@@ -87,7 +87,7 @@ function view:fill()
     local isWriting = self:isWriting()
     if self.version == messages.version and self.isFull == isWriting then return end
     self.version, self.isFull = messages.version, isWriting
-    local lines = messages.list(isWriting)
+    local lines = messages.getTexts(isWriting)
     repeat
         self.lines.Value = table.concat(lines, "\n")
     until self.lines.PreferredHeight <= (isWriting and WRITING or USUAL) or #lines == 1 or not table.remove(lines, 1)
@@ -141,7 +141,7 @@ local function takeBack(message)
         return
     end
     current.field.Value, current.to = text, message.to
-    if window.isFree() and not hero.isSteered() then current:write() end
+    if window.isBaseOnTop() and not hero.isSteered() then current:write() end
 end
 
 function view:send()
@@ -174,7 +174,7 @@ function view:hearKeys()
     elseif input.GetKeyDown(key.Escape) then
         self.field.Value = ""
         self:show(false)
-    elseif not self.field.IsFocused and not pointer.isPressing() then
+    elseif not self.field.IsFocused and not pointer.isPressed() then
         -- Not before a click has found the name that it meant.
         self:show(false)
     end

@@ -1,9 +1,9 @@
 -- The account's heroes: the player picks one and goes into the valley with him.
 local Create = require("ui.create")
 local callings = require("callings")
-local entering = require("ui.entering")
+local entering = require("ui.enterGame")
 local heroes = require("heroes")
-local looks = require("looks")
+local outfits = require("outfits")
 local session = require("session")
 local stage = require("ui.stage")
 local texts = require("texts")
@@ -20,12 +20,12 @@ function Roles:opened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})
     self.rows[#self.rows + 1] = Create
     self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
-    self:mark(heroes.last(all))
+    self:mark(heroes.findLastPlayed(all))
     stage.turnBy(self, "turn")
     self:click("back", self.escape)
     self:click("panel/enter", self.enter)
     entering.listen(self)
-    if session.hurries() then self:enter() end
+    if session.isTestCase() then self:enter() end
 end
 
 function Roles:isFull() return #self.all >= MOST end
@@ -40,7 +40,7 @@ function Roles:fill(row, role)
         row:write("name", texts.newRole)
         row:write("about", self:isFull() and texts.noPlaces:format(MOST) or texts.freePlaces:format(MOST - #self.all))
     else
-        row:draw("portrait", callings[role.prof].name .. looks.of(role.worn), "portraits")
+        row:draw("portrait", callings[role.prof].name .. outfits.getModelSuffix(role.worn), "portraits")
         row:write("name", role.name)
         row:write("about", ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
     end
@@ -74,12 +74,12 @@ function Roles:enter()
     end
 end
 
-Roles.escape = session.toLogin
+Roles.escape = session.returnToLogin
 
 -- Who has no hero yet begins with making one.
 function roles.open()
-    local all = heroes.all()
-    if #all > 0 then Roles:open(all) else Create:open(session.toLogin) end
+    local all = heroes.getAll()
+    if #all > 0 then Roles:open(all) else Create:open(session.returnToLogin) end
 end
 
 return roles

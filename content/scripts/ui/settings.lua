@@ -1,5 +1,5 @@
 -- Sound and picture.
-local choices = require("ui.choices")
+local choices = require("ui.settingControls")
 local window = require("window")
 
 local Settings = window.kind("UI/Windows/settings.prefab")

@@ -4,7 +4,7 @@ local callings = require("callings")
 local events = require("events")
 local gear = require("gear")
 local kestrel = require("ui.kestrel")
-local looks = require("looks")
+local outfits = require("outfits")
 local routines = require("routines")
 local tables = require("tables")
 
@@ -68,7 +68,7 @@ end
 -- Somebody of a calling, in what he wears.
 function stage.show(prof, worn)
     kestrel.wake()
-    local path, back = ("%s%s.prefab"):format(callings[prof].model, looks.of(worn or {})), findBack(worn or {})
+    local path, back = ("%s%s.prefab"):format(callings[prof].model, outfits.getModelSuffix(worn or {})), findBack(worn or {})
     local look = path .. (back or "")
     if shown == look and not IsNull(models[look]) then return end
     if greeting then routines.stop(greeting) end

@@ -1,10 +1,10 @@
 -- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
-local beings = require("beings")
+local entities = require("entities")
 local camera = require("play.camera")
 local events = require("events")
 local keys = require("keys")
 local levels = require("levels")
-local looks = require("looks")
+local outfits = require("outfits")
 local press = require("play.press")
 local quest = require("play.quest")
 local riding = require("play.riding")
@@ -26,7 +26,7 @@ local READING = 1
 -- Degrees a second by which the two turn to each other.
 local TURN = 300
 
-local function isMaster() return beings.hero().level >= levels.LAST end
+local function isMaster() return entities.getHero().level >= levels.MAX end
 
 -- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
 -- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
@@ -43,7 +43,7 @@ local LINES = {
         { riding.hasHorse, "odoReminds" },
     }, questions = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
-        { text = "odoAsk", answer = { text = "odoTells", news = { { isMaster, "odoBows" }, { looks.hasTrophy, "odoAdvises" } } } },
+        { text = "odoAsk", answer = { text = "odoTells", news = { { isMaster, "odoBows" }, { outfits.hasTrophy, "odoAdvises" } } } },
     } },
 }
 
@@ -58,31 +58,31 @@ function Talk:wordsOf(line)
     return texts[line.text]
 end
 
-local function face(being, other)
-    Kestrun.KxLuaWrapper.FaceToPoint(being.id, other.x, being.y, other.z, true, TURN)
+local function face(entity, other)
+    Kestrun.KxLuaWrapper.FaceToPoint(entity.id, other.x, entity.y, other.z, true, TURN)
 end
 
-function Talk:opened(being)
-    self.being, self.began = being, Engine.Time.RealNow
-    face(being, beings.hero())
-    face(beings.hero(), being)
-    camera.meet(being)
-    self:write("panel/name", being.name)
+function Talk:opened(entity)
+    self.entity, self.began = entity, Engine.Time.RealNow
+    face(entity, entities.getHero())
+    face(entities.getHero(), entity)
+    camera.meet(entity)
+    self:write("panel/name", entity.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     -- Nobody talks on while he is beaten.
     self:on(events.DAMAGE, function(hitter, id)
-        if id == beings.heroId and beings.all[hitter] and target.isFoe(beings.all[hitter]) then self:close() end
+        if id == entities.heroId and entities.all[hitter] and target.isFoe(entities.all[hitter]) then self:close() end
     end)
-    self.lines, self.asked = LINES[being.model], {}
+    self.lines, self.asked = LINES[entity.model], {}
     self:say(self.lines)
     self:run(function()
-        local own, isGoing = beings.hero(), false
+        local own, isGoing = entities.getHero(), false
         repeat
             routines.wait()
             -- He may have stepped aside.
-            if isGoing and own.state == beings.STANDS then face(own, being) end
-            isGoing = own.state == beings.RUNS
-        until beings.hero() ~= own or beings.distance(own, being) >= APART
+            if isGoing and own.state == entities.STANDING then face(own, entity) end
+            isGoing = own.state == entities.RUNNING
+        until entities.getHero() ~= own or entities.getDistance(own, entity) >= APART
         self:close()
     end)
 end
@@ -106,7 +106,7 @@ function Talk:answer(number)
     local chosen = self.answers[number]
     if not chosen or not chosen.answer then return self:close() end
     self.asked[chosen] = true
-    if chosen.ask then server.ask(chosen.ask, { eid = self.being.id }) end
+    if chosen.ask then server.request(chosen.ask, { eid = self.entity.id }) end
     self:say(chosen.answer)
 end
 
@@ -126,7 +126,7 @@ end
 
 -- Whoever walks off ends it, or mounts the horse of which he has just been told. The key that began it goes on with it.
 function Talk:hearKeys()
-    if keys.areLeading() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
+    if keys.isMovePressed() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
         self:close()
     elseif Engine.Input.GetKeyDown(Engine.Key.Enter) and Engine.Time.RealNow < self.began + READING then
         self:close()

@@ -64,7 +64,7 @@ end
 function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
-    keys.areMissing = true
+    keys.isTouchOnly = true
     cue.renew()
     -- Nobody has told it that a finger was lifted while it was hidden.
     fingers = {}

@@ -1,6 +1,6 @@
 -- Says beside the game what may soon end it: a slow connection, one over which nothing comes any more, or an empty battery. And
 -- whether it is in vain, as nothing can be saved.
-local lost = require("ui.lost")
+local lost = require("ui.connectionLost")
 local server = require("server")
 local texts = require("texts")
 

@@ -2,7 +2,7 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// The parameters of all monsters, from the game's general parameters. For players who play alone, the script
-/// "alone/beasts.lua" uses the same values. Values that differ between monsters are in the table of monsters.
+/// "offline/monsters.lua" uses the same values. Values that differ between monsters are in the table of monsters.
 /// </summary>
 internal static class MonsterParameters
 {

@@ -93,7 +93,7 @@ public sealed class SampleWindowTests : ScriptHostTest
         Input.Simulate.Button(1, down: true);
         Step();
         Assert.True(machine.Run("""
-            local beings, events, server = require("beings"), require("events"), require("server")
+            local entities, events, server = require("entities"), require("events"), require("server")
             local controls, things = require("play.controls"), require("play.things")
             local function come()
                 events.raise(events.SHAKE, 3)
@@ -101,8 +101,8 @@ public sealed class SampleWindowTests : ScriptHostTest
                 controls.release()
             end
             come()
-            beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
-            server.answer("take", function() return { retcode = 0 } end)
+            entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
+            server.handle("take", function() return { retcode = 0 } end)
             things.take({ id = 2, x = 1, y = 0, z = 0 })
             events.raise(events.SCENE_CHANGE, 0)
             come()
@@ -114,12 +114,12 @@ public sealed class SampleWindowTests : ScriptHostTest
     public void Who_has_fallen_mounts_no_horse()
     {
         Assert.True(StartSample().Run("""
-            local beings, server = require("beings"), require("server")
+            local entities, server = require("entities"), require("server")
             local own = { id = 1, x = 0, y = 0, z = 0, rideMagicId = 4, isSoul = 1 }
-            beings.heroId, beings.all[1] = 1, own
+            entities.heroId, entities.all[1] = 1, own
             rides = 0
-            server.answer("ride", function() rides = rides + 1 return { retcode = 0 } end)
-            server.answer("remember", function() return { retcode = 0 } end)
+            server.handle("ride", function() rides = rides + 1 return { retcode = 0 } end)
+            server.handle("remember", function() return { retcode = 0 } end)
             require("play.riding").toggle()
             own.isSoul = 0
             require("play.riding").toggle()
@@ -129,8 +129,8 @@ public sealed class SampleWindowTests : ScriptHostTest
 
     [Fact]
     public void Who_becomes_a_ram_on_his_way_to_a_foe_forgets_what_he_meant_to_do() => Assert.True(StartSample().Run("""
-        local beings = require("beings")
-        beings.heroId, beings.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
+        local entities = require("entities")
+        entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
         require("play.blessings").shape = function() return {} end
         require("play.hero").use(2, { id = 2, x = 1, y = 0, z = 0 })
         """));

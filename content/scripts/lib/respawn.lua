@@ -1,0 +1,13 @@
+-- After a defeat, where the scripts decide: the hero gets up at the shrine of the place.
+local entities = require("entities")
+local place = require("place")
+
+local wrapper = Kestrun.KxLuaWrapper
+
+return function()
+    local shrine = Kestrun.ConfigHelper.GetMap(place.id).revivePos[0]
+    wrapper.UpdateEntityProp(entities.heroId, "isSoul", 0)
+    wrapper.RoleRevive(entities.heroId)
+    wrapper.RolePosition(entities.heroId, shrine[0], shrine[1], shrine[2])
+    return {}
+end
