@@ -31,7 +31,7 @@ public class AvatarBenchmarks
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         mStage = new Stage(Until);
-        mStage.Open("resources_prefab_role*");
+        mStage.OpenBundles("resources_prefab_role*");
         foreach (string path in (string[])[.. mHeads, PONY + "pony.prefab"])
             ResourceHelper.LoadResource<Template>(path);
         new SceneObject("camera", typeof(Camera)).Transform.Position = new(0, 5, -30);
@@ -63,8 +63,8 @@ public class AvatarBenchmarks
     private void Add(Vector3 place, bool isRiding)
     {
         var listener = new KxListener();
-        KxAnimation motions = mStage.Begin(new KxAnimation(), listener);
-        PlayerModel model = mStage.Begin(new PlayerModel(), listener);
+        KxAnimation motions = mStage.CreateComponent(new KxAnimation(), listener);
+        PlayerModel model = mStage.CreateComponent(new PlayerModel(), listener);
         mComponents.AddRange([motions, model]);
         mModels.Add(model);
         listener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, (object?[] args) => motions.UpdateComponent((SceneObject)args[0]!));

@@ -23,7 +23,7 @@ public class BattleBenchmarks
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         var stage = new Stage(Until);
-        stage.Open("resources_prefab*", "resources_shader*");
+        stage.OpenBundles("resources_prefab*", "resources_shader*");
         Battle.CreateGroundAndCamera();
         mBattle = new Battle(stage.Scene, Until, Fighters / 5, Fighters * 4 / 5, life: 10_000, seed: 1);
         for (int i = 0; i < 100; i++)

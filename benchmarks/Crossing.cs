@@ -18,7 +18,7 @@ internal static class Crossing
             while (!isDone())
                 host.Step();
         });
-        stage.Open("resources_prefab*", "resources_shader*", "scene_valley");
+        stage.OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         var valley = new WideValley(stage, () => host.Step(1 / 30f));
         for (int copy = 0; copy < WideValley.COPIES; copy++)
         {

@@ -28,7 +28,7 @@ public class EntityBenchmarks
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         var stage = new Stage(Until);
-        stage.Open("resources_prefab*", "resources_shader*", "scene_valley");
+        stage.OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         Scenes.Load("valley");
         mHost.Step();
         // Whoever has no camera sees everybody.

@@ -21,7 +21,7 @@ internal sealed class Lives : IDisposable
     {
         mHost = new Host(new() { PackagePath = Stage.Package, Window = isDrawn, Width = 320, Height = 180 });
         var stage = new Stage(Until);
-        stage.Open("resources_prefab*", "resources_shader*");
+        stage.OpenBundles("resources_prefab*", "resources_shader*");
         Ground.Create(20);
         WindowHelper.InitSceen();
         GlobalContext.luaManager = null!;

@@ -22,7 +22,7 @@ internal static class Pictures
     {
         using var host = new Host(new() { PackagePath = Stage.Package, Window = true });
         var stage = new Stage(Until);
-        stage.Open("*");
+        stage.OpenBundles("*");
         Scenes.Load("valley");
         host.Step();
         ResourceHelper.LoadGoInstance("Scene/Valley/Things/things.prefab");

@@ -65,9 +65,9 @@ internal sealed class DamagedEvents(int seed)
         for (int i = 0; i < 100; i++)
         {
             foreach (AOIType type in Enum.GetValues<AOIType>())
-                mEvents.Add((ServerEvents.AOI_MESSAGE, (int)type, records.Write(type.ToString())));
+                mEvents.Add((ServerEvents.AOI_MESSAGE, (int)type, records.CreateEncoded(type.ToString())));
             foreach (PushType type in Enum.GetValues<PushType>().Except([PushType.KickOut, PushType.PushChangeScene]))
-                mEvents.Add((ServerEvents.PUSH_MESSAGE, (int)type, records.Write(type.ToString())));
+                mEvents.Add((ServerEvents.PUSH_MESSAGE, (int)type, records.CreateEncoded(type.ToString())));
         }
     }
 
@@ -96,7 +96,7 @@ internal sealed class DamagedEvents(int seed)
         if (mRandom.Next(4) == 0 || good.Record.Length == 0)
             return (good.Batch, good.Type, Convert.ToBase64String(good.Record));
         byte[] record = [.. good.Record];
-        int length = Damage.Do(record, mRandom);
+        int length = DataCorruption.Apply(record, mRandom);
         int type = mRandom.Next(50) == 0 ? mRandom.Next(-1, 30) : good.Type;
         return (good.Batch, type, Convert.ToBase64String(record, 0, length));
     }

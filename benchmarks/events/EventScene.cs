@@ -17,7 +17,7 @@ internal sealed class EventScene : IDisposable
     public EventScene()
     {
         var stage = new Stage(Until);
-        stage.Open("resources_prefab*", "resources_shader*");
+        stage.OpenBundles("resources_prefab*", "resources_shader*");
         Scene = stage.Scene;
         Ground.Create(MEADOW);
         WindowHelper.InitSceen();

@@ -124,7 +124,7 @@ internal sealed class Mutations(int seed)
     {
         byte[] message = mMessages[mRandom.Next(mMessages.Count)];
         message.CopyTo(mInput.Buffer, 0);
-        int length = Damage.Do(mInput.Buffer.AsSpan(0, message.Length), mRandom);
+        int length = DataCorruption.Apply(mInput.Buffer.AsSpan(0, message.Length), mRandom);
         mInput.Init(0, length, length);
         SpRpcResult? result;
         if (mRandom.Next(2) == 0)
@@ -142,7 +142,7 @@ internal sealed class Mutations(int seed)
     private void ReadSchema()
     {
         byte[] text = Encoding.ASCII.GetBytes(SCHEMA);
-        int length = Damage.Do(text, mRandom);
+        int length = DataCorruption.Apply(text, mRandom);
         try
         {
             SpTypeManager types = SpTypeManager.Import(Encoding.ASCII.GetString(text, 0, length));

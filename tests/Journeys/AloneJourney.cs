@@ -100,7 +100,7 @@ public sealed class AloneJourney : GameJourney
         }
         Assert.Equal(PerformManager.LOW, governor.GetQuality());
 
-        QuitAndReturn();
+        QuitAndRestart();
         Enter();
         governor = GlobalContext.performManager;
         Until(() =>
@@ -145,7 +145,7 @@ public sealed class AloneJourney : GameJourney
             KxLuaHelper.DoSchemeEnterGame();
             UntilThere(null);
             Step(5);
-            QuitAndReturn();
+            QuitAndRestart();
         }
         ToHeroes("somebody");
         Hands.Run("""
@@ -173,7 +173,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => hero.IsStateOn(State.STAND), "its end");
         Vector3 last = hero.position;
 
-        QuitAndReturn();
+        QuitAndRestart();
         hero = Enter(ARCHER);
         Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
         Until(() => SceneObject.Find("Windows/valley/own/name").OrNull()?.GetComponent<Text>()!.Value == "Wren", "his name");
@@ -201,7 +201,7 @@ public sealed class AloneJourney : GameJourney
         string kept = File.ReadAllText(file);
 
         hero.UpdateToPoint(last - new Vector3(6, 0, 0));
-        QuitAndReturn();
+        QuitAndRestart();
         File.WriteAllText(file, kept);
         hero = Enter();
         Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");

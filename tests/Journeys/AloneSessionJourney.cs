@@ -46,7 +46,7 @@ public sealed class AloneSessionJourney : GameJourney
         UntilThere(HOLLOW);
         KxLuaHelper.DoSchemeChangeScene(NOWHERE, 0, 0, 0, 0);
         Step(5);
-        QuitAndReturn();
+        QuitAndRestart();
         Start();
         EnterFromLogin();
         Assert.Equal(HOLLOW, Place);

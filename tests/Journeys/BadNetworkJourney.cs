@@ -32,7 +32,7 @@ public sealed class BadNetworkJourney : GameJourney
         ? sign.GetComponent<Text>()!.Value : "";
 
     /// <summary>The client bears no long silence on the way in, and a busy machine's servers need their time.</summary>
-    protected override float Pace => mIsOnTheWay ? 0.01f : base.Pace;
+    protected override float FrameTime => mIsOnTheWay ? 0.01f : base.FrameTime;
 
     public override void Dispose()
     {

@@ -98,7 +98,7 @@ public abstract class DeedsJourney : IDisposable
         mFriends.EachFrame = () =>
         {
             mFriends.Touch(_ => mOnline.ForEach(beast => beast.KnockDown(mIsStill ? FOREVER : 0)));
-            Tests.Echo.Wait();
+            Tests.LoopbackEcho.WaitForRoundTrip();
         };
         doers[0].Run("local beasts = require('offline.monsters') beasts.enter, beasts.struck = function() end, function() end");
         // Neither a squire nor the Cairn takes part.

@@ -16,7 +16,7 @@ public sealed class FightJourney : GameJourney
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
 
-    protected override string Whereabouts => base.Whereabouts + (IsShown("valley") ? string.Concat(Around<MonsterData>()
+    protected override string StateDescription => base.StateDescription + (IsShown("valley") ? string.Concat(Around<MonsterData>()
         .Where(beast => beast.coreData.configID == MOSSRAM).Select(beast => $"; a ram: {Describe(beast)}")) : "");
 
     [Fact]

@@ -192,7 +192,7 @@ internal sealed class Friends : IDisposable
             EachFrame?.Invoke();
             // On the way in, threads give the answers, for which a client waits only so many of its own seconds.
             if (mFrame == SHORT_FRAME || mAll.Exists(friend => friend.IsReturning))
-                Echo.Wait();
+                LoopbackEcho.WaitForRoundTrip();
         }
     }
 

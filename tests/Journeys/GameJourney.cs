@@ -54,7 +54,7 @@ public abstract class GameJourney : Tests.WorldTest
         }
     }
 
-    protected override string Whereabouts =>
+    protected override string StateDescription =>
         $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}" +
         (GlobalContext.sceneManager.OrNull()?.GetHeroData() is { } hero ? $"; the hero: {Describe(hero)}" : "");
 
@@ -258,7 +258,7 @@ public abstract class GameJourney : Tests.WorldTest
     {
         for (mOwed += seconds; mOwed >= LogicServer.STEP_TIME; mOwed -= LogicServer.STEP_TIME)
             mLogicServer.Step();
-        Tests.Echo.Wait();
+        Tests.LoopbackEcho.WaitForRoundTrip();
     }
 
     /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>

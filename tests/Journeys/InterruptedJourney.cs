@@ -16,7 +16,7 @@ public sealed class InterruptedJourney : GameJourney
     /// <summary>Why a server puts somebody out who may come back.</summary>
     private const int FULL = 2;
 
-    private static readonly int mTimes = FromEnvironment("KESTRUN_TIMES", 5);
+    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", 5);
 
     private readonly Random mDice = new(SEED);
     private readonly LongRoad mRoad;
@@ -45,7 +45,7 @@ public sealed class InterruptedJourney : GameJourney
         ];
     }
 
-    protected override string Whereabouts => $"{base.Whereabouts}, in {Scenes.ActiveName}, after {mStory}";
+    protected override string StateDescription => $"{base.StateDescription}, in {Scenes.ActiveName}, after {mStory}";
 
     public override void Dispose()
     {
@@ -82,7 +82,7 @@ public sealed class InterruptedJourney : GameJourney
             if (mDice.Next(3) == 0)
                 Meet(mDice.Next(CALM));
             Settle();
-            SessionPhases.AssertIn("in a place", Whereabouts);
+            SessionPhases.AssertIn("in a place", StateDescription);
             Assert.True(EventSystem.Current!.InputEnabled);
 
             // He hears the server, and can travel.
@@ -118,7 +118,7 @@ public sealed class InterruptedJourney : GameJourney
                 : GlobalContext.chainNodeMgr.activeNodes.Contains(step)), "that step");
             wish();
             Settle();
-            SessionPhases.AssertIn("in a place", Whereabouts);
+            SessionPhases.AssertIn("in a place", StateDescription);
         }
     }
 
@@ -190,7 +190,7 @@ public sealed class InterruptedJourney : GameJourney
 
     private void Quit()
     {
-        QuitAndReturn();
+        QuitAndRestart();
         GlobalContext.isTestUpdate = true;
         Assert.True(Desktop.FirstScene.Open());
     }

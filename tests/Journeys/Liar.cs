@@ -35,7 +35,7 @@ internal sealed class Liar : IDisposable
         mSessions = sessions;
         mTarget = target;
         mRandom = new Random(seed);
-        mRecords = new RandomRecords(mRandom, mTypes) { Somebody = () => mKnown[mRandom.Next(mKnown.Count)] };
+        mRecords = new RandomRecords(mRandom, mTypes) { GetEntityId = () => mKnown[mRandom.Next(mKnown.Count)] };
         mService = new TcpService(0, Serve);
     }
 
@@ -206,7 +206,7 @@ internal sealed class Liar : IDisposable
             return message;
         SpObject good = kind == entry["type"]!.AsInt()
             ? Decode(type, Convert.FromBase64String(entry["msg"]!.AsString()!))
-            : mRecords.Make(type);
+            : mRecords.Create(type);
         if (good["eid"] is { } id && mKnown.Count < 1000)
             mKnown.Add(id.AsLong());
         SpObject list = ProtoHelper.GetObj(), changed = ProtoHelper.GetObj(), batch = ProtoHelper.GetObj();
@@ -235,7 +235,7 @@ internal sealed class Liar : IDisposable
         {
             int luck = mRandom.Next(10);
             if (luck == 0)
-                mixed.Insert(field.Name, mRecords.MakeMember(field));
+                mixed.Insert(field.Name, mRecords.CreateField(field));
             else if (luck > 1 && good[field.Name] is { } member)
                 mixed.Insert(field.Name, member);
         }
@@ -245,7 +245,7 @@ internal sealed class Liar : IDisposable
     private byte[] Spoil(byte[] bytes)
     {
         byte[] spoilt = [.. bytes];
-        return spoilt.Length == 0 ? spoilt : spoilt[..Damage.Do(spoilt, mRandom)];
+        return spoilt.Length == 0 ? spoilt : spoilt[..DataCorruption.Apply(spoilt, mRandom)];
     }
 
     private SpObject Decode(SpType type, byte[] plain) =>

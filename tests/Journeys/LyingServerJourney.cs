@@ -12,7 +12,7 @@ public sealed class LyingServerJourney : GameJourney
     /// <summary>Frames after which the player gives up a game in which nothing goes on.</summary>
     private const int PATIENCE = 2 * MINUTE;
 
-    private static readonly int mMinutes = FromEnvironment("KESTRUN_MINUTES", 1);
+    private static readonly int mMinutes = GetIntFromEnvironment("KESTRUN_MINUTES", 1);
 
     private static bool IsBusy => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Any() != false;
 

@@ -18,7 +18,7 @@ public sealed class SameRulesJourney : GameJourney
     private static readonly Vector3 mHome = new(6, 0, 12), mFarAway = new(-16, 0, 3);
     private static readonly int[] mBlessings = [101, 102, 103, 104, 105];
 
-    private static readonly int mTimes = FromEnvironment("KESTRUN_TIMES", 12);
+    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", 12);
 
     /// <summary>What came of each deed, and by how much it may differ: some of it is chance, and some takes its time to be heard.</summary>
     private readonly Dictionary<string, (float Value, float Chance)> mOutcome = [];
@@ -34,7 +34,7 @@ public sealed class SameRulesJourney : GameJourney
         Play();
         var alone = mOutcome.ToDictionary();
         mOutcome.Clear();
-        QuitAndReturn();
+        QuitAndRestart();
         GlobalConstant.IS_NETWORK = true;
         Play();
         Assert.Equal(alone.Keys, mOutcome.Keys);

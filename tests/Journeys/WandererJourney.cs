@@ -16,7 +16,7 @@ public sealed class WandererJourney : GameJourney
     private const int SWING = 12;
 
     /// <summary>Fewer frames than usual: it is about what happens, not how it looks.</summary>
-    protected override float Pace => 1 / 20f;
+    protected override float FrameTime => 1 / 20f;
 
     [Fact]
     public void Who_plays_among_a_hundred_others_loses_his_connection_and_comes_again_leaves_nothing_behind()

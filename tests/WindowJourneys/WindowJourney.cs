@@ -17,7 +17,7 @@ public abstract class WindowJourney : GameJourney
     private const int STEADY = 8;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
-    private static readonly bool? mHasCard = FromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
+    private static readonly bool? mHasCard = GetIntFromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
 
     protected override HostOptions Options
     {

@@ -4,25 +4,29 @@ namespace Engine.Tests;
 
 internal static class Allocations
 {
-    private const int TRIES = 3;
+    private const int WARM_UP_CALLS = 10;
+    private const int MEASURED_CALLS = 100;
+    private const int MAX_TRIES = 3;
 
     /// <summary>
-    /// The action allocates nothing once it has run a few times. What the system tells a window now and then may take something once.
+    /// Fails if the action still allocates memory after it has run a few times. Messages from the system to a window can allocate
+    /// something now and then, so one of several tries without any allocation is enough.
     /// </summary>
     public static void AssertNone(Action action)
     {
-        for (int i = 0; i < 10; i++)
+        for (int i = 0; i < WARM_UP_CALLS; i++)
             action();
-        long allocated = 1;
-        for (int i = 0; i < TRIES && allocated > 0; i++)
-            allocated = Measure(action);
-        Assert.Equal(0, allocated);
+
+        long allocatedBytes = Measure(action);
+        for (int tries = 1; tries < MAX_TRIES && allocatedBytes > 0; tries++)
+            allocatedBytes = Measure(action);
+        Assert.Equal(0, allocatedBytes);
     }
 
     private static long Measure(Action action)
     {
         long before = GC.GetAllocatedBytesForCurrentThread();
-        for (int i = 0; i < 100; i++)
+        for (int i = 0; i < MEASURED_CALLS; i++)
             action();
         return GC.GetAllocatedBytesForCurrentThread() - before;
     }

@@ -4,44 +4,48 @@ using Xunit;
 namespace Engine.Tests;
 
 /// <summary>
-/// Compares pictures with stored ones. With KESTRUN_ACCEPT_PICTURES=1 the new ones take their place: look at them before
-/// you commit them.
+/// Compares drawn pictures with the expected ones, which are stored beside this file. With KESTRUN_ACCEPT_PICTURES=1 the drawn ones
+/// replace the stored ones: look at them before you commit them.
 /// </summary>
 internal static class Pictures
 {
     /// <summary>
-    /// Drivers round differently, above all at edges: so much of a channel may differ, and so many pixels more than that.
+    /// Graphics drivers round differently, above all at edges. A pixel counts as different if one of its colour channels differs by
+    /// more than this, of 255.
     /// </summary>
     private const int CHANNEL_TOLERANCE = 12;
+    /// <summary>The share of a picture's pixels that may be different.</summary>
     private const float PIXEL_TOLERANCE = 0.02f;
 
-    private static readonly string mStored = Path.Combine(Path.GetDirectoryName(ThisFile())!, "Pictures");
+    private static readonly string mStoredFolder = Path.Combine(Path.GetDirectoryName(GetSourceFile())!, "Pictures");
 
-    /// <summary>What stands in the window.</summary>
+    private static bool AcceptsNew => Environment.GetEnvironmentVariable("KESTRUN_ACCEPT_PICTURES") == "1";
+
+    /// <summary>Fails if the window doesn't show the stored picture.</summary>
     public static void Compare(string name) => Compare(name, Screen.Width, Screen.Height, Screen.ReadPixels());
 
-    /// <summary>The window shows what is stored, or what will be.</summary>
-    public static bool IsLike(string name) =>
+    /// <summary>Returns whether the window shows the stored picture. Always true while new pictures are accepted.</summary>
+    public static bool IsWindowLike(string name) =>
         AcceptsNew || FindDifference(name, Screen.Width, Screen.Height, Screen.ReadPixels()) <= PIXEL_TOLERANCE;
 
+    /// <summary>Fails if these pixels differ from the stored picture.</summary>
     public static void Compare(string name, int width, int height, Color32[] pixels)
     {
         AssertShowsSomething(pixels);
         if (AcceptsNew)
         {
-            Save(PathOf(name), width, height, pixels);
+            Save(GetStoredPath(name), width, height, pixels);
             return;
         }
-        float different = FindDifference(name, width, height, pixels);
-        Assert.True(different <= PIXEL_TOLERANCE,
-            $"{100 * different:F1} % of the picture \"{name}\" differ; the drawn one is {PathOfDrawn(name)}");
+
+        float difference = FindDifference(name, width, height, pixels);
+        Assert.True(difference <= PIXEL_TOLERANCE,
+            $"{100 * difference:F1} % of the picture \"{name}\" differ; the drawn one is {GetDrawnPath(name)}");
     }
 
-    private static bool AcceptsNew => Environment.GetEnvironmentVariable("KESTRUN_ACCEPT_PICTURES") == "1";
+    private static string GetStoredPath(string name) => Path.Combine(mStoredFolder, name + ".png");
 
-    private static string PathOf(string name) => Path.Combine(mStored, name + ".png");
-
-    private static string PathOfDrawn(string name) => Path.Combine(AppContext.BaseDirectory, "Pictures", name + ".drawn.png");
+    private static string GetDrawnPath(string name) => Path.Combine(AppContext.BaseDirectory, "Pictures", name + ".drawn.png");
 
     private static void Save(string path, int width, int height, Color32[] pixels)
     {
@@ -51,27 +55,34 @@ internal static class Pictures
         File.WriteAllBytes(path, picture.EncodePng());
     }
 
-    /// <summary>Also leaves the picture where one can look at it.</summary>
-    /// <returns>How much of it differs from the stored one, from 0 to 1.</returns>
+    /// <summary>Compares a drawn picture with the stored one. Also saves the drawn one, so that a developer can look at it.</summary>
+    /// <returns>The share of different pixels, from 0 to 1.</returns>
     private static float FindDifference(string name, int width, int height, Color32[] pixels)
     {
-        Save(PathOfDrawn(name), width, height, pixels);
-        Assert.True(File.Exists(PathOf(name)), $"There is no stored picture \"{name}\" yet; the drawn one is {PathOfDrawn(name)}");
-        Texture expected = Texture.Decode(File.ReadAllBytes(PathOf(name)))!;
+        Save(GetDrawnPath(name), width, height, pixels);
+        Assert.True(File.Exists(GetStoredPath(name)), $"There is no stored picture \"{name}\" yet; the drawn one is {GetDrawnPath(name)}");
+        Texture expected = Texture.Decode(File.ReadAllBytes(GetStoredPath(name)))!;
         Assert.Equal((expected.Width, expected.Height), (width, height));
-        return (float)pixels.Zip(expected.GetPixels()).Count(pair => Difference(pair.First, pair.Second) > CHANNEL_TOLERANCE)
-            / pixels.Length;
+
+        int differentPixels = pixels.Zip(expected.GetPixels())
+            .Count(pair => GetDifference(pair.First, pair.Second) > CHANNEL_TOLERANCE);
+        return (float)differentPixels / pixels.Length;
     }
 
-    /// <summary>A stored picture can be wrong too: neither a blank one nor one with the colour of broken shaders counts.</summary>
+    /// <summary>
+    /// Fails for a picture with few colours or with the magenta of broken shaders. Without this check such a picture could become the
+    /// stored one.
+    /// </summary>
     private static void AssertShowsSomething(Color32[] pixels)
     {
-        Assert.True(pixels.Distinct().Take(16).Count() == 16, "The picture is blank.");
+        const int MIN_COLORS = 16;
+        Assert.True(pixels.Distinct().Take(MIN_COLORS).Count() == MIN_COLORS, "The picture is blank.");
         Assert.DoesNotContain(new Color32(255, 0, 255), pixels);
     }
 
-    private static int Difference(Color32 a, Color32 b) =>
+    /// <summary>Returns the difference of the colour channel that differs most.</summary>
+    private static int GetDifference(Color32 a, Color32 b) =>
         Math.Max(Math.Abs(a.R - b.R), Math.Max(Math.Abs(a.G - b.G), Math.Abs(a.B - b.B)));
 
-    private static string ThisFile([CallerFilePath] string path = "") => path;
+    private static string GetSourceFile([CallerFilePath] string path = "") => path;
 }

@@ -2,10 +2,10 @@ using System.Runtime.CompilerServices;
 
 namespace Engine.Tests;
 
-/// <summary>The sample game's files, as the project has them.</summary>
+/// <summary>The source files of the sample game: art, tables, scenes and scripts.</summary>
 internal static class SampleContent
 {
-    public static string Folder { get; } = Path.GetFullPath(Path.Combine(ThisFile(), "../../../content"));
+    public static string Folder { get; } = Path.GetFullPath(Path.Combine(GetSourceFile(), "../../../content"));
 
-    private static string ThisFile([CallerFilePath] string path = "") => path;
+    private static string GetSourceFile([CallerFilePath] string path = "") => path;
 }

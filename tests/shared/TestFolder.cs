@@ -2,7 +2,9 @@ using System.Text;
 
 namespace Engine.Tests;
 
-/// <summary>A folder of a test's own, which goes with it. Wherever a path is wanted it stands for its own.</summary>
+/// <summary>
+/// A temporary folder for one test, deleted with this object. It converts to its path, so it can be passed wherever a path is needed.
+/// </summary>
 public sealed class TestFolder : IDisposable
 {
     private readonly string mPath = Directory.CreateTempSubdirectory("kestrun-test-").FullName;
@@ -12,10 +14,12 @@ public sealed class TestFolder : IDisposable
     public override string ToString() => mPath;
     public void Dispose() => Directory.Delete(mPath, recursive: true);
 
-    /// <summary>Writes a file, and the folders on the way to it.</summary>
-    /// <returns>Its full path.</returns>
+    /// <summary>Writes a file, and creates missing folders of its path.</summary>
+    /// <param name="name">The file's path within this folder.</param>
+    /// <returns>The full path.</returns>
     public string Write(string name, string text) => Write(name, (ReadOnlySpan<byte>)Encoding.UTF8.GetBytes(text));
 
+    /// <inheritdoc cref="Write(string, string)"/>
     public string Write(string name, ReadOnlySpan<byte> content)
     {
         string file = Path.Combine(mPath, name);

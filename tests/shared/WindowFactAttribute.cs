@@ -2,7 +2,7 @@ using Xunit;
 
 namespace Engine.Tests;
 
-/// <summary>A test that opens a real window, and so needs a display; a virtual one will do.</summary>
+/// <summary>Marks a test that opens a real window. It is skipped where there is no display; a virtual one is enough.</summary>
 public sealed class WindowFactAttribute : FactAttribute
 {
     public WindowFactAttribute()

@@ -51,13 +51,13 @@ public sealed class DownloadTests : PackedTest
     /// The game's time is never faster than real time. Otherwise a download could exceed its time limit on a busy
     /// machine.
     /// </summary>
-    protected override float Pace
+    protected override float FrameTime
     {
         get
         {
             long last = mLastFrame;
             mLastFrame = Stopwatch.GetTimestamp();
-            return Math.Min(base.Pace, (float)Stopwatch.GetElapsedTime(last, mLastFrame).TotalSeconds);
+            return Math.Min(base.FrameTime, (float)Stopwatch.GetElapsedTime(last, mLastFrame).TotalSeconds);
         }
     }
 
@@ -242,7 +242,7 @@ public sealed class DownloadTests : PackedTest
 
         // Runs frames until the condition is true, and adds the time of each new request to the list. The pauses last a
         // minute together, which would be too many frames of the usual length for a slow machine.
-        void WaitWithLongFrames(Func<bool> isDone) => Patience.Until(() =>
+        void WaitWithLongFrames(Func<bool> isDone) => Poll.Until(() =>
         {
             Step(frames: 1, seconds: 0.08f);
             // Ignore other files: a client of another test may still look for a server that had the same port before.
@@ -293,7 +293,7 @@ public sealed class DownloadTests : PackedTest
         GlobalContext.ProgressInfo shown = GlobalContext.progressInfo;
 
         // The download ends on another thread while no frame passes.
-        Patience.Until(() => Versions.IsFileInSd(file, isNeedCheckMD5: true));
+        Poll.Until(() => Versions.IsFileInSd(file, isNeedCheckMD5: true));
         Assert.Equal(shown, GlobalContext.progressInfo);
 
         Step();

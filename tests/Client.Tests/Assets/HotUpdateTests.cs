@@ -86,7 +86,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_update_can_replace_open_files_on_Windows()
     {
-        using var windows = new WindowsFiles();
+        using var windows = new WindowsMoveRule();
         mGame.PublishVersion2();
         StartClient();
         WriteParts(version: 3);
@@ -97,7 +97,7 @@ public sealed class HotUpdateTests : WorldTest
         LoginAgainUntilVersion(3);
 
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
-        Assert.True(windows.Refused > 0, "No file was open, so this test has tried nothing.");
+        Assert.True(windows.RefusedMoves > 0, "No file was open, so this test has tried nothing.");
     }
 
     [Theory]

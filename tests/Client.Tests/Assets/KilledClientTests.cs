@@ -30,7 +30,7 @@ public sealed class KilledClientTests : IDisposable
         var hold = new WebFault(WebFaultKind.Hold, path, Times: 1) { HoldPosition = receivedBytes };
         mGame.Server.Faults.Add(hold);
         using Process client = StartClient();
-        Patience.Until(() => hold.Held.IsCompleted || client.HasExited);
+        Poll.Until(() => hold.Held.IsCompleted || client.HasExited);
 
         Kill(client);
 
@@ -45,7 +45,7 @@ public sealed class KilledClientTests : IDisposable
         // variable keeps the .NET runtime from creating a large file of its own.
         const string LIMIT_FILE_SIZE = "trap '' XFSZ; ulimit -f 100; export DOTNET_EnableWriteXorExecute=0; ";
         using Process client = StartClient(LIMIT_FILE_SIZE, expectsErrors: true);
-        Patience.Until(() => mGame.Server.RequestedPaths.Count(path => path.EndsWith("part3.assets")) > 5, "several tries");
+        Poll.Until(() => mGame.Server.RequestedPaths.Count(path => path.EndsWith("part3.assets")) > 5, "several tries");
 
         Kill(client);
 
@@ -61,7 +61,7 @@ public sealed class KilledClientTests : IDisposable
         {
             using (client)
             {
-                Patience.Until(() => client.HasExited, "the end of the update");
+                Poll.Until(() => client.HasExited, "the end of the update");
                 Assert.True(client.ExitCode == 0, "A client has ended with an error. The last error: " + ReadLastError());
             }
         }
@@ -79,7 +79,7 @@ public sealed class KilledClientTests : IDisposable
     private void AssertNextStartFinishesUpdate()
     {
         using Process client = StartClient();
-        Patience.Until(() => client.HasExited, "the end of the update");
+        Poll.Until(() => client.HasExited, "the end of the update");
         Assert.Empty(ReadLastError());
         AssertVersion2IsInstalled();
     }

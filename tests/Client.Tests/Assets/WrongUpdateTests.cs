@@ -99,17 +99,17 @@ public sealed class WrongUpdateTests : WorldTest
             Until(
                 () => HasLoginWindow() || HasVersionFailed() || GlobalContext.progressInfo.error is not null,
                 $"the login or an error after {name}");
-            QuitAndReturn();
+            QuitAndRestart();
 
             StartClient(isOffline: true);
             Until(HasLoginWindow, $"the offline login after {name}");
-            QuitAndReturn();
+            QuitAndRestart();
 
             PublishValidVersion();
             StartClient(isOffline: false);
             Until(HasLoginWindow, $"the login with the next update after {name}");
             Assert.True(VersionInUse == mVersion, $"The version {VersionInUse} is in use after {name}.");
-            QuitAndReturn();
+            QuitAndRestart();
         }
     }
 
@@ -133,7 +133,7 @@ public sealed class WrongUpdateTests : WorldTest
             Assert.Equal(mVersion, VersionInUse);
             EnterScene();
             Assert.False(File.Exists(MarkerFile));
-            QuitAndReturn();
+            QuitAndRestart();
         }
     }
 
@@ -150,7 +150,7 @@ public sealed class WrongUpdateTests : WorldTest
             StartClient(isOffline: true);
             Until(HasLoginWindow, "the offline login");
             Assert.Equal(0, VersionInUse);
-            QuitAndReturn();
+            QuitAndRestart();
         }
     }
 
@@ -180,7 +180,7 @@ public sealed class WrongUpdateTests : WorldTest
         mGame.PublishAlteredVersion(mVersion, Change(CONFIG, parameters));
         StartClient(isOffline: false);
         Until(HasLoginWindow, "the update");
-        QuitAndReturn();
+        QuitAndRestart();
 
         PublishValidVersion();
         string versionFile = $"Resources/{mVersion}/Windows/version.7z";
@@ -204,11 +204,11 @@ public sealed class WrongUpdateTests : WorldTest
         {
             StartClient(isOffline: false);
             Step(frames);
-            QuitAndReturn();
+            QuitAndRestart();
             StartClient(isOffline: true);
             Until(HasLoginWindow, "the offline login");
             Assert.Equal(mVersion, VersionInUse);
-            QuitAndReturn();
+            QuitAndRestart();
         }
 
         StartClient(isOffline: false);
@@ -223,7 +223,7 @@ public sealed class WrongUpdateTests : WorldTest
         ExpectErrors();
         InstallValidUpdate();
         WriteMarkerFile(MAX_FAILURES);
-        using var heldByOtherGame = new HeldFile(MarkerFile);
+        using var heldByOtherGame = new LockedFile(MarkerFile);
 
         StartClient(isOffline: true);
         Until(HasLoginWindow, "the login");
@@ -245,7 +245,7 @@ public sealed class WrongUpdateTests : WorldTest
         PublishValidVersion();
         StartClient(isOffline: false);
         Until(HasLoginWindow, "the update");
-        QuitAndReturn();
+        QuitAndRestart();
     }
 
     private void PublishValidVersion()

@@ -11,12 +11,12 @@ public abstract class PictureTest : StageTest
     /// <summary>With a graphics card and without one the edges are the same.</summary>
     protected PictureTest() => Graphics.Samples = 4;
 
-    protected override float Pace => 0;
+    protected override float FrameTime => 0;
 
     /// <summary>Threads may still read what somebody wears, or look for the fewer triangles of who is far away.</summary>
     protected void Compare(string picture)
     {
-        Until(() => Pictures.IsLike(picture), $"the picture \"{picture}\"");
+        Until(() => Pictures.IsWindowLike(picture), $"the picture \"{picture}\"");
         Pictures.Compare(picture);
     }
 }

@@ -17,7 +17,7 @@ public abstract class StageTest : WorldTest
     private protected Stage Stage => mStage;
     protected SceneManager Scene => mStage.Scene;
 
-    protected void OpenBundles(params string[] bundles) => mStage.Open(bundles);
+    protected void OpenBundles(params string[] bundles) => mStage.OpenBundles(bundles);
 
     /// <summary>With all things at once that otherwise come while the hero walks.</summary>
     protected void LoadValley()
@@ -27,6 +27,6 @@ public abstract class StageTest : WorldTest
         ResourceHelper.LoadGoInstance("Scene/Valley/Things/things.prefab");
     }
 
-    protected T CreateComponent<T>(T component, IListener listener) where T : IComponent => mStage.Begin(component, listener);
-    protected void Run(IEnumerator steps) => mStage.Run(steps);
+    protected T CreateComponent<T>(T component, IListener listener) where T : IComponent => mStage.CreateComponent(component, listener);
+    protected void Run(IEnumerator steps) => mStage.RunRoutine(steps);
 }

@@ -16,7 +16,7 @@ public sealed class AddAndRemoveTests : EntityTest
 
     public AddAndRemoveTests() => OpenBundles("resources_prefab*");
 
-    protected override float Pace => mPace;
+    protected override float FrameTime => mPace;
 
     [Fact]
     public void One_comes_and_one_goes_in_a_frame_and_those_that_went_serve_again()

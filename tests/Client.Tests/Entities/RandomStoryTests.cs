@@ -14,7 +14,7 @@ public sealed class RandomStoryTests : FightTest
     /// <summary>Frames in which everybody does what he was told.</summary>
     private const int LONG = 150;
 
-    private static readonly int mStories = FromEnvironment("KESTRUN_STORIES", 3);
+    private static readonly int mStories = GetIntFromEnvironment("KESTRUN_STORIES", 3);
 
     private readonly ServerEvents mServer = new();
 

@@ -36,9 +36,9 @@ public abstract class NetTest : ClientTest
     protected static ProtoManager Proto => GlobalContext.protoManager;
 
     /// <summary>The game's time runs slowly, so that replies arrive before the client's time limits end.</summary>
-    protected override float Pace => 0.01f;
+    protected override float FrameTime => 0.01f;
 
-    protected override void OnStep(float seconds) => Echo.Wait();
+    protected override void OnStep(float seconds) => LoopbackEcho.WaitForRoundTrip();
 
     /// <summary>Sets the ports of the local servers, and the account and role with which the client logs in.</summary>
     protected static void SetConnectParams(int loginPort, int logicPort) => ConnectHelper.connectParams = new ConnectParams(

@@ -228,7 +228,7 @@ public sealed class NetworkManagerTests : NetTest
 
         Assert.True(Network.Connect("127.0.0.1", server.Port, _ => { }, bLogin: false));
         // The game handles no data meanwhile, because no frames pass.
-        Patience.Until(Network.HasFailed);
+        Poll.Until(Network.HasFailed);
         RunChecks(MAX_FAILED_CHECKS);
 
         Assert.Single(mErrors);

@@ -64,7 +64,7 @@ public sealed class RoleFilesTests : IDisposable
             Directory.Delete(FirstFolder);
             File.WriteAllText(FirstFolder, "");
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = SERVER_ID, SceneId = VALLEY });
-            Patience.Until(() => roles.HasUnsavedChanges("Wren"), "the failure");
+            Poll.Until(() => roles.HasUnsavedChanges("Wren"), "the failure");
             File.Delete(FirstFolder);
         }
 
@@ -77,12 +77,12 @@ public sealed class RoleFilesTests : IDisposable
     {
         using (var roles = new Roles(mFolder))
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = SERVER_ID, SceneId = VALLEY });
-        using var openFile = new HeldFile(Assert.Single(Directory.GetFiles(mFolder)));
+        using var openFile = new LockedFile(Assert.Single(Directory.GetFiles(mFolder)));
 
         using var savedRoles = new Roles(mFolder);
 
         Assert.Equal("Wren", Assert.Single(savedRoles.GetRoles("Wren")).Name);
-        Assert.True(openFile.WasRefused);
+        Assert.True(openFile.WasAccessRefused);
     }
 
     [Fact]
@@ -94,7 +94,7 @@ public sealed class RoleFilesTests : IDisposable
         AdvanceOneSecond();
         string[] files = [];
         string[] texts = [];
-        Patience.Until(() =>
+        Poll.Until(() =>
         {
             files = Directory.GetFiles(mFolder, "*.json");
             texts = [.. files.Select(File.ReadAllText)];
@@ -105,7 +105,7 @@ public sealed class RoleFilesTests : IDisposable
         player.Move(position, position);
         AdvanceOneSecond();
 
-        Patience.Until(() => CountChangedFiles() == 1, "the new position");
+        Poll.Until(() => CountChangedFiles() == 1, "the new position");
 
         int CountChangedFiles() => files.Where((file, i) => File.ReadAllText(file) != texts[i]).Count();
 

@@ -30,7 +30,7 @@ public sealed partial class SharedServersTests : IDisposable
         foreach (Process server in mServers)
         {
             using (server)
-                server.WaitForExit(Patience.LONGEST);
+                server.WaitForExit(Poll.TIMEOUT);
         }
 
         mFolder.Dispose();
@@ -44,11 +44,11 @@ public sealed partial class SharedServersTests : IDisposable
         Assert.True(games.TryAdd(mSecondGame.Id));
 
         EndGame(mFirstGame);
-        Patience.Until(() => games.Count == 1, "the end of the first game");
+        Poll.Until(() => games.Count == 1, "the end of the first game");
         Assert.False(games.AllEnded.IsCompleted);
 
         EndGame(mSecondGame);
-        await games.AllEnded.WaitAsync(Patience.LONGEST);
+        await games.AllEnded.WaitAsync(Poll.TIMEOUT);
         // The servers are ending, so another game can't use them any more.
         Assert.False(games.TryAdd(Environment.ProcessId));
     }
@@ -60,17 +60,17 @@ public sealed partial class SharedServersTests : IDisposable
         string address = servers.StandardOutput.ReadLine()!;
         Assert.Contains($", process {servers.Id}", address);
         // The file may still contain the process ID of earlier servers. The running ones report their own.
-        Patience.Until(() => File.ReadAllText(AddressFile).Contains($"{servers.Id}"), "the address file");
+        Poll.Until(() => File.ReadAllText(AddressFile).Contains($"{servers.Id}"), "the address file");
         File.WriteAllText(AddressFile, File.ReadAllText(AddressFile).Replace($"{servers.Id}", "999999999"));
 
         Process secondStart = StartServers(mSecondGame);
 
         Assert.Equal(address, secondStart.StandardOutput.ReadLine());
-        Assert.True(secondStart.WaitForExit(Patience.LONGEST));
+        Assert.True(secondStart.WaitForExit(Poll.TIMEOUT));
         Assert.Equal(0, secondStart.ExitCode);
         EndGame(mFirstGame);
         EndGame(mSecondGame);
-        Assert.True(servers.WaitForExit(Patience.LONGEST));
+        Assert.True(servers.WaitForExit(Poll.TIMEOUT));
         Assert.Equal(0, servers.ExitCode);
     }
 
@@ -134,14 +134,14 @@ public sealed partial class SharedServersTests : IDisposable
         // The first folder is free now. Another game of the copy must still join the running servers of the copy, even if
         // they are too busy to answer at once.
         EndGame(mFirstGame);
-        Assert.True(servers.WaitForExit(Patience.LONGEST));
+        Assert.True(servers.WaitForExit(Poll.TIMEOUT));
         Process nextGame = StartWhileServersAreSilent(otherFolder, copy);
         Assert.Equal(otherAddress, nextGame.StandardOutput.ReadLine());
-        Assert.True(nextGame.WaitForExit(Patience.LONGEST));
+        Assert.True(nextGame.WaitForExit(Poll.TIMEOUT));
 
         // When the servers of the copy have ended, too, the first folder gets their heroes.
         EndGame(mSecondGame);
-        Assert.True(otherServers.WaitForExit(Patience.LONGEST));
+        Assert.True(otherServers.WaitForExit(Poll.TIMEOUT));
         using (var roles = new Roles(Path.Combine(otherFolder, "roles")))
             roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
         StartServers(mThirdGame).StandardOutput.ReadLine();
@@ -218,7 +218,7 @@ public sealed partial class SharedServersTests : IDisposable
         Files.Replace(addressFile, PortPattern().Replace(addresses, $":{silentPort}/"));
 
         Process servers = StartServers(mSecondGame, "--content", content);
-        Patience.Until(silentServer.Pending, "a connection");
+        Poll.Until(silentServer.Pending, "a connection");
         Files.Replace(addressFile, addresses);
         silentServer.Stop();
         return servers;

@@ -246,7 +246,7 @@ public sealed class PublisherTests : WorldTest
             Assert.Contains("goes on after it", second.StandardError.ReadLine());
             Assert.Equal(before, File.ReadAllText(list));
         }
-        Assert.True(second.WaitForExit(Patience.LONGEST));
+        Assert.True(second.WaitForExit(Poll.TIMEOUT));
         Assert.Equal(0, second.ExitCode);
         Assert.NotEqual(before, File.ReadAllText(list));
     }

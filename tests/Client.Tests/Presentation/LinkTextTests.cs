@@ -146,7 +146,7 @@ public sealed class LinkTextTests : StageTest
 
         var parsing = Task.Run(() => mText.Value = text);
 
-        Patience.Until(() => parsing.IsCompleted, "the text");
+        Poll.Until(() => parsing.IsCompleted, "the text");
         Assert.Null(parsing.Exception);
     }
 

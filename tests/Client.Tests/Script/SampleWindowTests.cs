@@ -14,7 +14,7 @@ public sealed class SampleWindowTests : ScriptHostTest
     public void A_window_works_and_leaves_nothing_behind()
     {
         using var content = new LoadingBundle();
-        using var server = new AnswerServer("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nThank you");
+        using var server = new FixedResponseServer("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nThank you");
         LuaMachine machine = StartSample();
         Assert.True(machine.Run("Feedback = require('ui.feedback')"));
         OpenAndClose();
@@ -146,7 +146,7 @@ public sealed class SampleWindowTests : ScriptHostTest
     }
 
     [MethodImpl(MethodImplOptions.NoInlining)]
-    private WeakReference Use(LuaMachine machine, AnswerServer server)
+    private WeakReference Use(LuaMachine machine, FixedResponseServer server)
     {
         Assert.True(machine.Run($"Feedback:open('{server.Address}')"));
         Transform window = SceneObject.Find("Windows")!.Transform.GetChild(0);
@@ -163,7 +163,7 @@ public sealed class SampleWindowTests : ScriptHostTest
 
         Click(window, "send");
         Until(() => TextOf(window, "answer") == "Thank you");
-        Assert.EndsWith("text=More+kestrels%0ALess+wind", server.Asked);
+        Assert.EndsWith("text=More+kestrels%0ALess+wind", server.LastRequest);
         Click(window, "close");
         Step(10);
         Assert.True(window == null);

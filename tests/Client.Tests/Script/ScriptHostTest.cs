@@ -31,7 +31,7 @@ public abstract class ScriptHostTest : ClientTest
     protected static Game.LuaManager Scripts => GlobalContext.luaManager;
 
     /// <summary>The clock stands still, so that nobody's patience ends before the machine's.</summary>
-    protected override float Pace => 0;
+    protected override float FrameTime => 0;
 
     /// <summary>Brings up the client with these scripts, and waits until they run.</summary>
     protected void StartScripts(string main = "")

@@ -138,11 +138,11 @@ public sealed class ScriptOperationTests : ScriptHostTest
     [Fact]
     public void The_answer_to_a_request_comes_as_an_event()
     {
-        using var server = new AnswerServer("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
+        using var server = new FixedResponseServer("HTTP/1.1 200 OK\r\nContent-Length: 5\r\n\r\nhello");
         StartScripts($"Kestrun.KxLuaHelper.HttpPost(7, '{server.Address}', {{ name = 'Ann' }})");
         string heard = "";
         Until(() => (heard += TakeCalls()).Contains("onEvent 30 7 hello"));
-        Assert.EndsWith("name=Ann", server.Asked);
+        Assert.EndsWith("name=Ann", server.LastRequest);
     }
 
     [Fact]

@@ -90,7 +90,7 @@ public sealed class HeroTests : ValleyTest
             Hear(wren, true);
             roles.GetRoles("Anna")[0].Experience = 5;
             roles.Save("Anna");
-            Patience.Until(() => roles.HasUnsavedChanges("Anna"));
+            Poll.Until(() => roles.HasUnsavedChanges("Anna"));
             foreach (string file in files)
                 Directory.Delete(file);
             Hear(wren, true, false);
@@ -100,7 +100,7 @@ public sealed class HeroTests : ValleyTest
             Hear(again, false);
 
             // The first failure may take a while.
-            void Hear(Listener player, params bool[] news) => Patience.Until(() =>
+            void Hear(Listener player, params bool[] news) => Poll.Until(() =>
             {
                 world.Step();
                 IEnumerable<bool> told = player.All("Saving").Select(saving => saving["fails"]!.AsBoolean());

@@ -87,7 +87,7 @@ public sealed class HostilePlayerTests : ValleyTest
         Listener anna = Enter("Anna");
         var records = new RandomRecords(random, types)
         {
-            Somebody = () => random.Next(3) == 0
+            GetEntityId = () => random.Next(3) == 0
                 ? anna.Hero!.Id
                 : World.StartPlace.Entities.ElementAt(random.Next(World.StartPlace.Entities.Count())).Id,
         };
@@ -99,7 +99,7 @@ public sealed class HostilePlayerTests : ValleyTest
             SpProtocol request = requests[random.Next(requests.Length)];
             try
             {
-                Answer(foe, request.Name, request.Request is null ? ProtoHelper.GetObj() : records.Make(request.Request));
+                Answer(foe, request.Name, request.Request is null ? ProtoHelper.GetObj() : records.Create(request.Request));
             }
             catch (Exception e) when (e is InvalidDataException or FormatException)
             {

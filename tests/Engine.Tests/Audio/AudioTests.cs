@@ -80,7 +80,7 @@ public sealed class AudioTests : WorldTest
         Assert.Equal(channels, clip.Channels);
 
         clip.StartDecoding();
-        Patience.Until(() => clip.ReadyCount == clip.SampleCount * channels, "all samples");
+        Poll.Until(() => clip.ReadyCount == clip.SampleCount * channels, "all samples");
 
         int peak = 0;
         foreach (short sample in clip.Samples)

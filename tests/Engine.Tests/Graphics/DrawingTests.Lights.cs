@@ -231,7 +231,7 @@ public partial class DrawingTests
         ball.BindPoses = [Matrix4x4.Identity];
         ball.BoneWeights = [.. Enumerable.Repeat(new BoneWeight { Weight0 = 1 }, ball.VertexCount)];
         ball.LevelsTask = MeshLevels.ComputeAsync(ball);
-        Patience.Until(() => ball.Levels is not null, "versions of the mesh with fewer triangles");
+        Poll.Until(() => ball.Levels is not null, "versions of the mesh with fewer triangles");
         string shader = SHADER.Replace(SHADER_NAME, "Test/Fine").Replace("BLUE", "FINE");
         var character = new SceneObject("character", typeof(SkinnedMeshRenderer)).GetComponent<SkinnedMeshRenderer>()!;
         character.Mesh = ball;

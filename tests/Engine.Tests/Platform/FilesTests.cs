@@ -51,7 +51,7 @@ public sealed class FilesTests : IDisposable
     [Fact]
     public void On_Windows_an_open_file_is_renamed_when_it_is_replaced_and_deleted_later()
     {
-        using var windows = new WindowsFiles();
+        using var windows = new WindowsMoveRule();
         Files.Replace(Target, "old");
         string newFile = mFolder.Write("new", "new");
 
@@ -72,7 +72,7 @@ public sealed class FilesTests : IDisposable
     [Fact]
     public void On_Windows_a_file_that_is_in_use_is_replaced_as_soon_as_it_is_free()
     {
-        using var windows = new WindowsFiles();
+        using var windows = new WindowsMoveRule();
         Files.Replace(Target, "old");
         Action<string, string> moveFile = Files.MoveFile;
         int remainingFailures = 3;

@@ -16,7 +16,7 @@ public sealed class PrefsTests : WorldTest
         Prefs.Set("volume", 0.5f);
         Prefs.Set("name", TEXT_LIKE_A_DATE);
 
-        QuitAndReturn();
+        QuitAndRestart();
 
         Assert.Equal(3, Prefs.GetInt("count"));
         Assert.Equal(0.5f, Prefs.GetFloat("volume"));
@@ -58,10 +58,10 @@ public sealed class PrefsTests : WorldTest
 
             // New values are written to a new file.
             Prefs.Set("count", 3);
-            QuitAndReturn();
+            QuitAndRestart();
             Assert.Equal(3, Prefs.GetInt("count"));
             Assert.Null(Prefs.Aside);
-            QuitAndReturn();
+            QuitAndRestart();
         }
         Assert.Equal(2, Directory.GetFiles(App.PersistentPath, "*.broken*").Length);
     }
@@ -77,7 +77,7 @@ public sealed class PrefsTests : WorldTest
 
         Prefs.Set("changed", 3);
         Prefs.Remove("removed");
-        QuitAndReturn();
+        QuitAndRestart();
 
         Assert.Equal(3, Prefs.GetInt("changed"));
         Assert.False(Prefs.Has("removed"));
@@ -88,13 +88,13 @@ public sealed class PrefsTests : WorldTest
     public void A_file_that_another_program_has_open_for_a_moment_is_still_read()
     {
         Prefs.Set("count", 1);
-        QuitAndReturn();
+        QuitAndRestart();
 
-        using var heldFile = new HeldFile(FilePath);
+        using var lockedFile = new LockedFile(FilePath);
 
         Assert.Equal(1, Prefs.GetInt("count"));
         Assert.Null(Prefs.Aside);
-        Assert.True(heldFile.WasRefused);
+        Assert.True(lockedFile.WasAccessRefused);
     }
 
     [Fact]
@@ -106,15 +106,15 @@ public sealed class PrefsTests : WorldTest
         File.WriteAllText(FilePath, """{ "changed": 1, "other": 2 }""");
         Prefs.Set("changed", 3);
 
-        using (new HeldFile(FilePath, isForLong: true))
+        using (new LockedFile(FilePath, staysLocked: true))
             Assert.False(Prefs.Save());
-        using (var heldFile = new HeldFile(FilePath))
+        using (var lockedFile = new LockedFile(FilePath))
         {
             Assert.True(Prefs.Save());
-            Assert.True(heldFile.WasRefused);
+            Assert.True(lockedFile.WasAccessRefused);
         }
 
-        QuitAndReturn();
+        QuitAndRestart();
         Assert.Equal(3, Prefs.GetInt("changed"));
         Assert.Equal(2, Prefs.GetInt("other"));
     }

@@ -21,7 +21,7 @@ public sealed class WebRequestTests : IDisposable
     public void A_finished_request_has_the_status_the_text_and_the_error_of_the_response(
         string response, int status, string text, string? error)
     {
-        using var server = new AnswerServer(response);
+        using var server = new FixedResponseServer(response);
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address));
 
@@ -35,7 +35,7 @@ public sealed class WebRequestTests : IDisposable
     {
         string file = Path.Combine(mFolder, "secret");
         File.WriteAllText(file, "secret");
-        using var server = new AnswerServer($"HTTP/1.1 302 Found\r\nLocation: file://{file}\r\nContent-Length: 0\r\n\r\n");
+        using var server = new FixedResponseServer($"HTTP/1.1 302 Found\r\nLocation: file://{file}\r\nContent-Length: 0\r\n\r\n");
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address));
 
@@ -46,28 +46,28 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void A_request_can_send_a_form_and_headers()
     {
-        using var server = new AnswerServer(OK + "Content-Length: 0\r\n\r\n");
+        using var server = new FixedResponseServer(OK + "Content-Length: 0\r\n\r\n");
         var form = new Dictionary<string, string> { ["name"] = "a&b" };
 
         using WebRequest request = SendAndWait(WebRequest.Post(server.Address, form).AddHeader("X-Token", "7"));
 
         Assert.Null(request.Error);
-        Assert.StartsWith("POST / ", server.Asked);
-        Assert.Contains("X-Token: 7", server.Asked);
-        Assert.EndsWith("name=a%26b", server.Asked);
+        Assert.StartsWith("POST / ", server.LastRequest);
+        Assert.Contains("X-Token: 7", server.LastRequest);
+        Assert.EndsWith("name=a%26b", server.LastRequest);
     }
 
     [Fact]
     public void A_downloaded_file_appears_only_when_it_is_complete()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
         using WebRequest request = WebRequest.Get(server.Address).SaveTo(Target).Send();
 
-        Patience.Until(() => request.BytesReceived == 5, "the first half");
+        Poll.Until(() => request.BytesReceived == 5, "the first half");
         Assert.Equal(0.5f, request.Progress);
         Assert.False(File.Exists(Target));
 
-        server.Release();
+        server.SendDelayedPart();
         WaitFor(request);
         Assert.Equal("helloworld", File.ReadAllText(Target));
     }
@@ -75,7 +75,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void An_interrupted_download_ends_with_an_error_and_leaves_no_file()
     {
-        using var server = new AnswerServer(FIRST_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF);
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SaveTo(Target));
 
@@ -86,7 +86,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public async Task A_download_that_exceeds_its_largest_size_ends_with_an_error_and_leaves_no_file()
     {
-        using var server = new AnswerServer(OK + "\r\n" + new string('x', 1000), held: "more");
+        using var server = new FixedResponseServer(OK + "\r\n" + new string('x', 1000), delayedPart: "more");
         using var download = new FileDownload { MaxBytes = 100 };
 
         (Exception? error, _) = await Download(download, server.Address);
@@ -98,7 +98,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void A_request_fails_if_the_server_stops_sending()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetTimeout(0.1f));
 
@@ -108,7 +108,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void A_request_with_limits_fails_if_the_whole_response_takes_too_long()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 0.1f, part: 1));
 
@@ -118,7 +118,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void A_request_with_limits_fails_if_too_few_bytes_arrive_within_the_timeout()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
 
         using WebRequest request = SendAndWait(
             WebRequest.Get(server.Address).SetTimeout(1).SetLimits(bytes: 1000, seconds: 60, part: 100));
@@ -129,7 +129,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void A_request_with_limits_fails_if_the_response_is_too_large()
     {
-        using var server = new AnswerServer(OK + "\r\n" + new string('x', 5000), held: "x");
+        using var server = new FixedResponseServer(OK + "\r\n" + new string('x', 5000), delayedPart: "x");
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 60, part: 1));
 
@@ -139,7 +139,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public void An_aborted_request_ends_at_once()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
         using WebRequest request = WebRequest.Get(server.Address).Send();
 
         request.Abort();
@@ -182,7 +182,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public async Task A_successful_download_reports_no_error()
     {
-        using var server = new AnswerServer(FIRST_HALF + SECOND_HALF, held: " ");
+        using var server = new FixedResponseServer(FIRST_HALF + SECOND_HALF, delayedPart: " ");
         using var download = new FileDownload();
 
         (Exception? error, bool isCancelled) = await Download(download, server.Address);
@@ -196,7 +196,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public async Task A_download_reports_an_error_status_of_the_server_and_leaves_no_file()
     {
-        using var server = new AnswerServer("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", held: " ");
+        using var server = new FixedResponseServer("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", delayedPart: " ");
         using var download = new FileDownload();
 
         (Exception? error, bool isCancelled) = await Download(download, server.Address);
@@ -210,7 +210,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public async Task A_cancelled_download_reports_no_error_and_leaves_no_file()
     {
-        using var server = new AnswerServer(FIRST_HALF, held: SECOND_HALF);
+        using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
         using var download = new FileDownload();
         download.ProgressChanged += (_, _) => download.Cancel();
 
@@ -238,5 +238,5 @@ public sealed class WebRequestTests : IDisposable
         return request;
     }
 
-    private static void WaitFor(WebRequest request) => Patience.Until(() => request.IsDone, "the end of the request");
+    private static void WaitFor(WebRequest request) => Poll.Until(() => request.IsDone, "the end of the request");
 }

@@ -279,7 +279,7 @@ public sealed class WindowTests : IDisposable
         IsResizable = isResizable,
     });
 
-    private static void StepUntil(Host host, Func<bool> condition, string description) => Patience.Until(() =>
+    private static void StepUntil(Host host, Func<bool> condition, string description) => Poll.Until(() =>
     {
         host.Step();
         return condition();

@@ -3,13 +3,12 @@ using System.Globalization;
 namespace Kestrun.Tests;
 
 /// <summary>
-/// The base of client tests that need the engine's world: the engine's own one, in which what the client keeps for the
-/// whole process belongs put back too.
+/// The base of client tests that need the engine's world. Before and after each test, it resets what the client keeps in static members.
 /// </summary>
 public abstract class WorldTest : Engine.Tests.WorldTest
 {
-    /// <summary>Of what chance decides, which is the same each time. KESTRUN_SEED in the environment has it decide otherwise.</summary>
-    protected static readonly int SEED = FromEnvironment("KESTRUN_SEED", 1);
+    /// <summary>The seed of all random numbers: the same in each run, unless the environment variable KESTRUN_SEED is set.</summary>
+    protected static readonly int SEED = GetIntFromEnvironment("KESTRUN_SEED", defaultValue: 1);
 
     protected WorldTest()
     {
@@ -19,11 +18,11 @@ public abstract class WorldTest : Engine.Tests.WorldTest
         GlobalContext.isMobilePlatform = false;
     }
 
-    /// <summary>What the environment says of a test that can be longer, or another one.</summary>
-    protected static int FromEnvironment(string name, int usual) =>
-        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : usual;
+    /// <summary>Reads an environment variable with which a developer changes or prolongs a test.</summary>
+    protected static int GetIntFromEnvironment(string name, int defaultValue) =>
+        Environment.GetEnvironmentVariable(name) is { } text ? int.Parse(text, CultureInfo.InvariantCulture) : defaultValue;
 
-    /// <summary>How often an error was logged. A test that asks expects errors.</summary>
+    /// <summary>Returns how often exactly this error was logged. After that, the test expects errors, so none of them fails it.</summary>
     protected int CountErrors(string text) => Errors.Count(error => error == text);
 
     public override void Dispose()

@@ -1,9 +1,11 @@
 namespace Kestrun.Tests;
 
-/// <summary>Makes records that are well-formed but senseless: a member may be missing, and mean anything.</summary>
+/// <summary>
+/// Creates records that fit the schemas but have random content: any field can be missing, and the values make no sense together.
+/// </summary>
 internal sealed class RandomRecords(Random random, SpTypeManager types)
 {
-    /// <summary>Numbers that mean something: types, buffs, skills, scenes, and the ends of ranges.</summary>
+    /// <summary>Numbers that have a meaning in some field: types, buffs, skills, scenes, and the limits of number types.</summary>
     private static readonly long[] mNumbers =
     [
         0, 1, 2, 3, 4, 5, 6, 8, 9, 12, 13, 20, 21, 101, 102, 103, 105, 110, 201, 202, 301, 401, 1003, 100_000, -1,
@@ -16,63 +18,71 @@ internal sealed class RandomRecords(Random random, SpTypeManager types)
         "\u202Eneddih", new('W', 2000),
     ];
 
-    /// <summary>What records of entities carry as text.</summary>
-    private static readonly string[] mExtras =
+    /// <summary>Types whose records are sent as encoded text, in fields that begin with "extra".</summary>
+    private static readonly string[] mExtraTypes =
     [
         "MonsterExtraInfo", "NpcExtraInfo", "DoodadExtraInfo", "JumpInfo", "TeleporterInfo", "PlayerExtraInfo",
         "PetExtraInfo", "DeputyExtraInfo", "PlantExtraInfo", "LootExtraInfo",
     ];
 
-    /// <summary>Somebody who may be there.</summary>
-    public Func<long> Somebody { get; init; } = () => random.Next(100, 140);
+    /// <summary>Returns the ID for a field that names an entity. By default a random one of the first that a server gives out.</summary>
+    public Func<long> GetEntityId { get; init; } = () => random.Next(100, 140);
 
-    /// <param name="name">That of its type in the schemas.</param>
-    public byte[] Write(string name)
+    /// <summary>Creates a record and encodes it.</summary>
+    /// <param name="typeName">The name of its type in the schemas.</param>
+    public byte[] CreateEncoded(string typeName)
     {
-        SpType type = types.GetType(name)!;
-        SpObject record = Make(type);
+        SpType type = types.GetType(typeName)!;
+        SpObject record = Create(type);
         var stream = new SpStream(1 << 16);
         types.Codec.Encode(type, record, stream);
         record.DestroyObj();
         return stream.Buffer[..stream.Position];
     }
 
-    public SpObject Make(SpType type)
+    public SpObject Create(SpType type)
     {
         SpObject record = ProtoHelper.GetObj();
         foreach (SpField field in type.Fields.Values)
         {
-            if (random.Next(8) > 0)
-                record.Insert(field.Name, MakeMember(field));
+            bool isMissing = random.Next(8) == 0;
+            if (!isMissing)
+                record.Insert(field.Name, CreateField(field));
         }
         return record;
     }
 
-    public object MakeMember(SpField field) => field.IsTable ? MakeList(field) : MakeValue(field);
+    public object CreateField(SpField field) => field.IsTable ? CreateList(field) : CreateValue(field);
 
-    private SpObject MakeList(SpField field)
+    private SpObject CreateList(SpField field)
     {
         SpObject list = ProtoHelper.GetObj();
         for (int i = random.Next(4); i > 0; i--)
-            list.Append(MakeValue(field));
+            list.Append(CreateValue(field));
         return list;
     }
 
-    private object MakeValue(SpField field) => field.TypeName switch
+    private object CreateValue(SpField field) => field.TypeName switch
     {
-        "integer" => MakeNumber(field.Name),
+        "integer" => CreateNumber(field.Name),
         "boolean" => random.Next(2) == 0,
-        "string" => field.Name.StartsWith("extra", StringComparison.Ordinal)
-            ? Convert.ToBase64String(Write(mExtras[random.Next(mExtras.Length)]))
-            : mTexts[random.Next(mTexts.Length)],
-        _ => Make(field.Type!),
+        "string" => CreateText(field.Name),
+        _ => Create(field.Type!),
     };
 
-    /// <summary>Most are about somebody who is there.</summary>
-    private object MakeNumber(string name)
+    private string CreateText(string fieldName)
     {
-        if (name == "eid" && random.Next(8) > 0)
-            return Somebody();
+        if (!fieldName.StartsWith("extra", StringComparison.Ordinal))
+            return mTexts[random.Next(mTexts.Length)];
+        string typeName = mExtraTypes[random.Next(mExtraTypes.Length)];
+        return Convert.ToBase64String(CreateEncoded(typeName));
+    }
+
+    /// <summary>Returns a number for a field. Seven of eight numbers for the field "eid" are from <see cref="GetEntityId"/>.</summary>
+    private object CreateNumber(string fieldName)
+    {
+        if (fieldName == "eid" && random.Next(8) > 0)
+            return GetEntityId();
         long number = mNumbers[random.Next(mNumbers.Length)];
         return number is >= int.MinValue and <= int.MaxValue ? (int)number : number;
     }

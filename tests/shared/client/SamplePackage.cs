@@ -5,31 +5,33 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests;
 
-/// <summary>The sample game, packed once for all tests of a project. The servers in these play it too.</summary>
+/// <summary>The packed sample game. It is packed once for all tests of a project, and the tests' servers use it, too.</summary>
 internal static class SamplePackage
 {
     private static readonly Lazy<string> mFolder = new(Pack);
 
-    /// <summary>What the packer writes: the package that players install, and what installed games update from.</summary>
+    /// <summary>The packer's output: the package that players install, and the files for the updates of installed games.</summary>
     public static string Folder => mFolder.Value;
 
+    /// <summary>Makes the servers in this process use the packed sample game.</summary>
     [ModuleInitializer]
-    internal static void Choose() => PublishedVersion.SetCurrent(() =>
+    internal static void SetVersionForServers() => PublishedVersion.SetCurrent(() =>
         PublishedVersion.OpenNewest(Path.Combine(Folder, Publisher.PACKAGE), Path.Combine(Folder, Publisher.WEB)));
 
-    /// <summary>In a process of its own, for the packer reads everything in the engine's world, and a test may be using that.</summary>
+    /// <summary>Runs the packer in a process of its own, because it needs the engine's world, which a test may be using.</summary>
     private static string Pack()
     {
         string output = Path.Combine(AppContext.BaseDirectory, "game");
-        var start = new ProcessStartInfo("dotnet", [typeof(Publisher).Assembly.Location, "--keys", output, SampleContent.Folder, output])
+        string packerProgram = typeof(Publisher).Assembly.Location;
+        var start = new ProcessStartInfo("dotnet", [packerProgram, "--keys", output, SampleContent.Folder, output])
         {
             RedirectStandardError = true,
             RedirectStandardOutput = true,
         };
         using Process packer = Process.Start(start)!;
-        Task<string> lines = packer.StandardOutput.ReadToEndAsync();
-        string problems = packer.StandardError.ReadToEnd() + lines.Result;
+        Task<string> standardOutput = packer.StandardOutput.ReadToEndAsync();
+        string messages = packer.StandardError.ReadToEnd() + standardOutput.Result;
         packer.WaitForExit();
-        return packer.ExitCode == 0 ? output : throw new InvalidDataException(problems);
+        return packer.ExitCode == 0 ? output : throw new InvalidDataException(messages);
     }
 }

@@ -8,21 +8,21 @@ using ContextType = Kestrun.GlobalContext.ContextType;
 namespace Kestrun.Tests;
 
 /// <summary>
-/// An empty scene with its managers, the sample game's tables and whatever bundles are opened, without scripts, login or
-/// server. It needs a host for <see cref="Package"/>.
+/// An empty scene with its managers and the sample game's tables, but without scripts, login and server. The test opens the bundles
+/// that it needs. The host must use <see cref="Package"/>.
 /// </summary>
 internal sealed class Stage
 {
     private readonly Action<Func<bool>> mUntil;
-    private long mLastId;
+    private long mLastComponentId;
 
-    /// <param name="until">Lets frames pass until something holds.</param>
+    /// <param name="until">Runs frames until a condition holds.</param>
     public Stage(Action<Func<bool>> until)
     {
         mUntil = until;
         GameLayers.Define();
         GlobalContext.Init(ContextType.Start);
-        // Who takes long steps wants no simpler picture for it.
+        // Tests run long frames. They must not make the client reduce its graphics.
         PerformManager.LOW_FPS = -1;
         GlobalContext.verMgr.LoadPublishPack();
         GlobalContext.verMgr.LoadCurVersionFile();
@@ -30,41 +30,47 @@ internal sealed class Stage
         GlobalContext.modelParent = new SceneObject("Models");
         GlobalContext.poolParent = new SceneObject("Pools");
         GlobalContext.effectParent = new SceneObject("EffectContainer");
-        Open("resources_config*", "resources_proto");
+
+        OpenBundles("resources_config*", "resources_proto");
         StreamManager.Instance.LoadAllConfigTextAssets();
-        Run(StreamManager.Instance.DoLoad());
-        Run(StreamManager.Instance.ReLoad());
+        RunRoutine(StreamManager.Instance.DoLoad());
+        RunRoutine(StreamManager.Instance.ReLoad());
+
         GlobalContext.Init(ContextType.Update);
-        // The game's scripts would come to life in some later frame.
+        // Without this, the game's scripts would start in a later frame.
         GlobalContext.luaManager.Destroy();
         Scene = GlobalContext.sceneManager;
         Scene.DoLoad();
     }
 
+    /// <summary>The folder of the packed sample game.</summary>
     public static string Package => Path.Combine(SamplePackage.Folder, Publisher.PACKAGE);
 
     public SceneManager Scene { get; }
 
-    /// <param name="bundles">Names without their ending; a star at the end stands for any.</param>
-    public void Open(params string[] bundles)
+    /// <param name="names">Names of bundles without their ending. A star at the end stands for any further characters.</param>
+    public void OpenBundles(params string[] names)
     {
         string folder = Path.Combine(
             Package, ResourceHelper.GetPlatformFolderName(App.Platform), "Resources");
-        string[] files = [.. bundles.SelectMany(name => Directory.GetFiles(folder, name + ResMgr.ABNAME_SUFFIX))];
-        Run(GlobalContext.resMgr.LoadABs([.. files.Select(file => Path.GetFileName(file))], 1, false, true, true));
+        string[] files = [.. names.SelectMany(name => Directory.GetFiles(folder, name + ResMgr.ABNAME_SUFFIX))];
+        string[] bundles = [.. files.Select(file => Path.GetFileName(file))];
+        RunRoutine(GlobalContext.resMgr.LoadABs(bundles, uid: 1, isDependency: false, isSync: true, isLoadDependencyAB: true));
     }
 
-    /// <summary>A component as an entity has it: with an id of its own, a scene and a listener, and created.</summary>
-    public T Begin<T>(T component, IListener listener) where T : IComponent
+    /// <summary>Gives a component an ID, the scene and a listener, as an entity does, and creates it.</summary>
+    /// <returns>The same component.</returns>
+    public T CreateComponent<T>(T component, IListener listener) where T : IComponent
     {
         component.scene = Scene;
-        component.SetID(++mLastId);
+        component.SetID(++mLastComponentId);
         component.AddEventListener(listener);
         component.Create();
         return component;
     }
 
-    public void Run(IEnumerator steps)
+    /// <summary>Runs frames until the routine has ended.</summary>
+    public void RunRoutine(IEnumerator steps)
     {
         Routine routine = KxCoroutine.Execute(steps)!;
         mUntil(() => routine.IsDone);
