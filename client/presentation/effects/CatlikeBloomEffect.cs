@@ -113,7 +113,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         projection.M33 += DEPTH_OFFSET;
         mBloomCamera!.Projection = projection;
         Graphics.SetTarget(mBloomRT);
-        Graphics.Clear(false, true, default);
+        Graphics.Clear(depth: false, color: true, default);
         mBloomCamera.Render();
     }
 

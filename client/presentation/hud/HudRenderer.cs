@@ -12,7 +12,9 @@ public sealed class HudRenderer : Renderer
     /// <summary>A shape that moves less than this part of a pixel in a frame counts as still.</summary>
     private const float MAX_STILL_MOVEMENT = 0.02f;
 
-    private Vector3 mMin, mMax;
+    // The corners of the box around the shape, relative to the object.
+    private Vector3 mMin;
+    private Vector3 mMax;
     private Vector2 mLastPixel;
 
     /// <summary>The shape, relative to the object. Call <see cref="UpdateBounds"/> after each change.</summary>

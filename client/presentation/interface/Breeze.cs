@@ -57,10 +57,10 @@ public sealed class Breeze : MeshEffect
         builder.Vertices.CopyTo(mCorners);
         builder.Clear();
         // The number of movements so far. It begins again after 1000, because a large float would be too inaccurate.
-        float now = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
+        float movementCount = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
             for (int column = 0; column <= CELLS; column++)
-                builder.Vertices.Add(CreateVertex(new Vector2(column, row) / CELLS, now));
+                builder.Vertices.Add(CreateVertex(new Vector2(column, row) / CELLS, movementCount));
         for (int row = 0; row < CELLS; row++)
         {
             for (int column = 0; column < CELLS; column++)
@@ -74,9 +74,9 @@ public sealed class Breeze : MeshEffect
     }
 
     /// <param name="point">The position in the image, from (0, 0) to (1, 1).</param>
-    private UIVertex CreateVertex(Vector2 point, float now)
+    private UIVertex CreateVertex(Vector2 point, float movementCount)
     {
-        float phase = MathF.Tau * (now - Vector2.Dot(wave, point));
+        float phase = MathF.Tau * (movementCount - Vector2.Dot(wave, point));
         float movement = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
         Vector2 source = point - movement * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
 

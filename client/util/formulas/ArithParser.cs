@@ -113,9 +113,9 @@ public abstract class ArithParser
         ? operation
         : throw new FormatException($"The formula \"{expression}\" closes a parenthesis that it didn't open.");
 
-    private void AddValue(float value) => mPostfixExpression.Add(new Item(value, null));
+    private void AddValue(float value) => mPostfixExpression.Add(new Item(value, Operation: null));
 
-    private void AddOperator(string operation) => mPostfixExpression.Add(new Item(0, operation));
+    private void AddOperator(string operation) => mPostfixExpression.Add(new Item(Value: 0, operation));
 
     protected float CalculatePostfixExpression()
     {

@@ -166,7 +166,8 @@ public static partial class CommonHelper
     public static Vector4 GetSpriteUVRect(Sprite sprite)
     {
         Rect rect = sprite.Rect;
-        float width = sprite.Texture.Width, height = sprite.Texture.Height;
+        float width = sprite.Texture.Width;
+        float height = sprite.Texture.Height;
         return new(rect.XMin / width, rect.YMin / height, rect.Width / width, rect.Height / height);
     }
 

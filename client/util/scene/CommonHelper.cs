@@ -33,7 +33,7 @@ public static partial class CommonHelper
     public static string GetStackTraceInfo()
     {
         var text = new StringBuilder();
-        foreach (StackFrame frame in new StackTrace(1, true).GetFrames())
+        foreach (StackFrame frame in new StackTrace(skipFrames: 1, fNeedFileInfo: true).GetFrames())
         {
             MethodBase? method = frame.GetMethod();
             text.Append($" FileName = {frame.GetFileName()}, FullName = {method?.DeclaringType?.FullName}, ")

@@ -36,7 +36,7 @@ public abstract class ComposeTween(TweenType type) : BaseTween(type)
     public void AppendOneParamCallback(ParamsDelegate func, object? arg)
     {
         var tween = (ParamsCallbackTween)EffectHelper.CreateTween(TweenType.ParamsCallback)!;
-        tween.SetParam(func, null);
+        tween.SetParam(func, args: null);
         tween.AddCallbackArg(arg);
         Append(tween);
     }

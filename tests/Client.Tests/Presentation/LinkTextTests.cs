@@ -75,9 +75,9 @@ public sealed class LinkTextTests : StageTest
         Vector3 middle = (corner + oppositeCorner) / 2;
 
         Input.Simulate.Mouse(mText.Transform.TransformPoint(middle).AsVector2());
-        Input.Simulate.Button(0, true);
+        Input.Simulate.Button(0, down: true);
         Step();
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         Step();
     }
 

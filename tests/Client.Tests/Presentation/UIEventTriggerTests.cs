@@ -30,7 +30,7 @@ public sealed class UIEventTriggerTests : WorldTest
     private void PressMouse(Vector2 position)
     {
         Input.Simulate.Mouse(position);
-        Input.Simulate.Button(0, true);
+        Input.Simulate.Button(0, down: true);
         Step();
     }
 
@@ -80,7 +80,7 @@ public sealed class UIEventTriggerTests : WorldTest
         trigger.onDowning.AddListener(_ => mRaised.Add("pressed"));
 
         PressMouse(mLeft);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         trigger.SceneObject.SetActive(true);
         Step(5, 0.5f);
 
@@ -107,7 +107,7 @@ public sealed class UIEventTriggerTests : WorldTest
         Step();
         if (isOverlayHidden)
             overlay.SceneObject.SetActive(false);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         Step(5, 0.5f);
 
         Assert.Equal(["released below"], mRaised);
@@ -185,7 +185,7 @@ public sealed class UIEventTriggerTests : WorldTest
     private void Click()
     {
         PressMouse(mLeft);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         Step();
     }
 }

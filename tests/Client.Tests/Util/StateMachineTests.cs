@@ -178,7 +178,7 @@ public class StateMachineTests : WorldTest
     [Fact]
     public void Changing_the_state_allocates_nothing()
     {
-        StateMachine machine = CreateMachine(null);
+        StateMachine machine = CreateMachine(calls: null);
         SMHelper.TransitionTo(machine, IDLE, WALK, new Condition(SPEED, 0, ConditionType.Greater));
         SMHelper.TransitionTo(machine, WALK, IDLE, new Condition(SPEED, 0, ConditionType.Equals));
         machine.SetCurState(IDLE);

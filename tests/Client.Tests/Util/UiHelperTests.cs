@@ -24,7 +24,7 @@ public class UiHelperTests : WorldTest
     {
         var rect = (RectTransform)new SceneObject(name, typeof(RectTransform)).Transform;
         if (parent != null)
-            rect.SetParent(parent, false);
+            rect.SetParent(parent, keepWorld: false);
         rect.SetSize(new(width, height));
         return rect;
     }

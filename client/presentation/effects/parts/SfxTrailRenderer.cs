@@ -25,7 +25,8 @@ internal sealed class SfxTrailRenderer : Renderer
     {
         get
         {
-            Vector3 min = Transform.Position, max = min;
+            Vector3 min = Transform.Position;
+            Vector3 max = min;
             foreach (BladePosition position in mPositions)
             {
                 min = Vector3.Min(min, Vector3.Min(position.Base, position.Tip));
