@@ -2,31 +2,31 @@
 local beasts = require("offline.monsters")
 local camera = require("play.camera")
 local controls = require("play.controls")
-local cue = require("play.cue")
+local prompt = require("play.prompt")
 local core = Kestrun.KxLuaCore
 local data = require("data")
 local design = require("design")
 local dives = require("play.dives")
-local errand = require("play.errand")
+local task = require("play.task")
 local events = require("events")
-local fall = require("hollow.fall")
+local cutscene = require("hollow.cutscene")
 local gates = require("play.gates")
-local glimpse = require("play.glimpse")
+local fading = require("play.fading")
 require("hollow.daylight")
 require("hollow.fight")
-require("hollow.parting")
-require("hollow.steps")
-require("hollow.witness")
-require("play.aside")
-require("play.breeze")
-require("play.company")
-local mark = require("play.mark")
-local numbers = require("play.numbers")
+require("hollow.soloNotice")
+require("hollow.footsteps")
+require("hollow.report")
+require("play.sidestep")
+require("play.backdrop")
+require("play.friendNews")
+local targetRing = require("play.targetRing")
+local combatText = require("play.combatText")
 require("play.kestrels")
 require("play.labels")
-require("play.passing")
-require("play.plates")
-require("play.rising")
+require("play.expiry")
+require("play.nameplates")
+require("play.levelUps")
 require("play.shade")
 local roadblock = require("play.roadblock")
 local recovery = require("play.recovery")
@@ -34,13 +34,13 @@ require("play.thieves")
 require("play.voices")
 require("play.wading")
 require("play.warnings")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
-require("play.trials")
+require("play.testCases")
 local routines = require("routines")
 local session = require("session")
 local settings = require("settings")
-local smoothness = require("play.smoothness")
+local performance = require("play.performance")
 local sounds = require("sounds")
 local target = require("play.target")
 local window = require("window")
@@ -75,23 +75,23 @@ core.onData = data.raise
 -- What happens in each frame, in this order. One that fails doesn't hold up the others.
 local steps = {
     routines.step,
-    press.step,
+    actions.step,
     design.step,
-    controls.hearClicks,
+    controls.handleClicks,
     window.step,
-    errand.step,
+    task.step,
     riding.step,
-    function() camera.step(errand.foe() or target.opponent()) end,
+    function() camera.step(task.getFoe() or target.getOpponent()) end,
     function() gates.step() end,
     beasts.step,
     recovery.step,
-    smoothness.step,
+    performance.step,
     roadblock.step,
     dives.step,
-    numbers.step,
-    mark.step,
-    glimpse.step,
-    cue.step,
+    combatText.step,
+    targetRing.step,
+    fading.step,
+    prompt.step,
 }
 
 function core.onLoop()
@@ -103,7 +103,7 @@ core.onQuit = session.finish
 function core.onUninit()
     session.stop()
     -- Its slow motion would outlive it.
-    events.tryCall(fall.stop)
+    events.tryCall(cutscene.stop)
     window.clear()
 end
 
@@ -134,7 +134,7 @@ end)
 
 events.listen(events.SHOW_MESSAGE, hint.showImportant)
 events.listen(events.ERROR_CODE, function(code)
-    if not smoothness.hears(code) and not entering.hears(code) then hint.showImportant(texts.message(code)) end
+    if not performance.handleCode(code) and not entering.hears(code) then hint.showImportant(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if isShown then waiting.show(text ~= "" and text or texts.message(RECONNECTING)) else waiting.hide() end

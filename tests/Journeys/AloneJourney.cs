@@ -300,7 +300,7 @@ public sealed class AloneJourney : GameJourney
 
         void Talk()
         {
-            Hands.Run($"require('play.errand').to(require('entities').all[{trader!.id}])");
+            Hands.Run($"require('play.task').approach(require('entities').all[{trader!.id}])");
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
             Input.Simulate.Press(Key.Escape, down: true);
@@ -312,7 +312,7 @@ public sealed class AloneJourney : GameJourney
         void Expect(string step, int level = 3) => Until(() =>
         {
             Hands.Run($"""
-                local now, wanted = require('play.quest').next(), require('texts').quest['{step}']
+                local now, wanted = require('play.quest').getNext(), require('texts').quest['{step}']
                 isThere = now == nil and wanted == nil or now ~= nil and wanted ~= nil and now.words.text == wanted.text:format({level})
                 """);
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
@@ -330,7 +330,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => Messages.Contains("you run 67% faster"), "the news");
         KxLuaWrapper.RoleBuff(hero.id, WEIGHT, true);
         Until(() => Messages.Contains("a stone falls"), "other news");
-        Hands.Run("assert(require('play.strength').attack() == 92)");
+        Hands.Run("assert(require('play.strength').getAttack() == 92)");
     }
 
     [Fact]
@@ -339,7 +339,7 @@ public sealed class AloneJourney : GameJourney
         const int RAM = 103;
         HeroEntity hero = Enter();
         KxLuaWrapper.RoleBuff(hero.id, RAM, true);
-        Until(() => hero.IsStateOn(State.STAND) && Hands.IsSo("require('play.blessings').shape()"), "another shape");
+        Until(() => hero.IsStateOn(State.STAND) && Hands.IsSo("require('play.blessings').getMonsterShape()"), "another shape");
         FightData foe = Nearest(MOSSRAM);
         for (int charge = 1; charge <= 2; charge++)
         {
@@ -347,8 +347,8 @@ public sealed class AloneJourney : GameJourney
             Step();
             Hands.Run($"""
                 local entities, hero = require("entities"), require("play.hero")
-                assert((hero.rest(hero.skill(1)) > 0) == {(charge == 2 ? "true" : "false")})
-                require("play.errand").to(entities.all[{foe.id}])
+                assert((hero.getCooldown(hero.getSkill(1)) > 0) == {(charge == 2 ? "true" : "false")})
+                require("play.task").approach(entities.all[{foe.id}])
                 """);
             Until(() => hero.IsStateOn(State.SKILL), "his charge");
             Until(() => !hero.IsStateOn(State.SKILL), "its end");
@@ -364,7 +364,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => (trader = Around<NpcData>().FirstOrDefault()) is not null, "the trader");
         void Talk()
         {
-            Hands.Run($"require('play.errand').to(require('entities').all[{trader!.id}])");
+            Hands.Run($"require('play.task').approach(require('entities').all[{trader!.id}])");
             Until(() => SceneObject.Find("Windows/talk") != null, "his words");
             Step(30);
         }
@@ -397,7 +397,7 @@ public sealed class AloneJourney : GameJourney
         Until(() => (flower = Around<PlantData>().FirstOrDefault()) is not null, "a flower");
         KxLuaWrapper.RolePosition(hero.id, flower!.coreData.position.X + 1, flower.coreData.position.Y, flower.coreData.position.Z);
         Step(5);
-        Hands.Run($"require('play.things').take(require('entities').all[{flower.id}])");
+        Hands.Run($"require('play.items').take(require('entities').all[{flower.id}])");
         Until(() => hero.IsStateOn(State.COLLECT), "his reach for it");
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         UntilThere(HOLLOW);

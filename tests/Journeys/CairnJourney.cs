@@ -188,7 +188,7 @@ public sealed class CairnJourney : GameJourney
         Assert.Contains(SHOWS_HIM, Data.featureData.GetFeatureList());
         Ride(true);
         // The key would lead him to the Old Cairn.
-        Hands.Run("require('play.hero').use(1)");
+        Hands.Run("require('play.hero').useSkill(1)");
         Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of a blow");
         Ride(true);
         Ride(false);
@@ -300,8 +300,8 @@ public sealed class CairnJourney : GameJourney
             int frames = 0;
             // She needs nobody for that, and he goes on with his fight.
             if (later is null)
-                UntilUnhurt(() => frames++ >= MOMENT || Hands.IsSo("require('play.cue').deed() == 'help'"), "her rest");
-            Assert.False(Hands.IsSo("require('play.cue').deed() == 'help'"));
+                UntilUnhurt(() => frames++ >= MOMENT || Hands.IsSo("require('play.prompt').getAction() == 'help'"), "her rest");
+            Assert.False(Hands.IsSo("require('play.prompt').getAction() == 'help'"));
             if (later is not null)
             {
                 UntilUnhurt(() => frames++ >= later, "his fall");
@@ -426,7 +426,7 @@ public sealed class CairnJourney : GameJourney
         Hands.Look(180);
         Until(() => Messages.Contains("Barred"), "why he can't leave");
         Step(SEEING);
-        Hands.Run("assert(require('play.cue').deed() ~= 'leave')");
+        Hands.Run("assert(require('play.prompt').getAction() ~= 'leave')");
     }
 
     /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>

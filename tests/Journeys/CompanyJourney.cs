@@ -62,10 +62,10 @@ public sealed class CompanyJourney : GameJourney
         Until(() => other.IsStateOn(State.STAND) && other.forward.X > 0.7f && Vector3.Distance(other.position, next) < 0.5f, "her turn");
         // There is nothing to be done with her yet: a click on her is meant for what lies behind her.
         Run("""
-            local errand = require("play.errand")
-            restore = { to = errand.to, walkTo = errand.walkTo }
-            errand.to = function(entity) meant = entity.name end
-            errand.walkTo = function() meant = "a place" end
+            local task = require("play.task")
+            restore = { approach = task.approach, walkTo = task.walkTo }
+            task.approach = function(entity) meant = entity.name end
+            task.walkTo = function() meant = "a place" end
             """);
         Click(Camera.Main!.WorldToScreen(other.position + 0.8f * Vector3.UnitY).AsVector2());
         Step(2);
@@ -74,12 +74,12 @@ public sealed class CompanyJourney : GameJourney
             assert(require("play.target").get().name == "Anna")
             -- Her name leads to her, where no ram is near it.
             local target = require("play.target")
-            local anna, at = target.get(), target.at
-            target.at = function() end
+            local anna, at = target.get(), target.findClicked
+            target.findClicked = function() end
             require("play.controls").click({ named = anna, entities = {}, x = anna.x, y = anna.y, z = anna.z })
-            target.at = at
+            target.findClicked = at
             assert(meant == "Anna", meant)
-            for name, operation in pairs(restore) do require("play.errand")[name] = operation end
+            for name, operation in pairs(restore) do require("play.task")[name] = operation end
             """);
         anna.Request("skill", ("skill", LUNGE), ("pos", here), ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)),
             ("time", 7), ("tars", ProtoHelper.GetObj()), ("step", 1), ("bullet", 0), ("eids", ProtoHelper.GetObj()));
@@ -89,7 +89,7 @@ public sealed class CompanyJourney : GameJourney
         Run("""
             local entities = require("entities")
             for _, entity in pairs(entities.all) do
-                if entity.kind == entities.NPC then require("play.errand").to(entity) end
+                if entity.kind == entities.NPC then require("play.task").approach(entity) end
             end
             """);
         Until(() => SceneObject.Find("Windows/talk") != null, "the talk");

@@ -32,9 +32,9 @@ internal sealed class Deeds
             ["rolls"] = friend => Press(friend, Key.Space, 20),
             ["rolls on his way"] = friend => One(Hold(friend, 15, Key.A), Press(friend, Key.Space, 20)),
             ["strikes"] = friend => Press(friend, Key.D1, 50),
-            ["uses his second skill"] = friend => Run(friend, "require('play.hero').use(2)", 70),
-            ["uses his third skill"] = friend => Run(friend, "require('play.hero').use(3)", 90),
-            ["uses his fourth skill"] = friend => Run(friend, "require('play.hero').use(4)", 90),
+            ["uses his second skill"] = friend => Run(friend, "require('play.hero').useSkill(2)", 70),
+            ["uses his third skill"] = friend => Run(friend, "require('play.hero').useSkill(3)", 90),
+            ["uses his fourth skill"] = friend => Run(friend, "require('play.hero').useSkill(4)", 90),
             ["speaks with Odo"] = friend => SpeakWithOdo(friend),
             ["speaks with Odo on horseback"] = friend => One(Mount(friend), SpeakWithOdo(friend)),
             ["waves"] = friend => Press(friend, Key.D5, 30),
@@ -112,8 +112,8 @@ internal sealed class Deeds
     {
         // Nor goes on to where he was about to do something: that may be far.
         friend.Run("""
-            require("play.errand").stop()
-            require("play.press").forget()
+            require("play.task").stop()
+            require("play.actions").cancel()
             require("play.hero").stop()
             """);
         Hero hero = mFriends.HeroOf(friend);
@@ -204,12 +204,12 @@ internal sealed class Deeds
             local isMeant = own and entity.kind == entities.{kind}
             if isMeant and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then found = entity end
         end
-        if found then require("play.errand").to(found) end
+        if found then require("play.task").approach(found) end
         """, frames);
 
     /// <summary>Up behind somebody who rides.</summary>
     public IEnumerable<int> SitBehind(Friend guest, Friend rider) =>
-        Run(guest, $"require('play.riding').join({{ id = {rider.Hero} }})", 30);
+        Run(guest, $"require('play.riding').sitBehind({{ id = {rider.Hero} }})", 30);
 
     public IEnumerable<int> GetOff(Friend friend) => Press(friend, Key.R, 30);
 

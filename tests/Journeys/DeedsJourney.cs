@@ -102,7 +102,7 @@ public abstract class DeedsJourney : IDisposable
         };
         doers[0].Run("local beasts = require('offline.monsters') beasts.enter, beasts.struck = function() end, function() end");
         // Neither a squire nor the Cairn takes part.
-        doers[2].Run("require('hollow.squire').come = function() require('routines').wait(1e9) end");
+        doers[2].Run("require('hollow.squire').join = function() require('routines').wait(1e9) end");
         mDeeds.Do(mDeeds.GoTo(doers[2], HOLLOW));
         // For who looks into some of them.
         string only = Environment.GetEnvironmentVariable("KESTRUN_DEEDS") ?? "";
@@ -203,9 +203,9 @@ public abstract class DeedsJourney : IDisposable
         mFriends.Settle();
         foreach (Friend friend in (Friend[])[.. doers, .. witnesses])
             friend.Run($"""
-                require("play.hero").face({row.Look})
+                require("play.hero").turnTo({row.Look})
                 local camera = require("play.camera")
-                local x, z = camera.direction(0, 1)
+                local x, z = camera.getDirection(0, 1)
                 camera.turn(4 * ({row.Look} - math.deg(math.atan(x, z))), 0)
                 """);
     }

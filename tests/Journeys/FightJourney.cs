@@ -88,9 +88,9 @@ public sealed class FightJourney : GameJourney
         Hands.Run("""require("play.camera").turn(720, 0)""");
         Step(60);
         Assert.True(Ahead() < 0);
-        Hands.Run($"""require("play.errand").to(require("entities").all[{ram.id}])""");
+        Hands.Run($"""require("play.task").approach(require("entities").all[{ram.id}])""");
         Until(() => Camera.Main!.WorldToViewport(ram.position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "the ram in the picture");
-        Hands.Run("""require("play.errand").stop()""");
+        Hands.Run("""require("play.task").stop()""");
     }
 
     [Fact]

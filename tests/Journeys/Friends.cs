@@ -122,7 +122,7 @@ internal sealed class Friends : IDisposable
             friend.Put(place);
         if (!friend.IsAlone)
             PutOnline(friend, place);
-        friend.Run("require('play.hero').face(180)");
+        friend.Run("require('play.hero').turnTo(180)");
     }
 
     private void PutOnline(Friend friend, Vector3 place)

@@ -97,7 +97,7 @@ public sealed class FriendsJourney : IDisposable
         wren.CountArrows();
         for (int i = 0; i < 12 * SECOND; i++)
         {
-            anna.Run("require('play.hero').use(1)");
+            anna.Run("require('play.hero').useSkill(1)");
             mFriends.Step();
         }
         mFriends.Step(2 * SECOND);
@@ -221,7 +221,7 @@ public sealed class FriendsJourney : IDisposable
                 friend.Run($"""
                     local entities = require("entities")
                     for _, entity in pairs(entities.all) do
-                        if entity.row == {row} and entity.kind ~= entities.PLAYER then require("play.errand").to(entity) end
+                        if entity.row == {row} and entity.kind ~= entities.PLAYER then require("play.task").approach(entity) end
                     end
                     """);
             mFriends.Step(8 * SECOND);

@@ -116,7 +116,7 @@ internal sealed class Hands(Host host)
         PutAway();
         HeroEntity hero = Hero;
         PropData props = Data.coreProp;
-        Run("""require("play.errand").stop() require("play.press").forget()""");
+        Run("""require("play.task").stop() require("play.actions").cancel()""");
         foreach (int buff in mBuffs)
             Data.buffData.RemoveBuff(buff);
         GetUp();
@@ -221,14 +221,14 @@ internal sealed class Hands(Host host)
     }
 
     /// <summary>The journeys' mouse stays where it is. A player's wouldn't, and so he means something else.</summary>
-    private static void MovePointer() => Run("require('play.insist').note()");
+    private static void MovePointer() => Run("require('play.clickAssist').remember()");
 
     /// <summary>Turns the camera, wherever it has looked before.</summary>
     /// <param name="degrees">0 for the north.</param>
     /// <param name="lower">So much farther it looks up from below.</param>
     public static void Look(int degrees, int lower = 0) => Run($"""
         local camera = require('play.camera')
-        local x, z = camera.direction(0, 1)
+        local x, z = camera.getDirection(0, 1)
         camera.turn(4 * ({degrees} - math.deg(math.atan(x, z))), {lower})
         """);
 

@@ -68,7 +68,7 @@ public sealed class LyingServerJourney : GameJourney
                 local entities, all = require("entities"), {}
                 for _, entity in pairs(entities.all) do all[#all + 1] = entity end
                 if not entities.getHero() then return end
-                require("play.errand").to(all[math.random(#all)])
+                require("play.task").approach(all[math.random(#all)])
                 if math.random(10) == 1 then require("play.riding").toggle() end
                 """);
     }

@@ -229,7 +229,7 @@ public sealed partial class PressJourney : GameJourney
             hands.Frames(later);
             hands.Tap(Key.D1);
             hands.Frames(1);
-            Hands.Run($"assert(require('play.errand').foe().id == {struck}, 'not {choice}')");
+            Hands.Run($"assert(require('play.task').getFoe().id == {struck}, 'not {choice}')");
         }
 
         hands.Calm();
@@ -388,7 +388,7 @@ public sealed partial class PressJourney : GameJourney
             hands.Frames(BLOW);
             Assert.True(Hands.Blows > blows);
             if (isLed)
-                Hands.Run("require('play.errand').stop()");
+                Hands.Run("require('play.task').stop()");
             hands.Until(() => Hands.State == State.STAND || !isLed, "the blow's end");
             blows = Hands.Blows;
             hands.Tap(Key.E);
@@ -402,7 +402,7 @@ public sealed partial class PressJourney : GameJourney
         hands.Tap(Key.E);
         hands.Until(() => Hands.Blows > turn, "her next blow");
         hands.Calm();
-        Hands.Run("require('play.errand').stop()");
+        Hands.Run("require('play.task').stop()");
         hands.Frames(LONG_AGO);
         hands.Tap(Key.E);
         hands.Until(() => Hands.State == State.COLLECT, "the flower");
@@ -425,7 +425,7 @@ public sealed partial class PressJourney : GameJourney
     {
         Hands hands = EnterAlone(DANCER);
         long friend = hands.Bring(EntityType.Player, 1, new(-2.5f, 0, 2));
-        const string AIM = "require('play.target').get()", LEADS = "require('play.target').farAway()";
+        const string AIM = "require('play.target').get()", LEADS = "require('play.target').findFarFoe()";
         Assert.True(Hands.IsSo($"{LEADS} == nil"));
         hands.Tap(Key.Tab);
         Assert.True(Hands.IsSo($"{AIM} ~= nil"));
@@ -524,20 +524,20 @@ public sealed partial class PressJourney : GameJourney
     {
         Hands hands = EnterAlone(DANCER);
         Hands.Run("""
-            local entities, errand = require("entities"), require("play.errand")
-            local target, press = require("play.target"), require("play.press")
+            local entities, task = require("entities"), require("play.task")
+            local target, actions = require("play.target"), require("play.actions")
             -- What grows there comes again.
             function clear()
                 for id, entity in pairs(entities.all) do
                     if entity.kind ~= entities.HERO and entity.kind ~= entities.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
                 end
             end
-            function errand.to(entity) meant = tostring(entity.id) end
-            function errand.walkTo() meant = "gate" end
-            function press.refuse() meant = "nobody" end
-            require("play.things").leave = function() meant = "needless" end
+            function task.approach(entity) meant = tostring(entity.id) end
+            function task.walkTo() meant = "gate" end
+            function actions.refuse() meant = "nobody" end
+            require("play.items").explainUseless = function() meant = "needless" end
             function target.hasWon() return isOver end
-            require("play.quest").isNews = function() return hasNews end
+            require("play.quest").hasNews = function() return hasNews end
             """);
         string[] wrong = [.. mMeetings.Select(meeting => (meeting, Found: Meet(hands, meeting)))
             .Where(tried => tried.Found != tried.meeting.Meant).Select(tried => $"{tried.Found ?? "nothing"} in {tried.meeting}")];
@@ -599,7 +599,7 @@ public sealed partial class PressJourney : GameJourney
     [Fact]
     public void Who_comes_into_the_picture_is_meant_though_nobody_has_moved()
     {
-        const string MEANS_HIM = "require('play.cue').deed() == 'talk'";
+        const string MEANS_HIM = "require('play.prompt').getAction() == 'talk'";
         Hands hands = EnterAlone(DANCER);
         hands.Calm();
         GlobalContext.sceneManager.RemoveEntity(hands.Stone);
@@ -738,7 +738,7 @@ public sealed partial class PressJourney : GameJourney
         {
             // Keys, the buttons that fingers have for them, and the ground.
             Key key = keys[pressed++ % keys.Length];
-            Hands.Run($"require('play.controls').press({(int)key})");
+            Hands.Run($"require('play.controls').pressKey({(int)key})");
             Hands.Touch(place + new Vector3(3, 0, 0));
             hands.Tap(key);
             Assert.True(Hands.State == State.STAND, $"She {State.GetStateName(Hands.State)}s after {key}.");

@@ -217,7 +217,7 @@ public sealed class SameRulesJourney : GameJourney
         DropData? thing = null;
         Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Note("what it leaves", thing!.coreData.configID, 0);
-        Run($"require('play.errand').to(require('entities').all[{thing.id}])");
+        Run($"require('play.task').approach(require('entities').all[{thing.id}])");
         Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
         Note("what a victory brings", Own.propertyData.GetLongProp("exp"), 0);
     }
@@ -259,7 +259,7 @@ public sealed class SameRulesJourney : GameJourney
                     if entity.kind == entities.DOODAD and entity.row == 2 and
                         (not near or entities.getDistance(own, entity) < entities.getDistance(own, near)) then near = entity end
                 end
-                require("play.errand").to(near)
+                require("play.task").approach(near)
                 """);
             int before = last;
             Until(() => (last = mBlessings.FirstOrDefault(blessing => blessing != before && Own.buffData.IsHaveBuff(blessing, 0))) != 0,

@@ -192,7 +192,7 @@ public sealed class ScriptsJourney : GameJourney
         Hands.Run($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
         Step(5);
         // He comes to meet her, which is no reason to refuse her anything.
-        Hands.Run("require('play.press').refuse = function() error('refused') end");
+        Hands.Run("require('play.actions').refuse = function() error('refused') end");
         Vector3 shade = SceneHelper.GetHeroData()!.coreData.position, near = shade + Vector3.Normalize(behind - shade) * 2.5f;
         KxLuaWrapper.RolePosition(id, near.X, near.Y, near.Z);
         Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, near) < 2.2f, "the shade beside him");
@@ -349,7 +349,7 @@ public sealed class ScriptsJourney : GameJourney
                 isLeft = true
             end)
             -- The camera asks for it before the hero gets his strength back.
-            require("play.errand").foe = function() error("for a test") end
+            require("play.task").getFoe = function() error("for a test") end
             Kestrun.KxLuaWrapper.UpdateEntityProp(hero, "hp", 10)
             """));
         Step(60);

@@ -39,9 +39,9 @@ public sealed class SessionJourney : GameJourney
             hero.Wear(SPEAR);
             role = hero.Role;
         });
-        Until(() => Holds("quest.isNews()"), "something to tell");
+        Until(() => Holds("quest.hasNews()"), "something to tell");
         Hands.Run("require('play.quest').finish()");
-        Assert.False(Holds("quest.isNews()"));
+        Assert.False(Holds("quest.hasNews()"));
         Until(() => role.Deeds.SequenceEqual(["told"]), "the server's memory");
 
         // Once the machine kept that. It hands over what the server doesn't know.
@@ -52,7 +52,7 @@ public sealed class SessionJourney : GameJourney
         // Another one knows nothing, and asks her at no moment for what she has done.
         Prefs.RemoveAll();
         ComeAgain();
-        Until(() => Holds("quest.isOver() and riding.knowsHorse()"), "what she has done");
+        Until(() => Holds("quest.isOver() and riding.hasRidden()"), "what she has done");
         Assert.False(Holds("wasAsked"));
 
         void Enter()
@@ -62,7 +62,7 @@ public sealed class SessionJourney : GameJourney
                 wasAsked = false
                 routines.start(function()
                     while true do
-                        wasAsked = wasAsked or entities.getHero() ~= nil and quest.isNews()
+                        wasAsked = wasAsked or entities.getHero() ~= nil and quest.hasNews()
                         routines.wait()
                     end
                 end)

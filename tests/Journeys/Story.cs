@@ -121,7 +121,7 @@ internal sealed class Story
         if (!new[] { Key.W, Key.S, Key.A, Key.D }.Any(Walks))
             wrong.Add("walk");
         // Not at anybody, to whom he would have to go first.
-        friend.Run("require('play.hero').use(1)");
+        friend.Run("require('play.hero').useSkill(1)");
         if (!Comes(() => friend.See(friend.Hero).Traits["does"] == $"{Data.State.SKILL}"))
             wrong.Add("strike");
         mFriends.Step(2 * SECOND);

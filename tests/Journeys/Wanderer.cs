@@ -23,11 +23,11 @@ internal sealed class Wanderer(Action<Func<bool>, string> until, int seed)
     /// <summary>To the nearest, as the Old Cairn lies before the other one of the hollow. There is none while bars close it.</summary>
     private const string TO_GATE = """
         local own, nearest = require('entities').getHero()
-        for _, gate in ipairs(require('play.gates').all()) do
+        for _, gate in ipairs(require('play.gates').getOpen()) do
             local far = require('entities').getDistance(own, gate)
             if not nearest or far < nearest.far then nearest = { x = gate.x, y = gate.y, z = gate.z, far = far } end
         end
-        if nearest then require('play.errand').walkTo(nearest.x, nearest.y, nearest.z) end
+        if nearest then require('play.task').walkTo(nearest.x, nearest.y, nearest.z) end
         """;
     /// <summary>Tries after which no way leads back to the valley.</summary>
     private const int MOST = 10;

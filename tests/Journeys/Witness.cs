@@ -52,7 +52,7 @@ internal sealed class Witness((string Name, long Id)[] watched)
             if not told then
                 events.listen(events.DAMAGE, function(hitter, target, amount, what)
                     local id = tostring(target)
-                    told[id] = ("%s %d:%d"):format(told[id] or "", what, math.abs(amount) + strength.extra(hitter, target, amount))
+                    told[id] = ("%s %d:%d"):format(told[id] or "", what, math.abs(amount) + strength.getExtraDamage(hitter, target, amount))
                 end)
             end
             told = {}

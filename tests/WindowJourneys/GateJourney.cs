@@ -27,14 +27,14 @@ public sealed class GateJourney : WindowJourney
         // From afar there is only sky behind the upper edge of its stones.
         KxLuaWrapper.RolePosition(Hero.id, -11, 0.8f, 22);
         Hands.Look(200);
-        Hands.Run("errand = require('play.errand') local walkTo = errand.walkTo " +
-            "function errand.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
+        Hands.Run("task = require('play.task') local walkTo = task.walkTo " +
+            "function task.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
         Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
         Vector3 edge = Camera.Main!.WorldToScreen(new(-20.6f, 3.35f, -3.1f));
         Click(new Vector2(edge.X, edge.Y));
         Step(2);
-        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim) errand.stop() require('play.hero').stop()");
+        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim) task.stop() require('play.hero').stop()");
         KxLuaWrapper.RolePosition(Hero.id, before.X, before.Y, before.Z);
         Step(60);
         // Who clicks the ground before it stays there.

@@ -322,11 +322,11 @@ public sealed class HandsJourney : WindowJourney
         Transform? body = null;
         Until(() => (body = GlobalContext.sceneManager.GetObjectById<DoodadEntity>(kite.id)?.transform) != null, "the kite");
         // Its line leans. What is seen behind the air on its other side can be clicked.
-        Hands.Run("errand = require('play.errand') local to = errand.to function errand.to(entity) whom = entity to(entity) end");
+        Hands.Run("task = require('play.task') local to = task.approach function task.approach(entity) whom = entity to(entity) end");
         Vector3 air = Camera.Main!.WorldToScreen(body!.TransformPoint(new Vector3(0, 4.5f, 0.1f)));
         Click(new Vector2(air.X, air.Y));
         Step(2);
-        Hands.Run("assert(not whom, whom and whom.name) errand.stop() require('play.hero').stop()");
+        Hands.Run("assert(not whom, whom and whom.name) task.stop() require('play.hero').stop()");
         mHero.UpdateToPoint(new Vector3(8, 0.1f, 8));
         Step(40);
         Vector3 top = Camera.Main.WorldToScreen(body.TransformPoint(new Vector3(0, 5.2f, -1.1f)));
@@ -339,13 +339,13 @@ public sealed class HandsJourney : WindowJourney
         KxLuaWrapper.RolePosition(mHero.id, edge.X, edge.Y, edge.Z);
         Step(10);
         Hands.Run($"""
-            local errand, entities = require("play.errand"), require("entities")
+            local task, entities = require("play.task"), require("entities")
             local own, kite = entities.getHero(), entities.all[{kite.id}]
             assert(entities.getDistance(own, kite) < 6 and own.y > 3, own.x .. " " .. own.y .. " " .. own.z)
-            local to, chosen = errand.to, nil
-            errand.to = function(entity) chosen = entity end
-            require("play.cue").meet()
-            errand.to = to
+            local to, chosen = task.approach, nil
+            task.approach = function(entity) chosen = entity end
+            require("play.prompt").interact()
+            task.approach = to
             assert(not chosen or chosen.id ~= {kite.id})
             """);
         // Nor does a click on it lead anywhere, down to what lies behind least of all.
@@ -356,16 +356,16 @@ public sealed class HandsJourney : WindowJourney
         Click(new Vector2(top.X, top.Y));
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("from below") == true,
             "the reason");
-        Hands.Run("assert(not require('play.errand').isOn())");
+        Hands.Run("assert(not require('play.task').isActive())");
         // Arrows lead up there by the kite, where he would have to go round on foot, and nowhere else.
         Hands.Run($$"""
             local entities, kites = require("entities"), require("play.kites")
             local kite, own = entities.all[{{kite.id}}], entities.getHero()
             local up = { x = own.x, y = own.y, z = own.z }
             local below = { x = 8, y = 0.1, z = 8 }
-            assert(kites.towards(below, up) == kite, "up")
-            assert(kites.towards(own, up) == up, "there")
-            assert(kites.towards(own, below) == below, "down")
+            assert(kites.findWaypoint(below, up) == kite, "up")
+            assert(kites.findWaypoint(own, up) == up, "there")
+            assert(kites.findWaypoint(own, below) == below, "down")
             """);
     }
 

@@ -33,7 +33,7 @@ public sealed class ShapesJourney : WindowJourney
             Vector3 beside = trader.coreData.position + new Vector3(x, 0, z) * 3;
             KxLuaWrapper.RolePosition(hero.id, beside.X, beside.Y, beside.Z);
             Step(20);
-            Hands.Run($"require('play.errand').to(require('entities').all[{trader.id}])");
+            Hands.Run($"require('play.task').approach(require('entities').all[{trader.id}])");
             UntilOpen("talk");
             Step(60);
             Picture($"talk {turn}");

@@ -29,7 +29,7 @@ local function isHidden(hero, entity, yaw)
     local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
     for _, other in pairs(entities.all) do
         if other ~= hero and other ~= entity and spacing.BODIES[other.kind] then
-            local wide = riding.isOn(other) and riding.WIDTH - WIDE or WIDE
+            local wide = riding.isRiding(other) and riding.WIDTH - WIDE or WIDE
             for _, seen in ipairs({ hero, entity }) do
                 local offX, offZ = seen.x - other.x, seen.z - other.z
                 local before = offX * x + offZ * z

@@ -28,7 +28,7 @@ local function say(text) hint.showImportant(texts.said:format(texts.squire, text
 local function isBeginner() return entities.getHero().level < MATCH end
 
 -- Within a routine: once the player sees where he is.
-function advice.warn()
+function advice.giveOnArrival()
     hasFallen = false
     loadingScreen.waitForScene()
     routines.wait(LATER)
@@ -36,14 +36,14 @@ function advice.warn()
 end
 
 -- Within a routine: once the letters have come that tell of the victory.
-function advice.send()
+function advice.giveAfterVictory()
     hasFallen = true
     if outfits.hasTrophy() then return end
     routines.wait(LATER)
     if entities.getHero() then say(texts.cairnBeaten) end
 end
 
-function advice.comfort() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
+function advice.giveAfterDefeat() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
 
 local function answer()
     if hasFallen then return quest.isOver() and texts.cairnRests or texts.cairnBeaten end
@@ -52,10 +52,10 @@ end
 
 -- By E, which would mean the way out if it were open and in the picture: he hears her, if she is there, and reads where it is. False
 -- in other places.
-function advice.ask()
+function advice.tryGive()
     if place.id ~= place.HOLLOW then return false end
-    if squire.heed() then say(answer()) end
-    reasons.tell(bars.areClosed() and texts.barred or texts.wayOut)
+    if squire.turnToHero() then say(answer()) end
+    reasons.show(bars.areClosed() and texts.barred or texts.wayOut)
     return true
 end
 

@@ -1,6 +1,6 @@
 -- The Old Cairn itself: a heap of stones that gets up, and strikes with three blows that it tells ahead.
 local entities = require("entities")
-local blows = require("hollow.blows")
+local attacks = require("hollow.attacks")
 local events = require("events")
 local ai = require("ai")
 local place = require("place")
@@ -26,8 +26,8 @@ local rested, ready = 0, {}
 local function now() return Engine.Time.ExactNow end
 
 -- It lies at its place, with all its life. Within a routine.
-function cairn.lie()
-    cairn.leave()
+function cairn.reset()
+    cairn.endFight()
     if guard.id then wrapper.RemoveEntity(guard.id) end
     guard.id = wrapper.CreateEntity(entities.MONSTER, KEY)
     wrapper.RoleMotion(guard.id, entities.APPEARING, LIES, "")
@@ -37,13 +37,13 @@ function cairn.lie()
 end
 
 -- Somebody has struck it where it lies.
-function cairn.isStruck()
+function cairn.isHurt()
     local own = place.findGuardian()
     return own ~= nil and own.hp ~= nil and own.hp < own.hpMax
 end
 
 -- Within a routine.
-function cairn.rise(foe)
+function cairn.getUp(foe)
     local id = guard.id
     guard.isUp = true
     wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
@@ -78,11 +78,11 @@ function cairn.step(foe)
         return
     end
     ready[blow] = ai.attack(own, blow, foe)
-    blows.tell(own, blow, foe)
+    attacks.start(own, blow, foe)
     rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
 end
 
 -- It rests, and the fight is over.
-function cairn.leave() guard.isUp, guard.fights = false, false end
+function cairn.endFight() guard.isUp, guard.fights = false, false end
 
 return cairn

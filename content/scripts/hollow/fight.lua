@@ -5,7 +5,7 @@ local bars = require("hollow.bars")
 local entities = require("entities")
 local cairn = require("hollow.cairn")
 local events = require("events")
-local fall = require("hollow.fall")
+local cutscene = require("hollow.cutscene")
 local lantern = require("hollow.lantern")
 local place = require("place")
 local routines = require("routines")
@@ -26,11 +26,11 @@ end
 
 local function isNear(hero) return entities.getDistance(hero, MIDDLE) < (hero.z < MIDDLE.z and BEHIND or NEAR) end
 
-local function isHeard() return isThere() and isNear(entities.getHero()) or cairn.isStruck() end
+local function isHeard() return isThere() and isNear(entities.getHero()) or cairn.isHurt() end
 
 -- Until the hero comes near.
 local function approach()
-    cairn.lie()
+    cairn.reset()
     while not isHeard() do
         squire.step()
         routines.wait()
@@ -39,9 +39,9 @@ end
 
 -- Until one of the two has fallen; true when it is the Cairn.
 local function fight()
-    squire.catchUp()
+    squire.moveToHero()
     bars.close()
-    cairn.rise(entities.getHero())
+    cairn.getUp(entities.getHero())
     while true do
         local foe = place.findGuardian()
         if foe and foe.isDead then return true end
@@ -54,26 +54,26 @@ end
 
 local function play()
     while not isThere() do routines.wait() end
-    lantern.light()
-    fall.clear()
+    lantern.add()
+    cutscene.clearStones()
     bars.open()
-    squire.come()
-    routines.start(advice.warn)
+    squire.join()
+    routines.start(advice.giveOnArrival)
     approach()
     while not fight() do
-        cairn.leave()
-        squire.rest()
+        cairn.endFight()
+        squire.recover()
         while not isThere() do routines.wait() end
-        advice.comfort()
+        advice.giveAfterDefeat()
         bars.open()
         approach()
     end
-    cairn.leave()
-    squire.rest()
+    cairn.endFight()
+    squire.recover()
     -- Whatever becomes of the story, he has won.
     events.raise(events.VICTORY, place.findGuardian())
-    events.raise(events.VICTORY_SHOWN, fall.play(place.findGuardian().id, bars.open))
-    routines.start(advice.send)
+    events.raise(events.VICTORY_SHOWN, cutscene.play(place.findGuardian().id, bars.open))
+    routines.start(advice.giveAfterVictory)
     while true do
         squire.step()
         routines.wait()
@@ -84,9 +84,9 @@ local function leave()
     if not visit then return end
     routines.stop(visit)
     visit = nil
-    fall.stop()
-    cairn.leave()
-    lantern.leave()
+    cutscene.stop()
+    cairn.endFight()
+    lantern.remove()
 end
 
 events.listen(events.SCENE_OPENED, function()

@@ -26,14 +26,14 @@ end
 local lantern = {}
 
 -- Within a routine.
-function lantern.light()
+function lantern.add()
     putOn()
     while not Engine.SceneObject.Find("hero_point_light") do routines.wait() end
     Engine.SceneObject.Find("hero_point_light"):GetComponent(Engine.Light).Intensity = BRIGHT
 end
 
 -- In time for the next place, where he comes in what he wears now.
-function lantern.leave()
+function lantern.remove()
     local hero = Kestrun.SceneHelper.GetHeroData()
     if hero then hero.magicalList = others(hero) end
 end

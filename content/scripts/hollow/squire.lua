@@ -1,6 +1,6 @@
 -- The squire, a second fighter at the hero's side. Online the server sends her along; who plays alone has another dancer.
 local entities = require("entities")
-local blows = require("hollow.blows")
+local attacks = require("hollow.attacks")
 local events = require("events")
 local ai = require("ai")
 local messages = require("messages")
@@ -61,7 +61,7 @@ events.listen(events.ENTITY_ADDED, function(came)
 end)
 
 -- Beside the hero, unless the server has sent her.
-function squire.come()
+function squire.join()
     rested, rises = 0, nil
     if Kestrun.GlobalConstant.IS_NETWORK then return end
     local hero = entities.getHero()
@@ -119,7 +119,7 @@ end
 
 -- In a fight, but not to where a blow is about to land.
 local function go(entity, place)
-    if not blows.reach(place, 0) then ai.walkTo(entity, place) end
+    if not attacks.willHit(place, 0) then ai.walkTo(entity, place) end
 end
 
 -- Whether she goes round her foe, out of the player's view of the hero.
@@ -128,7 +128,7 @@ local function clear(entity, hero, foe)
     if entity.state == entities.RUNNING and entity.way and isClear(entity.way, hero) then return true end
     if now() < looks then return false end
     looks = now() + LOOK
-    local function isOpen(place) return isClear(place, hero) and not blows.reach(place, 0) end
+    local function isOpen(place) return isClear(place, hero) and not attacks.willHit(place, 0) end
     local place = spacing.findPointBefore(entity, foe, entities.getDistance(entity, foe), isOpen)
     if not isOpen(place) then return false end
     ai.walkTo(entity, place)
@@ -143,7 +143,7 @@ local function findRefuge(entity, hero)
         for way = 0, WAYS - 1 do
             local angle = way * 2 * math.pi / WAYS
             local place = { x = entity.x + math.sin(angle) * away, y = entity.y, z = entity.z + math.cos(angle) * away }
-            if not blows.reach(place, SAFE) and spacing.isFree(entity, place) and
+            if not attacks.willHit(place, SAFE) and spacing.isFree(entity, place) and
                 paths.isWithinReach(paths.findEnd(entity, place), place, NEXT) then
                 if isClear(place, hero) then return place end
                 nearest, far = nearest or place, far or away
@@ -156,8 +156,8 @@ end
 -- Whether she is busy with leaving a place where she would be struck, or has stopped on her way there. She has to see that first.
 local function heed(entity, hero)
     local isOnWay = entity.state == entities.RUNNING and entity.way ~= nil
-    local isBadWay = isOnWay and blows.reach(entity.way, 0)
-    if not blows.reach(entity, 0) and not isBadWay then
+    local isBadWay = isOnWay and attacks.willHit(entity.way, 0)
+    if not attacks.willHit(entity, 0) and not isBadWay then
         warned = nil
         return false
     end
@@ -196,7 +196,7 @@ function squire.step(foe)
 end
 
 -- Turns to a hero who wants to hear something of her; false when she can't.
-function squire.heed()
+function squire.turnToHero()
     local entity, hero = own(), entities.getHero()
     if not entity or entity.isDead or entities.getDistance(entity, hero) > FOLLOWS then return false end
     wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, true, TURN)
@@ -204,17 +204,17 @@ function squire.heed()
 end
 
 -- The fight is over: she has all her strength again, whoever won.
-function squire.rest()
+function squire.recover()
     if own() then getUp() end
 end
 
 -- The rings are about to be closed, and she is with the hero, however far ahead he rode.
-function squire.catchUp()
+function squire.moveToHero()
     local hero = entities.getHero()
     if own() and entities.getDistance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end
 end
 
-function squire.hide(isHidden)
+function squire.setHidden(isHidden)
     if own() then wrapper.RoleHideState(id, isHidden) end
 end
 

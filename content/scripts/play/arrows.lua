@@ -18,7 +18,7 @@ local arrows = {}
 
 -- Which ones the player sees that lead from the hero to a place.
 local function choose(own, place)
-    local east, north = camera.direction(0, 1)
+    local east, north = camera.getDirection(0, 1)
     local x, z = place.x - own.x, place.z - own.z
     local far = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
     if (x * east + z * north) / far < HIDDEN then return ARROWS end
@@ -26,14 +26,14 @@ local function choose(own, place)
 end
 
 local function show(own, goal)
-    local place = paths.findPointAlong(own, kites.towards(own, goal), AHEAD)
+    local place = paths.findPointAlong(own, kites.findWaypoint(own, goal), AHEAD)
     local height = ground.getHeight(place.x, own.y, place.z) or own.y
     Kestrun.KxLuaWrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
 end
 
 -- Within a routine, as long as "isNeeded" says so: "find" gives the place for the hero; nil where he needs none. Who talks, or sees a
 -- story, goes nowhere meanwhile.
-function arrows.lead(isNeeded, find)
+function arrows.showPath(isNeeded, find)
     while isNeeded() do
         local own = entities.getHero()
         local goal = own and window.isBaseOnTop() and not entities.isDefeated(own) and find(own)

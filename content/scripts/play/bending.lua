@@ -2,7 +2,7 @@
 local entities = require("entities")
 local data = require("data")
 local events = require("events")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
 local routines = require("routines")
 local server = require("server")
@@ -19,15 +19,15 @@ local whom
 
 local function stand() wrapper.OnUpdateCollectState(entities.heroId, false) end
 
-function bending.whom() return whom end
+function bending.getTarget() return whom end
 
 -- The server hears a request about it, and what comes of that tells everybody. When it refuses, he stands at once.
-function bending.to(entity, request)
+function bending.start(entity, request)
     local own = entities.getHero()
-    press.make({
-        from = press.STANDING,
+    actions.start({
+        from = actions.STANDING,
         try = function()
-            riding.getOff(own)
+            riding.dismount(own)
             wrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, true, TURN)
             wrapper.OnUpdateCollectState(own.id, true)
         end,

@@ -2,7 +2,7 @@
 local data = require("data")
 local events = require("events")
 local messages = require("messages")
-local press = require("play.press")
+local actions = require("play.actions")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -25,14 +25,14 @@ local BEGINS = 0.1
 local blessings = { all = {}, version = 0 }
 
 -- The row of the beast whose shape he has; nil in his own.
-function blessings.shape()
+function blessings.getMonsterShape()
     local own = Kestrun.SceneHelper.GetHeroData()
     return own and own.cosPlayData.monsterID > 0 and tables.row("monster", own.cosPlayData.monsterID) or nil
 end
 
-function blessings.touch(stone)
-    press.make({
-        from = press.STANDING,
+function blessings.touchStone(stone)
+    actions.start({
+        from = actions.STANDING,
         try = function(own)
             wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
             server.request("touch", { eid = stone.id }, function(reply)

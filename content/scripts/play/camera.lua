@@ -4,10 +4,10 @@ local data = require("data")
 local events = require("events")
 local deeds = require("play.hero")
 local guardian = require("camera.guardian")
-local land = require("camera.land")
-local peek = require("camera.peek")
+local placement = require("camera.placement")
+local sideView = require("camera.sideView")
 local place = require("place")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
 local visibility = require("visibility")
 local tables = require("tables")
@@ -161,7 +161,7 @@ local function put()
     local distance, turn, tilt = aim()
     tilt = math.max(tilt, math.rad(now.over))
     local x, y, z, height, back = stand(distance * now.room, turn, tilt)
-    local lowest = land.findLowest(x, y, z)
+    local lowest = placement.getMinHeight(x, y, z)
     if y < lowest then
         -- From higher up it looks at the same place.
         y, tilt = lowest, math.atan(lowest - height, back)
@@ -265,20 +265,20 @@ function camera.step(struck)
     local foe = place.findFightingGuardian() or isFallen and place.findGuardian() or nil
     lookFor(struck)
     if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
-    if wanted.meeting == LINGERING and (not press.STANDING[hero.state] or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
+    if wanted.meeting == LINGERING and (not actions.STANDING[hero.state] or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
     if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
-        wanted.aside = peek.step(hero, wanted.yaw, wanted.aside)
+        wanted.aside = sideView.step(hero, wanted.yaw, wanted.aside)
     elseif wanted.meeting == 1 then
         wanted.aside = talk.keepTurn(wanted.yaw, hero, partner, wanted.aside)
     end
     if now.x then
         local distance, turn, tilt = aim()
         turn = turn - math.rad(now.beside)
-        wanted.over, wanted.room, wanted.beside = land.findPlace(now, stand, NEAREST, distance, turn, tilt)
+        wanted.over, wanted.room, wanted.beside = placement.findView(now, stand, NEAREST, distance, turn, tilt)
     end
     wanted.fighting, guard = foe and 1 or 0, foe or guard
     wanted.farther = foe and now.x and guardian.findFarther(now, guard, aim, stand) or 0
-    wanted.riding = riding.isOn(hero) and 1 or 0
+    wanted.riding = riding.isRiding(hero) and 1 or 0
     wanted.lying = hero.isDead and 1 or 0
     remember()
     last.x, last.y, last.z = hero.x, hero.y, hero.z
@@ -300,7 +300,7 @@ end
 
 -- Both the hero and somebody with whom he speaks; nil ends that. It goes on looking that way, or whoever walks off wouldn't know
 -- where to.
-function camera.meet(entity)
+function camera.showTalk(entity)
     wanted.meeting = entity and 1 or 0
     if entity then
         partner = entity
@@ -313,7 +313,7 @@ function camera.meet(entity)
 end
 
 -- After a talk, for so many seconds: both can still be seen from nearer than usual, until the hero goes on.
-function camera.linger(time)
+function camera.stayNear(time)
     wanted.meeting, lingers = LINGERING, Engine.Time.RealNow + time
 end
 
@@ -327,16 +327,16 @@ function camera.inspect(turn, pitch, part)
 end
 
 -- Each frame of a story: from a place towards another, and not at the hero until `camera.follow`.
-function camera.film(x, y, z, to)
+function camera.showStoryFrame(x, y, z, to)
     isFilming = true
     now.nudge = approach(now.nudge, 0, SPEEDS.nudge)
     show(x, y, z, math.atan(to.x - x, to.z - z), math.atan(y - to.y, entities.getDistance({ x = x, z = z }, to)) + swing())
 end
 
-function camera.follow() isFilming = false end
+function camera.followHero() isFilming = false end
 
 -- The direction on the ground that is up and right on the screen, by so much.
-function camera.direction(right, up)
+function camera.getDirection(right, up)
     local turn = math.rad(now.yaw)
     return right * math.cos(turn) + up * math.sin(turn), up * math.cos(turn) - right * math.sin(turn)
 end

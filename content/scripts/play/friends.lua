@@ -1,10 +1,10 @@
 -- Where the player's friends are. The client knows of those who are near; of all others the server tells each second.
 local entities = require("entities")
-local errand = require("play.errand")
+local task = require("play.task")
 local events = require("events")
 local gates = require("play.gates")
 local place = require("place")
-local press = require("play.press")
+local actions = require("play.actions")
 local server = require("server")
 local texts = require("texts")
 local paths = require("paths")
@@ -41,7 +41,7 @@ server.listen("Went", function(told)
 end)
 
 local function follow()
-    local to = way and errand.place() == way.place and friends.find(way.friend)
+    local to = way and task.getPosition() == way.place and friends.findMeetingPoint(way.friend)
     if not to then
         way = nil
     elseif entities.getDistance(way, to) > MOVED then
@@ -59,7 +59,7 @@ end
 
 -- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and
 -- where everybody is by himself.
-function friends.find(friend)
+function friends.findMeetingPoint(friend)
     if place.isSinglePlayer then return nil end
     local entity = entities.all[friend.id]
     -- Who sits behind a rider is where that one is.
@@ -69,23 +69,23 @@ function friends.find(friend)
         return entity
     end
     if friend.place == place.id then return friend end
-    for _, gate in ipairs(gates.all()) do
+    for _, gate in ipairs(gates.getOpen()) do
         if gate.way.sceneId == friend.place then return gate end
     end
 end
 
 -- The hero sets out for her, as far as he can walk, and follows her. A shade has nothing to do there, but can wait beside her.
 function friends.goTo(friend)
-    local own, to = entities.getHero(), friends.find(friend)
+    local own, to = entities.getHero(), friends.findMeetingPoint(friend)
     if not own or not to then return end
-    if to.kind and not entities.isDefeated(own) and paths.isReachable(own, to, NEAR) then return errand.to(to) end
+    if to.kind and not entities.isDefeated(own) and paths.isReachable(own, to, NEAR) then return task.approach(to) end
     local stop = entities.getPointBefore(own, to, to.way and BEFORE or NEAR)
     if not way and entities.getDistance(own, stop) < MOVED then
         -- He is as near as he can be. Before a gate he reads why she isn't.
         local why = to.way and texts.leaves[friend.place]
-        return press.refuse(why and why:format(friend.name) or nil)
+        return actions.refuse(why and why:format(friend.name) or nil)
     end
-    way = { friend = friend, x = to.x, z = to.z, place = errand.walkTo(stop.x, stop.y, stop.z) }
+    way = { friend = friend, x = to.x, z = to.z, place = task.walkTo(stop.x, stop.y, stop.z) }
 end
 
 events.listen(events.ROLE_WINDOW, function() friends.all = {} end)

@@ -2,7 +2,7 @@
 local bars = require("hollow.bars")
 local entities = require("entities")
 local clicks = require("clicks")
-local errand = require("play.errand")
+local task = require("play.task")
 local events = require("events")
 local hero = require("play.hero")
 local place = require("place")
@@ -46,7 +46,7 @@ end
 local function enter(gate)
     local way, here = gate.way, around
     local to = way.toPos or { 0, 0, 0 }
-    errand.stop()
+    task.stop()
     hero.stop()
     sounds.play("confirm")
     Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE, RIPPLING * 2, 0, 0)
@@ -61,7 +61,7 @@ end
 
 -- The gate into which a click went that is heard from a place on the ground; nil for none, such as for the ground before a gate. From
 -- behind the camera looks past it.
-function gates.at(x, y, z)
+function gates.findClicked(x, y, z)
     local eye = Engine.Camera.Main.Transform.Position
     for _, gate in ipairs(around) do
         local isAhead = before(gate, eye.X, eye.Z) > STONES and before(gate, x, z) < STONES
@@ -70,11 +70,11 @@ function gates.at(x, y, z)
 end
 
 -- Those of this place that are open.
-function gates.all() return bars.areClosed() and {} or around end
+function gates.getOpen() return bars.areClosed() and {} or around end
 
 -- Whoever wants to go through one reads why he can't while it is barred.
-function gates.explain()
-    if bars.areClosed() then reasons.tell(texts.barred) end
+function gates.explainBars()
+    if bars.areClosed() then reasons.show(texts.barred) end
 end
 
 local function isBarred(own)
@@ -95,7 +95,7 @@ function gates.step()
     isOutside = not gate
     local wasHeld = isHeld
     isHeld = isBarred(own)
-    if isHeld and not wasHeld then gates.explain() end
+    if isHeld and not wasHeld then gates.explainBars() end
 end
 
 events.listen(events.SCENE_OPENED, function()

@@ -2,10 +2,10 @@
 -- led away or struck.
 local entities = require("entities")
 local data = require("data")
-local errand = require("play.errand")
+local task = require("play.task")
 local events = require("events")
 local hero = require("play.hero")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
 local server = require("server")
 local texts = require("texts")
@@ -30,22 +30,22 @@ local function show(gesture)
 end
 
 -- Who is told to sit while he does gets up.
-function gestures.begin(kind)
+function gestures.start(kind)
     if hero.isSteered() then
-        press.refuse(texts.standStill)
+        actions.refuse(texts.standStill)
         return
     end
     -- Nobody would give up his horse to wave.
-    if riding.isOn(entities.getHero()) then
-        press.refuse(texts.onHorse)
+    if riding.isRiding(entities.getHero()) then
+        actions.refuse(texts.onHorse)
         return
     end
-    if kind == "sit" and wading.isWet(entities.getHero()) then
-        press.refuse(texts.tooWet)
+    if kind == "sit" and wading.isInWater(entities.getHero()) then
+        actions.refuse(texts.tooWet)
         return
     end
     local gesture = kind == "sit" and entities.getHero().state == entities.SITTING and NONE or KINDS[kind]
-    if press.make({ from = press.STANDING, try = function() show(gesture) end }) then errand.stop() end
+    if actions.start({ from = actions.STANDING, try = function() show(gesture) end }) then task.stop() end
 end
 
 -- Whatever ends it, others hear so: he may have got up for something that came to nothing.
@@ -62,7 +62,7 @@ end)
 -- Nobody has to be told to dance at his own feast.
 events.listen(events.STORY_ENDED, function()
     local own = entities.getHero()
-    if own and press.STANDING[own.state] and not hero.isSteered() and not riding.isOn(own) then gestures.begin("dance") end
+    if own and actions.STANDING[own.state] and not hero.isSteered() and not riding.isRiding(own) then gestures.start("dance") end
 end)
 
 events.listen(events.DAMAGE, function(_, struck)

@@ -18,14 +18,14 @@ local function isFriend(entity) return entity.kind == entities.PLAYER and not pl
 function helping.isNeeded(entity) return isFriend(entity) and entity.isDead == true end
 
 -- Whether somebody is near who could help the hero up.
-function helping.isNear()
+function helping.isHelperNear()
     for _, entity in pairs(entities.all) do
         if isFriend(entity) and not entities.isDefeated(entity) then return true end
     end
     return false
 end
 
-function helping.begin(entity) bending.to(entity, "helpUp") end
+function helping.start(entity) bending.start(entity, "helpUp") end
 
 -- Everybody sees it, and both read of it.
 server.listen("HelpedUp", function(told)

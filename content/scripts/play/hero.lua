@@ -5,7 +5,7 @@ local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
 local misses = require("play.misses")
-local press = require("play.press")
+local actions = require("play.actions")
 local skills = require("skills")
 local texts = require("texts")
 local walls = require("play.walls")
@@ -27,7 +27,7 @@ local rested, pace = {}, 1
 -- with it afterwards. Before a wall he only looks that way.
 function hero.steer(x, z)
     local wasHeld = isHeld
-    isHeld = walls.hold(entities.getHero(), x, z)
+    isHeld = walls.update(entities.getHero(), x, z)
     if x == stickX and z == stickZ and isHeld == wasHeld then return end
     stickX, stickZ = x, z
     if not isHeld then
@@ -43,7 +43,7 @@ function hero.isSteered() return stickX ~= 0 or stickZ ~= 0 end
 
 function hero.walkTo(x, y, z)
     local place = { x = x, z = z }
-    return press.make({
+    return actions.start({
         isWay = true,
         try = function(own) wrapper.RoleMove(own.id, x, y, z, 0, false) end,
         shows = function(own) return own.state == entities.RUNNING or entities.getDistance(own, place) < THERE end,
@@ -51,7 +51,7 @@ function hero.walkTo(x, y, z)
 end
 
 -- At once, by the degrees of the camera.
-function hero.face(degrees)
+function hero.turnTo(degrees)
     local own, turn = entities.getHero(), math.rad(degrees)
     wrapper.FaceToPoint(own.id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
 end
@@ -59,8 +59,8 @@ end
 function hero.stop() wrapper.RoleStop(entities.heroId) end
 
 -- The skill of a key, or nil. In another shape he has one, the last of its beast's.
-function hero.skill(number)
-    local beast = blessings.shape()
+function hero.getSkill(number)
+    local beast = blessings.getMonsterShape()
     if beast then
         local all = beast.skillIds
         return number == 1 and all and #all > 0 and skills.get(all[#all - 1]) or nil
@@ -70,7 +70,7 @@ function hero.skill(number)
 end
 
 -- For how many seconds a skill still rests. They may be shorter than others.
-function hero.rest(skill)
+function hero.getCooldown(skill)
     return skill and math.max(0, (rested[skill.id] or 0) - Engine.Time.ExactNow) * pace or 0
 end
 
@@ -80,22 +80,22 @@ local function setPace(faster)
     pace = faster
 end
 
-function hero.canUse(number)
-    local skill = hero.skill(number)
-    return skill and not entities.isDefeated(entities.getHero()) and hero.rest(skill) == 0
+function hero.canUseSkill(number)
+    local skill = hero.getSkill(number)
+    return skill and not entities.isDefeated(entities.getHero()) and hero.getCooldown(skill) == 0
 end
 
 -- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
 -- nobody leads him; after one into the air only if it was aimed there.
-function hero.use(number, entity, isAimed)
+function hero.useSkill(number, entity, isAimed)
     local skill, other
-    return press.make({
+    return actions.start({
         try = function(own)
             -- Meanwhile he may have taken another shape.
-            skill = hero.skill(number)
+            skill = hero.getSkill(number)
             if not skill then
-                press.forget()
-                press.refuse()
+                actions.cancel()
+                actions.refuse()
                 return
             end
             -- A buff may have put another one in its place.
@@ -119,11 +119,11 @@ end
 
 -- No beast rolls.
 function hero.roll()
-    if blessings.shape() then
-        press.refuse(texts.beast)
+    if blessings.getMonsterShape() then
+        actions.refuse(texts.beast)
         return false
     end
-    return press.make({
+    return actions.start({
         try = function(own) wrapper.RoleSlide(own.id, ROLL) end,
         shows = function(own) return own.state == entities.ROLLING end,
     })

@@ -8,7 +8,7 @@ local FAR, STEP, ROUND = 40, 4, 1.3
 local horizon = {}
 
 -- The farthest place that he reaches without a long way round, towards where the camera sees a place; nil for none.
-function horizon.find(x, z)
+function horizon.findPosition(x, z)
     local own, eye = entities.getHero(), Engine.Camera.Main.Transform.Position
     local wide = math.sqrt((x - eye.X) ^ 2 + (z - eye.Z) ^ 2)
     for away = FAR, STEP, -STEP do

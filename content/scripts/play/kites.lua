@@ -5,7 +5,7 @@ local effects = require("effects")
 local hint = require("hint")
 local messages = require("messages")
 local place = require("place")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
 local spacing = require("spacing")
 local routines = require("routines")
@@ -28,10 +28,10 @@ local kites = {}
 function kites.isKite(entity) return entity.kind == entities.DOODAD and tables.row("doodad", entity.row).doodadType == JUMP end
 
 -- Whether the hero sees one from up there, to where it would lift him.
-function kites.isBelow(thing) return kites.isKite(thing) and paths.isAbove(entities.getHero(), thing) end
+function kites.isBelowHero(thing) return kites.isKite(thing) and paths.isAbove(entities.getHero(), thing) end
 
 -- Where somebody goes first who wants to get to a place: to a kite, if that lifts him there sooner than he would walk.
-function kites.towards(own, goal)
+function kites.findWaypoint(own, goal)
     local found, least = goal, nil
     for _, entity in pairs(entities.all) do
         if kites.isKite(entity) and paths.isAbove(goal, entity) then
@@ -74,15 +74,15 @@ end
 local function blow(thing) effects.play(UPDRAFT, thing.x, thing.y, thing.z) end
 
 -- False when it isn't one. The client tells the server.
-function kites.take(thing)
+function kites.tryTake(thing)
     if not kites.isKite(thing) then return false end
     local guest
     local all = waysOf(thing)
-    press.make({
-        from = press.STANDING,
+    actions.start({
+        from = actions.STANDING,
         try = function(own)
             guest = guest or entities.findPassenger(own)
-            riding.getOff(own)
+            riding.dismount(own)
             wrapper.RoleJump(own.id, findWay(own, all))
         end,
         shows = function(own) return own.state == entities.JUMPING end,
@@ -116,7 +116,7 @@ data.listen(data.ENTITY, function(record)
     local friend = findFlier(record)
     if not friend then return end
     hold(friend)
-    if riding.wasBehind(friend) then hint.showImportant(texts.flies:format(friend.name)) end
+    if riding.wasRecentDriver(friend) then hint.showImportant(texts.flies:format(friend.name)) end
     for _, thing in pairs(entities.all) do
         if kites.isKite(thing) and entities.getDistance(friend, thing) < AROUND then blow(thing) end
     end

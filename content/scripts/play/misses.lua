@@ -1,7 +1,7 @@
 -- A blow that was meant for somebody and met nobody says so, above whom it has missed.
 local entities = require("entities")
 local events = require("events")
-local numbers = require("play.numbers")
+local combatText = require("play.combatText")
 local routines = require("routines")
 local texts = require("texts")
 
@@ -21,7 +21,7 @@ function misses.watch(entity)
         while entities.getHero() == own and own.state == entities.ATTACKING and used == number do routines.wait() end
         routines.wait(FLIGHT)
         if met < start and entities.all[entity.id] == entity and not entity.isDead and not entities.isDefeated(own) then
-            numbers.say(entity.id, texts.missed)
+            combatText.showWord(entity.id, texts.missed)
         end
     end)
 end

@@ -4,7 +4,7 @@ local arrows = require("play.arrows")
 local entities = require("entities")
 local achievements = require("achievements")
 local events = require("events")
-local feast = require("play.feast")
+local celebration = require("play.celebration")
 local gear = require("gear")
 local levels = require("levels")
 local outfits = require("outfits")
@@ -46,7 +46,7 @@ local leading
 function quest.isOver() return achievements.has(achievements.SHOWED_TROPHY) end
 
 -- He has beaten it, and Odo doesn't know yet.
-function quest.isNews() return outfits.hasTrophy() and achievements.isMissing(achievements.SHOWED_TROPHY) end
+function quest.hasNews() return outfits.hasTrophy() and achievements.isMissing(achievements.SHOWED_TROPHY) end
 
 -- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
 local function findInside(own)
@@ -70,8 +70,8 @@ local function look()
     local own = entities.getHero()
     if not own or entities.isDefeated(own) or not isInStory() then return nil end
     if isWaiting() then return TAKE end
-    if thieves.haveAny() then return THIEF end
-    if quest.isNews() then return SHOW end
+    if thieves.haveHeroItems() then return THIEF end
+    if quest.hasNews() then return SHOW end
     if outfits.hasTrophy() then
         if not quest.isOver() or own.level >= levels.MAX then return nil end
         return hasFallen and AGAIN or MASTER
@@ -82,7 +82,7 @@ local function look()
 end
 
 -- Nil once the story is over, and nothing makes him stronger any more.
-function quest.next()
+function quest.getNext()
     if Engine.Time.RealNow >= due then now, due = look(), Engine.Time.RealNow + PAUSE end
     return now
 end
@@ -91,7 +91,7 @@ end
 function quest.finish()
     achievements.add(achievements.SHOWED_TROPHY)
     thieves.forgetNews()
-    now, due = nil, Engine.Time.RealNow + feast.endStory()
+    now, due = nil, Engine.Time.RealNow + celebration.celebrateStory()
     events.raise(events.STORY_ENDED)
 end
 
@@ -119,10 +119,10 @@ end
 events.listen(events.SCENE_OPENED, function()
     if leading then routines.stop(leading) end
     local goals = findGoals()
-    leading = routines.start(arrows.lead, isInStory, function(own)
-        local wish = quest.leadsToOdo and SHOW or quest.next()
+    leading = routines.start(arrows.showPath, isInStory, function(own)
+        local wish = quest.isLeadingToOdo and SHOW or quest.getNext()
         -- What makes him stronger may be out of his sight, or below the cliff.
-        if wish == RAMS or wish == GROW then return target.farAway() end
+        if wish == RAMS or wish == GROW then return target.findFarFoe() end
         -- Behind the fallen Cairn he sees the way up.
         local to = not hasFallen and goals[wish]
         return to and not target.isFighting() and not isFound(own, to) and to

@@ -9,7 +9,7 @@ local reasons = {}
 -- When each text was shown.
 local told = {}
 
-function reasons.tell(text)
+function reasons.show(text)
     sounds.play("error")
     local now = Engine.Time.RealNow
     if told[text] and now - told[text] < PATIENCE then return end

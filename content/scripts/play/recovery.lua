@@ -15,7 +15,7 @@ local due = 0
 local function now() return Engine.Time.ExactNow end
 
 -- Gives back a part of his life. Tells how much he lacked of that.
-function recovery.refresh(part)
+function recovery.heal(part)
     local own = entities.getHero()
     local life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * part))
     Kestrun.KxLuaWrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
@@ -28,7 +28,7 @@ function recovery.step()
     if now() < due or not own or not own.hp or own.hp >= own.hpMax or entities.isDefeated(own) then return end
     if not place.isClientControlled() then return end
     due = now() + PERIOD
-    recovery.refresh(PART * (1 + gear.getTotal("moreRecovery") / 100))
+    recovery.heal(PART * (1 + gear.getTotal("moreRecovery") / 100))
 end
 
 events.listen(events.DAMAGE, function(hitter, id)

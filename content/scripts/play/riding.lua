@@ -7,7 +7,7 @@ local effects = require("effects")
 local events = require("events")
 local messages = require("messages")
 local place = require("place")
-local press = require("play.press")
+local actions = require("play.actions")
 local server = require("server")
 local texts = require("texts")
 
@@ -31,12 +31,12 @@ local came, rides = {}, {}
 
 function riding.hasHorse() return (entities.getHero().rideMagicId or 0) ~= 0 end
 
-function riding.knowsHorse() return achievements.has(achievements.RODE_HORSE) end
+function riding.hasRidden() return achievements.has(achievements.RODE_HORSE) end
 
-function riding.isOn(entity) return entity.rideId == RIDES or entities.isPassenger(entity) end
+function riding.isRiding(entity) return entity.rideId == RIDES or entities.isPassenger(entity) end
 
 -- Somebody else who rides, and nobody sits behind him.
-function riding.hasSeat(entity)
+function riding.hasFreeSeat(entity)
     return entity.kind == entities.PLAYER and entity.rideId == RIDES and (entity.driverId or 0) == 0
 end
 
@@ -51,19 +51,19 @@ local function mount(own, wants)
     end)
 end
 
-function riding.getOff(own)
-    if riding.isOn(own) then mount(own, false) end
+function riding.dismount(own)
+    if riding.isRiding(own) then mount(own, false) end
 end
 
 -- He mounts, or gets off. That is seen at once; the server may say otherwise.
 function riding.toggle()
-    local wants, isBeast = not riding.isOn(entities.getHero()), blessings.shape() ~= nil
+    local wants, isBeast = not riding.isRiding(entities.getHero()), blessings.getMonsterShape() ~= nil
     -- No horse carries a ram.
     if isBeast or wants and not riding.hasHorse() then
-        press.refuse(isBeast and texts.beast or texts.noHorse)
+        actions.refuse(isBeast and texts.beast or texts.noHorse)
         return false
     end
-    return press.make({ isRide = true, from = press.MOVING, try = function(own) mount(own, wants) end })
+    return actions.start({ isRide = true, from = actions.MOVING, try = function(own) mount(own, wants) end })
 end
 
 -- On horseback he stands or runs, and does nothing else. The server sees to that where it knows how he is.
@@ -76,8 +76,8 @@ data.listen(data.HERO, function(record)
 end)
 
 -- Up behind somebody who has a seat.
-function riding.join(entity)
-    press.make({ from = press.STANDING, try = function() server.request("sitBehind", { eid = entity.id }) end })
+function riding.sitBehind(entity)
+    actions.start({ from = actions.STANDING, try = function() server.request("sitBehind", { eid = entity.id }) end })
 end
 
 events.listen(events.ENTITY_ADDED, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
@@ -86,7 +86,7 @@ events.listen(events.SCENE_CHANGE, function() came, rides = {}, {} end)
 
 local function showMist(record)
     local id, entity = record.id, entities.all[record.id]
-    local isRiding = entity ~= nil and riding.isOn(entity)
+    local isRiding = entity ~= nil and riding.isRiding(entity)
     if not entity or not came[id] or isRiding == (rides[id] or false) then return end
     rides[id] = isRiding
     if id == entities.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
@@ -105,7 +105,7 @@ events.listen(events.DAMAGE, function(_, id)
 end)
 
 -- Whether he sits behind somebody, or did until a moment ago.
-function riding.wasBehind(entity) return entity == rider and Engine.Time.RealNow < sat + PARTING end
+function riding.wasRecentDriver(entity) return entity == rider and Engine.Time.RealNow < sat + PARTING end
 
 -- Each frame: a guest is where the horse is, once he is seen on it and no longer beside it.
 function riding.step()

@@ -10,17 +10,17 @@ local BEGINNER = 1
 local strength = {}
 
 -- The hero's, by his level and what he wears. What blessings do to it doesn't count, as on the server.
-function strength.attack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", false) end
+function strength.getAttack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", false) end
 
 -- What a blow costs on top of what the client has told.
-function strength.extra(hitter, target, amount)
+function strength.getExtraDamage(hitter, target, amount)
     local own = entities.getHero()
     if not own or hitter ~= own.id or target == own.id or amount <= 0 or not place.isClientControlled() then return 0 end
-    return math.floor(amount * (strength.attack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
+    return math.floor(amount * (strength.getAttack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
 end
 
 events.listen(events.DAMAGE, function(hitter, target, amount)
-    local extra = strength.extra(hitter, target, amount)
+    local extra = strength.getExtraDamage(hitter, target, amount)
     if extra == 0 then return end
     -- The scripts hear of its life only with the next frame.
     local life = Kestrun.SceneHelper.GetEntityData(target).propertyData:GetLongProp("hp")

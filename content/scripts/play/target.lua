@@ -62,10 +62,10 @@ function target.get()
 end
 
 -- Shows him somebody whom he may mean next.
-function target.show(entity) chosen, nearest, busy = entity, math.huge, Engine.Time.ExactNow end
+function target.suggest(entity) chosen, nearest, busy = entity, math.huge, Engine.Time.ExactNow end
 
 function target.choose(entity)
-    target.show(entity)
+    target.suggest(entity)
     meant, won = Engine.Time.ExactNow, -AFTER
 end
 
@@ -75,22 +75,22 @@ function target.keep(entity)
 end
 
 -- Another player is seen in the window too, while no foe is.
-function target.look(entity)
+function target.lookAt(entity)
     local last = target.get()
     if entity.kind == entities.PLAYER and not (last and target.isFoe(last)) then target.choose(entity) end
 end
 
 -- Where the hero stands to strike somebody up or down a cliff with a skill: where he is, or a few steps on. Nil where he goes round.
-function target.overCliff(entity, skill)
+function target.findCliffEdge(entity, skill)
     return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.reach)
 end
 
 -- Whether a skill, or else the hero's first one, reaches somebody, or a way leads there, and not a long one round a cliff.
-function target.canMeet(entity, skill)
+function target.canReach(entity, skill)
     local own = entities.getHero()
-    skill = skill or hero.skill(1)
+    skill = skill or hero.getSkill(1)
     if skill and paths.isWithinReach(own, entity, skill.reach) then return true end
-    return paths.isReachable(own, entity, NEAR) or target.overCliff(entity, skill) ~= nil
+    return paths.isReachable(own, entity, NEAR) or target.findCliffEdge(entity, skill) ~= nil
 end
 
 -- The foes whom the hero can get at with a skill, or else with the first one: those who strike him, then the others, the nearest
@@ -102,7 +102,7 @@ local function findFoes(skill)
         return entities.getDistance(own, entity) - (entity.shared and now - entity.shared < ANGRY and SHARED or 0)
     end
     for _, entity in pairs(entities.all) do
-        if target.isFoe(entity) and not entity.isDead and isNear(entity) and target.canMeet(entity, skill) then
+        if target.isFoe(entity) and not entity.isDead and isNear(entity) and target.canReach(entity, skill) then
             found[#found + 1] = entity
         end
     end
@@ -114,11 +114,11 @@ local function isWithin(foe, distance) return entities.getDistance(entities.getH
 
 -- Whether he could strike somebody with a skill from where he stands, so many metres away or up or down a cliff.
 local function isInReach(foe, skill, reach)
-    return isWithin(foe, reach) or target.overCliff(foe, skill) == entities.getHero()
+    return isWithin(foe, reach) or target.findCliffEdge(foe, skill) == entities.getHero()
 end
 
 -- The foe whom a click hardly missed that ends at a place: of several the one before the others.
-function target.at(x, y, z)
+function target.findClicked(x, y, z)
     local eye, found, least = Engine.Camera.Main.Transform.Position, nil, math.huge
     entities.updateAllPositions()
     for _, entity in pairs(entities.all) do
@@ -133,7 +133,7 @@ end
 
 -- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other. Who is
 -- fighting leaves that for nobody far away.
-function target.next(isFighting)
+function target.selectNext(isFighting)
     local from, foes = target.get(), {}
     local following = 1
     for _, entity in ipairs(findFoes()) do
@@ -156,13 +156,13 @@ end
 -- there by himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from
 -- now on. To whom the player has just chosen he runs wherever a click would lead him. Where there is nobody, the one whom the player may
 -- have meant, chosen or in the picture, and false.
-function target.foe(reach, runs, skill)
+function target.findFoe(reach, runs, skill)
     local foe, foes = target.get(), findFoes(skill)
     if foe and not target.isFoe(foe) then foe = nil end
     local function isReached(other) return isInReach(other, skill, reach) end
     -- Nobody leaves a hill for a blow who strikes from there with a click.
-    local isLed = foe and runs and isMeant() and not target.overCliff(foe, hero.skill(1))
-    local isMet = foe and (isLed or (runs or isReached(foe)) and target.canMeet(foe, skill))
+    local isLed = foe and runs and isMeant() and not target.findCliffEdge(foe, hero.getSkill(1))
+    local isMet = foe and (isLed or (runs or isReached(foe)) and target.canReach(foe, skill))
     if isMet and (isReached(foe) or isMeant()) then return foe, true end
     local found = find(foes, isReached) or isMet and foe or
         runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and visibility.isOnScreen(other) end)
@@ -172,7 +172,7 @@ function target.foe(reach, runs, skill)
 end
 
 -- The foe to whom the shortest way leads, where there is nobody to whom the hero would run by himself; else nil.
-function target.farAway()
+function target.findFarFoe()
     if find(findFoes(), function(foe) return isWithin(foe, FINDS) or visibility.isOnScreen(foe) end) then return nil end
     local own, found, least = entities.getHero(), nil, math.huge
     entities.updateAllPositions()
@@ -186,17 +186,17 @@ function target.farAway()
 end
 
 -- Whether the hero and somebody who is near have just exchanged blows.
-function target.fights(entity)
+function target.isOpponent(entity)
     return entity.fought ~= nil and not entity.isDead and Engine.Time.ExactNow - entity.fought < ANGRY and isWithin(entity, FINDS)
 end
 
 -- Whom he fights: the chosen one, or else the nearest; nil in peace.
-function target.opponent()
+function target.getOpponent()
     local own, found = entities.getHero(), target.get()
-    if not own or found and target.fights(found) then return own and found end
+    if not own or found and target.isOpponent(found) then return own and found end
     found = nil
     for _, entity in pairs(entities.all) do
-        if target.fights(entity) and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then
+        if target.isOpponent(entity) and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then
             found = entity
         end
     end
@@ -205,7 +205,7 @@ end
 
 function target.isFighting()
     for _, entity in pairs(entities.all) do
-        if target.fights(entity) then return true end
+        if target.isOpponent(entity) then return true end
     end
     return false
 end
@@ -214,7 +214,7 @@ end
 function target.hasWon() return Engine.Time.ExactNow - won < AFTER and not target.isFighting() end
 
 -- The player is still about what the fight has left.
-function target.linger()
+function target.extendVictory()
     if target.hasWon() then won = Engine.Time.ExactNow end
 end
 
@@ -228,7 +228,7 @@ events.listen(events.DAMAGE, function(hitter, id)
     foe.fought = Engine.Time.ExactNow
     if foe.isDead then return end
     if not isOwn then foe.struck = foe.fought end
-    local skill = hero.skill(1)
+    local skill = hero.getSkill(1)
     if not last or not target.isFoe(last) or isOwn and not (skill and isInReach(last, skill, skill.reach)) then chosen = foe end
 end)
 

@@ -14,7 +14,7 @@ local sounds = require("sounds")
 local tables = require("tables")
 local target = require("play.target")
 local texts = require("texts")
-local things = require("play.things")
+local items = require("play.items")
 
 local wrapper = Kestrun.KxLuaWrapper
 -- The way of what flies to somebody.
@@ -38,7 +38,7 @@ local caught, catcher = -NEWS, nil
 
 local thieves = {}
 
-function thieves.haveAny()
+function thieves.haveHeroItems()
     for _, had in pairs(stolen) do
         if not had.owner then return true end
     end
@@ -46,10 +46,10 @@ function thieves.haveAny()
 end
 
 -- By the hero himself.
-function thieves.areBeaten() return Engine.Time.RealNow < caught + NEWS and not catcher end
+function thieves.hasHeroCaughtOne() return Engine.Time.RealNow < caught + NEWS and not catcher end
 
 -- The friend's name; nil for nobody.
-function thieves.catcher() return Engine.Time.RealNow < caught + NEWS and catcher or nil end
+function thieves.getCatcher() return Engine.Time.RealNow < caught + NEWS and catcher or nil end
 
 -- Odo has spoken of it, or of something greater.
 function thieves.forgetNews() caught = -NEWS end
@@ -108,10 +108,10 @@ end
 local function lead()
     if isLeading then return end
     isLeading = true
-    arrows.lead(thieves.haveAny, function(own)
+    arrows.showPath(thieves.haveHeroItems, function(own)
         local thief = nearest(own)
         target.keep(thief)
-        return thief and (entities.getDistance(own, thief) > NEAR or not target.canMeet(thief)) and thief
+        return thief and (entities.getDistance(own, thief) > NEAR or not target.canReach(thief)) and thief
     end)
     isLeading = false
 end
@@ -124,10 +124,10 @@ server.listen("Stolen", function(told)
         hint.showImportant(texts.stolen:format(nameOf(told)))
     end
     forget(told.eid)
-    stolen[told.eid] = { picture = things.picture(told.itemId) }
+    stolen[told.eid] = { picture = items.getIcon(told.itemId) }
     local thief = entities.all[told.eid]
     if thief then
-        if isNew then target.show(thief) end
+        if isNew then target.suggest(thief) end
         hang(thief)
     end
     routines.start(lead)
@@ -148,7 +148,7 @@ server.listen("Robbed", function(told)
     forget(told.eid)
     if told.itemId == 0 then return end
     local name = texts.short(told.name)
-    stolen[told.eid] = { picture = things.picture(told.itemId), owner = name }
+    stolen[told.eid] = { picture = items.getIcon(told.itemId), owner = name }
     if entities.all[told.eid] then hang(entities.all[told.eid]) end
     messages.add(messages.getIcon(stolen[told.eid].picture) .. " " .. texts.robs:format(name), nil, subject(told.eid))
 end)

@@ -16,7 +16,7 @@ local PEOPLE = { [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEP
 local wading = {}
 
 -- Whether somebody stands in the water.
-function wading.isWet(entity)
+function wading.isInWater(entity)
     if place.id ~= place.VALLEY or entity.y < LOWEST then return false end
     for corner = 1, #STREAM - 1 do
         local x, z, to = STREAM[corner][1], STREAM[corner][2], STREAM[corner + 1]
@@ -34,7 +34,7 @@ routines.start(function()
         for _, entity in pairs(entities.all) do
             if PEOPLE[entity.kind] and entity.state == entities.RUNNING then
                 entities.updatePosition(entity)
-                if wading.isWet(entity) then effects.play(SPLASH, entity.x, entity.y, entity.z) end
+                if wading.isInWater(entity) then effects.play(SPLASH, entity.x, entity.y, entity.z) end
             end
         end
     end

@@ -25,7 +25,7 @@ local function isSlow(own)
 end
 
 -- Each frame in which he is led in a direction on the ground, and once when he no longer is: (0, 0).
-function walls.hold(own, x, z)
+function walls.update(own, x, z)
     if x == 0 and z == 0 then
         isHeld = false
     elseif isHeld and WAITS[own.state] or own.state == entities.RUNNING and isSlow(own) then

@@ -45,7 +45,7 @@ end
 
 function defeat:explain(isShade)
     local lines = {}
-    if helping.isNear() then lines[1] = texts.friendNear end
+    if helping.isHelperNear() then lines[1] = texts.friendNear end
     local part = self.window:part("defeat")
     part.SizeDelta = Engine.Vector2(part.SizeDelta.X, HIGH + #lines * LINE)
     if isShade then table.insert(lines, texts.shade) end

@@ -1,7 +1,7 @@
 -- A foe whom the hero fights, and who isn't in the picture, is pointed at from its edge.
 local entities = require("entities")
 local edge = require("ui.edgeSigns")
-local errand = require("play.errand")
+local task = require("play.task")
 local visibility = require("visibility")
 local tables = require("tables")
 local target = require("play.target")
@@ -19,10 +19,10 @@ function astray.at(window, path) return setmetatable({ window = window, path = p
 
 -- At whom he strikes, or else the nearest one with whom he has just exchanged blows; nil while he sees them.
 local function find(own)
-    local found = errand.foe()
+    local found = task.getFoe()
     if found then return not visibility.isPartlyOnScreen(found) and found or nil end
     for _, entity in pairs(entities.all) do
-        if target.fights(entity) and not visibility.isPartlyOnScreen(entity) and
+        if target.isOpponent(entity) and not visibility.isPartlyOnScreen(entity) and
             (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then found = entity end
     end
     return found

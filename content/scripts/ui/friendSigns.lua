@@ -2,7 +2,7 @@
 -- something or far away. His name says who it is, and how far he is or where. Nobody's name is read twice. Below it stands what is left
 -- of his life while he isn't well. A click leads there.
 local entities = require("entities")
-local cue = require("play.cue")
+local prompt = require("play.prompt")
 local design = require("design")
 local edge = require("ui.edgeSigns")
 local events = require("events")
@@ -69,7 +69,7 @@ function signs:look(own)
     if now < self.due then return end
     self.due = now + PAUSE
     for id, friend in pairs(friends.all) do
-        local row, place = self.rows[id] or { seen = now }, friends.find(friend)
+        local row, place = self.rows[id] or { seen = now }, friends.findMeetingPoint(friend)
         self.rows[id] = row
         if not place or isNamed(id, place) or isSeen(own, place) then row.seen = now end
     end
@@ -83,7 +83,7 @@ function signs:step(isShown)
     self:look(own)
     for id, row in pairs(self.rows) do
         local friend = friends.all[id]
-        local place = friend and Engine.Time.RealNow > row.seen + PATIENCE and friends.find(friend)
+        local place = friend and Engine.Time.RealNow > row.seen + PATIENCE and friends.findMeetingPoint(friend)
         if place then
             self:point(own, row, friend, place)
         elseif not friend or row.sign then
@@ -96,8 +96,8 @@ end
 local function describe(own, friend, place)
     local tens = (entities.getDistance(own, place) + TEN / 2) // TEN
     -- Who lies behind the player can be helped up without a look round.
-    if cue.isFor(friend.id) and not keys.isTouchOnly then
-        return texts.from:format(friend.name, cue.words(cue.deed()))
+    if prompt.isFor(friend.id) and not keys.isTouchOnly then
+        return texts.from:format(friend.name, prompt.getLabel(prompt.getAction()))
     end
     local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
     local name = place.kind and entities.getDisplayName(place) or friend.name

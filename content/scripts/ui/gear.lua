@@ -5,7 +5,7 @@ local gear = require("gear")
 local strength = require("play.strength")
 local tables = require("tables")
 local texts = require("texts")
-local things = require("play.things")
+local items = require("play.items")
 local view = require("view")
 local window = require("window")
 
@@ -25,7 +25,7 @@ local Gear = window.kind("UI/Windows/gear.prefab")
 local function fill(row, place)
     local item, words = gear.findItem(place.place), texts.gear[place.name]
     local thing = item and tables.row("goods_type", item)
-    row:draw("icon", thing and things.picture(item) or place.picture or WEAPONS[entities.getHero().calling], "icons")
+    row:draw("icon", thing and items.getIcon(item) or place.picture or WEAPONS[entities.getHero().calling], "icons")
     row:write("name", thing and texts.called(thing.name) or item and words.own or words.none)
     row:write("does", item and gear.describeItem(item) or words.find)
     row.root:GetComponent(Engine.CanvasGroup).Alpha = item and 1 or PALE
@@ -33,7 +33,7 @@ end
 
 function Gear:opened()
     for _, place in ipairs(PLACES) do fill(view.at(self:row("panel/lines/line")), place) end
-    self:write("panel/strength", texts.gear.strength:format(strength.attack(), entities.getHero().hpMax))
+    self:write("panel/strength", texts.gear.strength:format(strength.getAttack(), entities.getHero().hpMax))
     self:write("panel/note", texts.gear.note:format(math.floor(REFRESHES * 100 + 0.5)))
     beside.panel(self)
     self:click("panel/close", self.close)

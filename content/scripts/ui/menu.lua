@@ -9,7 +9,7 @@ local events = require("events")
 local farewell = require("ui.quit")
 local figure = require("ui.heroPreview")
 local hint = require("hint")
-local plates = require("play.plates")
+local nameplates = require("play.nameplates")
 local routines = require("routines")
 local session = require("session")
 local target = require("play.target")
@@ -83,10 +83,10 @@ end
 -- What lies behind is only a mood.
 function Menu:blur()
     local blur = Engine.Camera.Main.SceneObject:AddComponent(Kestrun.Effect.RapidBlurEffect)
-    plates.cover(true)
+    nameplates.setCovered(true)
     self:atEnd(function()
         Engine.EngineObject.Destroy(blur)
-        plates.cover(false)
+        nameplates.setCovered(false)
     end)
 end
 

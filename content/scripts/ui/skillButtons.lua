@@ -23,7 +23,7 @@ function skills.at(window, path, about)
         local trigger = Kestrun.UIEventTrigger.Get(window:part(button).SceneObject)
         window:listen(trigger.onDown, function()
             made.held = number
-            controls.press(Engine.Key["D" .. number])
+            controls.pressKey(Engine.Key["D" .. number])
         end)
         window:listen(trigger.onUp, function() made.held = nil end)
         window:listen(trigger.onEnter, function() made.below = number end)
@@ -34,7 +34,7 @@ end
 
 -- Each frame.
 function skills:step()
-    for number, button in ipairs(self.buttons) do self:show(button, hero.skill(number)) end
+    for number, button in ipairs(self.buttons) do self:show(button, hero.getSkill(number)) end
     self:follow()
     self:explain(self.held or self.pointed)
 end
@@ -75,7 +75,7 @@ function skills:show(button, skill)
         self.window:show(button.path .. "/icon", icon ~= nil)
         if icon then self.window:draw(button.path .. "/icon", icon, "icons") end
     end
-    local left = hero.rest(skill)
+    local left = hero.getCooldown(skill)
     if left > 0 then button.shade.FillAmount = left / skill.rests end
     local seconds = math.ceil(left)
     if seconds == button.seconds then return end

@@ -5,7 +5,7 @@ local events = require("events")
 local keys = require("keys")
 local levels = require("levels")
 local outfits = require("outfits")
-local press = require("play.press")
+local actions = require("play.actions")
 local quest = require("play.quest")
 local riding = require("play.riding")
 local routines = require("routines")
@@ -34,12 +34,12 @@ local function isMaster() return entities.getHero().level >= levels.MAX end
 local LINES = {
     [41] = { text = "odoGreets", bye = "odoBye", news = {
         { target.isFighting, "odoWarns" },
-        { thieves.haveAny, "odoPities" },
-        { quest.isNews, "odoPraises", quest.finish },
-        { thieves.catcher, "odoHears", thieves.forgetNews },
-        { thieves.areBeaten, "odoAdmires", thieves.forgetNews },
+        { thieves.haveHeroItems, "odoPities" },
+        { quest.hasNews, "odoPraises", quest.finish },
+        { thieves.getCatcher, "odoHears", thieves.forgetNews },
+        { thieves.hasHeroCaughtOne, "odoAdmires", thieves.forgetNews },
         { quest.isOver, "odoHonours" },
-        { riding.knowsHorse, "odoRemembers" },
+        { riding.hasRidden, "odoRemembers" },
         { riding.hasHorse, "odoReminds" },
     }, questions = {
         { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
@@ -66,7 +66,7 @@ function Talk:opened(entity)
     self.entity, self.began = entity, Engine.Time.RealNow
     face(entity, entities.getHero())
     face(entities.getHero(), entity)
-    camera.meet(entity)
+    camera.showTalk(entity)
     self:write("panel/name", entity.name)
     for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
     -- Nobody talks on while he is beaten.
@@ -121,7 +121,7 @@ end
 
 -- Answers by their numbers, which strike elsewhere: not before he has seen that somebody talks.
 function Talk:choose(number)
-    if self.answers[number] and Engine.Time.RealNow > self.began + READING then self:answer(number) else press.refuse() end
+    if self.answers[number] and Engine.Time.RealNow > self.began + READING then self:answer(number) else actions.refuse() end
 end
 
 -- Whoever walks off ends it, or mounts the horse of which he has just been told. The key that began it goes on with it.
@@ -145,7 +145,7 @@ end
 function Talk:enter() self:answer(1) end
 
 function Talk:close()
-    camera.meet(nil)
+    camera.showTalk(nil)
     window.close(self)
 end
 

@@ -1,7 +1,7 @@
 -- For who plays with his fingers: a stick that leads the hero, and round buttons for what others have keys for. They come
 -- with the first touch.
 local controls = require("play.controls")
-local cue = require("play.cue")
+local prompt = require("play.prompt")
 local keys = require("keys")
 
 -- What makes room: the messages begin above the stick, the words about a skill above the round buttons.
@@ -35,7 +35,7 @@ local function bindStick(window, path)
             x, y = x / away, y / away
         end
         knob.AnchoredPosition = Engine.Vector2(x * radius * REACH, y * radius * REACH)
-        controls.lean(x, y)
+        controls.setStick(x, y)
     end
     local function move(finger)
         if not placeOf(finger) then table.insert(fingers, finger) end
@@ -56,7 +56,7 @@ function touch.bind(window)
     bindStick(window, "touch/stick")
     for name, code in pairs(BUTTONS) do
         local trigger = Kestrun.UIEventTrigger.Get(window:part("touch/" .. name).SceneObject)
-        window:listen(trigger.onDown, function() controls.press(code) end)
+        window:listen(trigger.onDown, function() controls.pressKey(code) end)
     end
 end
 
@@ -65,7 +65,7 @@ function touch.step(window)
     if Engine.Input.TouchCount == 0 or window:part("touch").SceneObject.ActiveSelf then return end
     window:show("touch", true)
     keys.isTouchOnly = true
-    cue.renew()
+    prompt.refresh()
     -- Nobody has told it that a finger was lifted while it was hidden.
     fingers = {}
     window:part("touch/stick/knob").AnchoredPosition = Engine.Vector2(0, 0)

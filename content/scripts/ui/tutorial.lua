@@ -3,8 +3,8 @@
 -- While none of them is due, what is worth doing next stands there.
 local entities = require("entities")
 local blessings = require("play.blessings")
-local cue = require("play.cue")
-local errand = require("play.errand")
+local prompt = require("play.prompt")
+local task = require("play.task")
 local hint = require("hint")
 local keys = require("keys")
 local place = require("place")
@@ -54,9 +54,9 @@ local function isOutside() return place.id ~= place.HOLLOW end
 local function isInValley() return place.id == place.VALLEY end
 
 -- Whoever has been robbed wants his own back first.
-local function hasTime() return isInValley() and not thieves.haveAny() end
+local function hasTime() return isInValley() and not thieves.haveHeroItems() end
 
-local function isAtStone() return cue.deed() == "touch" end
+local function isAtStone() return prompt.getAction() == "touch" end
 
 local function isBlessed()
     for _, blessing in ipairs(blessings.all) do
@@ -85,7 +85,7 @@ local LESSONS = {
     end },
     { name = "strike", isDue = isInValley, watch = function() return isIn(entities.ATTACKING) end },
     { name = "talk", deed = "talk", isDue = hasTime, lasts = READ, watch = function()
-        return function() return errand.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
+        return function() return task.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
     end },
     { name = "roll", isDue = function() return place.guardianState.isUp end, watch = function() return isIn(entities.ROLLING) end },
 }
@@ -101,7 +101,7 @@ local function find()
     for _, lesson in ipairs(LESSONS) do
         if not lesson.isDone and (lesson.lasts or math.huge) > 0 and lesson.isDue() then return lesson end
     end
-    return quest.next()
+    return quest.getNext()
 end
 
 -- Two lines that lie on one another can't be read: as soon as one comes above the game, this one is gone.
@@ -135,7 +135,7 @@ local function drawNow(window, lesson)
     local words = lesson.words
     if keys.isTouchOnly then
         words = { text = words.touch or words.text }
-    elseif lesson.deed and cue.deed() ~= lesson.deed then
+    elseif lesson.deed and prompt.getAction() ~= lesson.deed then
         words = { text = words.text }
     end
     lessons.draw(window, words)
@@ -168,7 +168,7 @@ function lessons.give(window)
     local group = window:part("lesson", Engine.CanvasGroup)
     while true do
         local lesson = find()
-        quest.leadsToOdo = lesson ~= nil and lesson.deed == "talk"
+        quest.isLeadingToOdo = lesson ~= nil and lesson.deed == "talk"
         if lesson and canRead(window) then
             drawNow(window, lesson)
             window:show("lesson", true)

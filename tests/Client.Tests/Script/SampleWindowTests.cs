@@ -94,7 +94,7 @@ public sealed class SampleWindowTests : ScriptHostTest
         Step();
         Assert.True(machine.Run("""
             local entities, events, server = require("entities"), require("events"), require("server")
-            local controls, things = require("play.controls"), require("play.things")
+            local controls, items = require("play.controls"), require("play.items")
             local function come()
                 events.raise(events.SHAKE, 3)
                 events.raise(events.DRAG, Engine.Vector2(4, 2))
@@ -103,7 +103,7 @@ public sealed class SampleWindowTests : ScriptHostTest
             come()
             entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
             server.handle("take", function() return { retcode = 0 } end)
-            things.take({ id = 2, x = 1, y = 0, z = 0 })
+            items.take({ id = 2, x = 1, y = 0, z = 0 })
             events.raise(events.SCENE_CHANGE, 0)
             come()
             """));
@@ -131,8 +131,8 @@ public sealed class SampleWindowTests : ScriptHostTest
     public void Who_becomes_a_ram_on_his_way_to_a_foe_forgets_what_he_meant_to_do() => Assert.True(StartSample().Run("""
         local entities = require("entities")
         entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
-        require("play.blessings").shape = function() return {} end
-        require("play.hero").use(2, { id = 2, x = 1, y = 0, z = 0 })
+        require("play.blessings").getMonsterShape = function() return {} end
+        require("play.hero").useSkill(2, { id = 2, x = 1, y = 0, z = 0 })
         """));
 
     private LuaMachine StartSample()

@@ -22,7 +22,7 @@ local function set(...)
     return members
 end
 
-local press = {
+local actions = {
     STANDING = set(entities.STANDING, entities.SHOWING, entities.GESTURING),
     MOVING = set(entities.STANDING, entities.SHOWING, entities.GESTURING, entities.RUNNING),
 }
@@ -56,8 +56,8 @@ local function rise(own)
 end
 
 -- "Not now", and why where he can't see that.
-function press.refuse(why)
-    if why then reasons.tell(why) else sounds.play("error") end
+function actions.refuse(why)
+    if why then reasons.show(why) else sounds.play("error") end
 end
 
 -- "In a moment."
@@ -65,7 +65,7 @@ local function confirm(own)
     if LONG[own.state] then sounds.play("click") end
 end
 
-function press.forget()
+function actions.cancel()
     local deed = waiting
     waiting = nil
     if deed and deed.isTried and deed.undo and entities.getHero() then deed.undo() end
@@ -88,46 +88,46 @@ local function findReason(own, deed)
 end
 
 -- False when it is refused.
-function press.make(deed)
+function actions.start(deed)
     local own = entities.getHero()
     local isRefused, why = findReason(own, deed)
     if isRefused then
-        press.refuse(why)
+        actions.refuse(why)
         return false
     end
-    press.forget()
+    actions.cancel()
     waiting, deed.due = deed, Engine.Time.ExactNow + PATIENCE
     wrapper.RoleStopSkill(own.id)
-    press.step()
+    actions.step()
     if waiting == deed then confirm(own) end
     return true
 end
 
-function press.isWaiting() return waiting ~= nil end
+function actions.isWaiting() return waiting ~= nil end
 
 -- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else. Who has just begun to hears
 -- why he can't.
-function press.lead(isNew)
+function actions.startSteering(isNew)
     local own = entities.getHero()
     if isNew then
         local isRefused, why = findReason(own, { isWay = true })
-        if isRefused then press.refuse(why) else confirm(own) end
+        if isRefused then actions.refuse(why) else confirm(own) end
     end
-    if waiting and (waiting.isWay or waiting.from == press.STANDING) then press.forget() end
+    if waiting and (waiting.isWay or waiting.from == actions.STANDING) then actions.cancel() end
     wrapper.RoleStopSkill(entities.heroId)
     rise(own)
 end
 
 -- Each frame.
-function press.step()
+function actions.step()
     local own = entities.getHero()
     if not own then waiting = nil end
     if waiting and waiting.shows then settle(own) end
     local deed = waiting
     if not deed then return end
     if Engine.Time.ExactNow > deed.due then
-        press.forget()
-        press.refuse()
+        actions.cancel()
+        actions.refuse()
         return
     end
     if isHeld(own) or rise(own) then return end
@@ -149,9 +149,9 @@ data.listen(data.HERO, function(record)
     -- A blow that was cut off says no more.
     if record.state and record.state ~= entities.ATTACKING then own.skill = 0 end
     if waiting and waiting.shows then settle(own) end
-    if record.skill == 0 then press.step() end
+    if record.skill == 0 then actions.step() end
 end)
 
-events.listen(events.HERO_REMOVED, press.forget)
+events.listen(events.HERO_REMOVED, actions.cancel)
 
-return press
+return actions

@@ -2,19 +2,19 @@
 local advice = require("hollow.advice")
 local entities = require("entities")
 local caption = require("caption")
-local errand = require("play.errand")
+local task = require("play.task")
 local events = require("events")
 local gates = require("play.gates")
 local gear = require("gear")
 local helping = require("play.helping")
 local keys = require("keys")
-local meant = require("play.meant")
+local interaction = require("play.interaction")
 local place = require("place")
-local press = require("play.press")
+local actions = require("play.actions")
 local visibility = require("visibility")
 local target = require("play.target")
 local texts = require("texts")
-local things = require("play.things")
+local items = require("play.items")
 local window = require("window")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -35,7 +35,7 @@ local HELP = "help"
 -- Seconds until it looks again, and metres above the middle of a gate.
 local PAUSE, HIGH = 0.15, 1.2
 
-local cue = {}
+local prompt = {}
 -- Whom it means and what the player does there, what tells of that, and whether its name stands there, too.
 local whom, deed, sign, hasName
 -- When it looks again, and how things stood as it did.
@@ -56,7 +56,7 @@ local function needsName(entity) return THINGS[entity.kind] and not wrapper.IsNa
 local function write()
     hasName = needsName(whom)
     -- Fingers have a button for it.
-    local text = keys.isTouchOnly and texts.deeds[deed] or cue.words(deed)
+    local text = keys.isTouchOnly and texts.deeds[deed] or prompt.getLabel(deed)
     if hasName then text = texts.deedTo:format(text, whom.name) end
     local gain = whom.kind == entities.DROP and gear.describeGain(whom.row) or ""
     if gain ~= "" then text = texts.gain:format(text, gain) end
@@ -70,24 +70,24 @@ local function hang()
     if isGate then
         wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z)
     else
-        local east, north = meant.beside(whom)
+        local east, north = interaction.getOffset(whom)
         wrapper.SetHudMeshAnchorOffset(sign, east, 0, north)
     end
     write()
 end
 
 -- As it stands above whom it means.
-function cue.words(name) return texts.deed:format(keys.getLabel("E"), texts.deeds[name]) end
+function prompt.getLabel(name) return texts.deed:format(keys.getLabel("E"), texts.deeds[name]) end
 
 -- It is written anew, in another size or for fingers.
-function cue.renew()
+function prompt.refresh()
     takeDown()
     seen = nil
 end
 
 -- Nobody needs it for what he is about already. Who fights may leave that for a friend who has fallen.
 local function isIdle(own)
-    return window.isBaseOnTop() and (not errand.whom() or errand.foe() and target.isFighting()) and not BUSY[own.state]
+    return window.isBaseOnTop() and (not task.getEntity() or task.getFoe() and target.isFighting()) and not BUSY[own.state]
         and not entities.isDefeated(own) and not entities.isPassenger(own)
 end
 
@@ -108,15 +108,15 @@ local function measure(own)
 end
 
 -- What E does now, by its name in "texts.deeds"; nil for nothing.
-function cue.deed() return deed end
+function prompt.getAction() return deed end
 
 -- Whether it means somebody.
-function cue.isFor(id) return whom ~= nil and whom.id == id end
+function prompt.isFor(id) return whom ~= nil and whom.id == id end
 
 -- Gives what he has no need of, where there is nothing else.
 local function look()
     entities.updateAllPositions()
-    local entity, what = meant.byMeeting(gates.all())
+    local entity, what = interaction.findByKey(gates.getOpen())
     local isAny = what ~= nil
     if isAny and (entity ~= whom or what ~= deed or isHung(entity) ~= (sign ~= nil)) or not isAny and whom then
         takeDown()
@@ -132,35 +132,35 @@ end
 
 -- By E. In the midst of a fight, and once he is about to strike somebody, he strikes on, unless a friend needs him; what else he has
 -- begun goes on.
-function cue.meet()
+function prompt.interact()
     local own = entities.getHero()
-    if entities.isDefeated(own) then return press.refuse() end
+    if entities.isDefeated(own) then return actions.refuse() end
     if own.state == entities.GATHERING then return end
-    if target.isFighting() or errand.foe() then
-        if not isIdle(own) or deed ~= HELP then return errand.strike(FIRST) end
-    elseif errand.whom() then
+    if target.isFighting() or task.getFoe() then
+        if not isIdle(own) or deed ~= HELP then return task.useSkill(FIRST) end
+    elseif task.getEntity() then
         return
     end
     if not isIdle(own) then
         local rider = entities.isPassenger(own) and entities.all[own.driverId]
-        return press.refuse(rider and texts.guest:format(rider.name) or nil)
+        return actions.refuse(rider and texts.guest:format(rider.name) or nil)
     end
     -- It may have come into sight just now.
     local needless = not whom and look()
     if needless then
-        things.leave(needless)
+        items.explainUseless(needless)
     elseif not whom then
         -- In the hollow there is more to say to who has nothing else to do.
-        if not advice.ask() then press.refuse(texts.nobody) end
+        if not advice.tryGive() then actions.refuse(texts.nobody) end
     elseif whom.kind then
-        errand.to(whom)
+        task.approach(whom)
     else
-        errand.walkTo(whom.x, whom.y, whom.z)
+        task.walkTo(whom.x, whom.y, whom.z)
     end
 end
 
 -- Each frame.
-function cue.step()
+function prompt.step()
     local own = entities.getHero()
     local isShown = own ~= nil and isIdle(own)
     if not isShown then
@@ -183,7 +183,7 @@ end
 
 events.listen(events.ENTITY_ADDED, forget)
 events.listen(events.ENTITY_REMOVED, forget)
-events.listen(events.RESIZED, cue.renew)
+events.listen(events.RESIZED, prompt.refresh)
 events.listen(events.SCENE_CHANGE, function() whom, deed, sign = nil, nil, nil end)
 
-return cue
+return prompt

@@ -10,7 +10,7 @@ local MOST = 40 -- degrees that it looks from the side at most
 local PACE = 35 -- degrees a second
 local AFTER = 2 -- seconds without anybody there until it goes back
 
-local peek = {}
+local sideView = {}
 -- How many degrees from the side it is to look, and when somebody was there.
 local goal, met = 0, 0
 
@@ -28,7 +28,7 @@ local function findGoal(off)
 end
 
 -- Each frame: from how many degrees beside a direction it looks, after so many in the last one.
-function peek.step(hero, yaw, aside)
+function sideView.step(hero, yaw, aside)
     local foe, now = findFoe(hero), Engine.Time.RealNow
     if foe then
         met = now
@@ -41,4 +41,4 @@ function peek.step(hero, yaw, aside)
     return aside + math.max(-most, math.min(goal - aside, most))
 end
 
-return peek
+return sideView

@@ -9,16 +9,16 @@ local helping = require("play.helping")
 local hero = require("play.hero")
 local keys = require("keys")
 local kites = require("play.kites")
-local meant = require("play.meant")
+local interaction = require("play.interaction")
 local pointer = require("pointer")
-local press = require("play.press")
+local actions = require("play.actions")
 local reasons = require("play.reasons")
 local riding = require("play.riding")
 local spacing = require("spacing")
 local settings = require("settings")
 local target = require("play.target")
 local texts = require("texts")
-local things = require("play.things")
+local items = require("play.items")
 local paths = require("paths")
 local window = require("window")
 
@@ -36,7 +36,7 @@ local THERE = 0.3
 -- The key of the skill that one uses again and again. Here they are numbers from 1 on, not the codes of "controls".
 local FIRST = 1
 
-local errand = {}
+local task = {}
 -- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, whether the player has
 -- pressed again since, whether that one lay there, and how often he has stepped aside there; or only the place; or that he strikes
 -- where he looks.
@@ -48,12 +48,12 @@ local talk
 
 -- Some beasts can't strike, and nor can he in their shape.
 local function reach(key, foe)
-    local skill = hero.skill(key)
+    local skill = hero.getSkill(key)
     return (skill and skill.reach * REACH or 0) + entities.getExtraRadius(foe)
 end
 
 -- Where he stands to strike a foe up or down a cliff; nil where he needn't, or can't.
-local function overCliff(entity) return target.isFoe(entity) and target.overCliff(entity, hero.skill(goal.key)) end
+local function overCliff(entity) return target.isFoe(entity) and target.findCliffEdge(entity, hero.getSkill(goal.key)) end
 
 -- Whether he acts from where he is.
 local function isThere(own, entity) return paths.isWithinReach(own, entity, goal.near) or overCliff(entity) == own end
@@ -63,7 +63,7 @@ local function endTalk()
     talk = nil
 end
 
-function errand.isTalking() return talk ~= nil and talk.object ~= nil end
+function task.isTalking() return talk ~= nil and talk.object ~= nil end
 
 -- A talk waits until the player has written, or closed what he looks at.
 local function canTalk() return window.isBaseOnTop() and not keys.isTyping() end
@@ -71,12 +71,12 @@ local function canTalk() return window.isBaseOnTop() and not keys.isTyping() end
 -- He may have begun to write while his hero was still coming to rest.
 local function converse(entity)
     if not canTalk() then
-        errand.to(entity)
+        task.approach(entity)
         return
     end
     endTalk()
     talk = Talk:open(entity)
-    meant.hear(entity)
+    interaction.rememberTalk(entity)
 end
 
 local function act()
@@ -85,23 +85,23 @@ local function act()
         -- The others rest afterwards. He fights on with the first, each time when a blow is over. A beast's own rests, too: he waits.
         local key = goal.key
         goal.key, goal.near = FIRST, reach(FIRST, entity)
-        if not hero.canUse(key) then return end
+        if not hero.canUseSkill(key) then return end
         goal.last, goal.isAgain = key, false
-        if not hero.use(key, entity) then goal = nil end
+        if not hero.useSkill(key, entity) then goal = nil end
         return
     end
     goal = nil
-    if helping.isNeeded(entity) then helping.begin(entity) end
-    if riding.hasSeat(entity) then riding.join(entity) end
-    if TAKING[entity.kind] then things.take(entity) end
-    if entity.kind == entities.DOODAD and not kites.take(entity) then blessings.touch(entity) end
-    if entity.kind == entities.NPC then press.make({ from = press.STANDING, try = function() converse(entity) end }) end
+    if helping.isNeeded(entity) then helping.start(entity) end
+    if riding.hasFreeSeat(entity) then riding.sitBehind(entity) end
+    if TAKING[entity.kind] then items.take(entity) end
+    if entity.kind == entities.DOODAD and not kites.tryTake(entity) then blessings.touchStone(entity) end
+    if entity.kind == entities.NPC then actions.start({ from = actions.STANDING, try = function() converse(entity) end }) end
 end
 
 -- A shade has no hands: the window says so.
 local function isShade()
     local isFallen = entities.isDefeated(entities.getHero())
-    if isFallen then press.refuse() end
+    if isFallen then actions.refuse() end
     return isFallen
 end
 
@@ -111,10 +111,10 @@ local function isDown(entity) return entity.isDead == true end
 local function begin(errands)
     endTalk()
     hero.steer(0, 0)
-    press.forget()
+    actions.cancel()
     goal, sought = errands, nil
     goal.isDown = goal.entity ~= nil and isDown(goal.entity)
-    errand.step()
+    task.step()
 end
 
 -- Whether he strikes at somebody already, with the first skill. He goes on then, as soon as a blow is over.
@@ -124,28 +124,28 @@ local function strikeAgain(entity)
     return true
 end
 
-function errand.to(entity)
-    if not things.isFree(entity) then
+function task.approach(entity)
+    if not items.isAvailable(entity) then
         local owner = entities.all[entity.owner]
-        reasons.tell(owner and texts.theirs:format(owner.name) or texts.notYours)
+        reasons.show(owner and texts.theirs:format(owner.name) or texts.notYours)
         return
     end
-    if kites.isBelow(entity) then
-        reasons.tell(texts.liftsUp)
+    if kites.isBelowHero(entity) then
+        reasons.show(texts.liftsUp)
         return
     end
-    if entity.kind == entities.DROP then target.linger() end
+    if entity.kind == entities.DROP then target.extendVictory() end
     -- It is his in a moment.
-    if bending.whom() == entity or isShade() or strikeAgain(entity) then return end
+    if bending.getTarget() == entity or isShade() or strikeAgain(entity) then return end
     if not TAKING[entity.kind] and entity.kind ~= entities.DOODAD and not helping.isNeeded(entity) then target.choose(entity) end
-    local near = entity.kind == entities.NPC and riding.isOn(entities.getHero()) and riding.WIDTH / CLOSE or NEAR
+    local near = entity.kind == entities.NPC and riding.isRiding(entities.getHero()) and riding.WIDTH / CLOSE or NEAR
     begin({ entity = entity, key = FIRST, near = target.isFoe(entity) and reach(FIRST, entity) or near })
 end
 
 -- Whether he can do anything with somebody, or reads why he can't. A click on others, such as his squire, or a player who doesn't
 -- offer him a seat, means what lies behind them.
-function errand.isFor(entity)
-    local isAny = meant.isAnything(entity) or target.isFoe(entity) or entity.kind == entities.DROP
+function task.isPossible(entity)
+    local isAny = interaction.isPossible(entity) or target.isFoe(entity) or entity.kind == entities.DROP
     return isAny and (not entity.isDead or helping.isNeeded(entity))
 end
 
@@ -153,55 +153,55 @@ end
 local function isSame(entity) return isDown(entity) == goal.isDown and entities.all[entity.id] == entity end
 
 -- To whom he goes; nil for nobody.
-function errand.whom()
+function task.getEntity()
     local entity = goal and goal.entity
     return entity and isSame(entity) and entity or nil
 end
 
 -- At whom he strikes, or runs to do so; nil for nobody.
-function errand.foe()
-    local entity = errand.whom()
+function task.getFoe()
+    local entity = task.getEntity()
     return entity and target.isFoe(entity) and entity or nil
 end
 
 -- The place to which he walks; nil for none.
-function errand.place() return goal and goal.place end
+function task.getPosition() return goal and goal.place end
 
-function errand.isOn() return goal ~= nil end
-function errand.stop() goal = nil end
+function task.isActive() return goal ~= nil end
+function task.stop() goal = nil end
 
 -- Whoever rolls out of a fight isn't to run back into it by himself.
-function errand.leaveFight()
-    if errand.foe() then goal = nil end
+function task.stopFighting()
+    if task.getFoe() then goal = nil end
 end
 
 -- Whether the player himself turns the hero to whom he wants to strike.
 local function isAimer() return settings.get("lock") == 0 end
 
-local function strikeAhead(key) goal = hero.use(key, nil, true) and { isAhead = true } or nil end
+local function strikeAhead(key) goal = hero.useSkill(key, nil, true) and { isAhead = true } or nil end
 
 -- Uses the skill of a key against the foe whom the player means, who may stand some steps away. Whom the player leads doesn't go there
 -- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight each
 -- takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often. For who aims himself all
 -- go where the hero looks, at once, and lead to nobody.
-function errand.strike(key)
+function task.useSkill(key)
     if isShade() then return end
     local isLed, isOver, isAimed = hero.isSteered(), target.hasWon(), isAimer()
-    local loot = isOver and not isLed and not isAimed and meant.byStriking()
+    local loot = isOver and not isLed and not isAimed and interaction.findLoot()
     if loot then
-        if not goal or goal.entity ~= loot then errand.to(loot) end
+        if not goal or goal.entity ~= loot then task.approach(loot) end
         return
     end
     -- What he is about goes on.
-    if not hero.canUse(key) then
-        press.refuse(not hero.skill(key) and texts.beast or nil)
+    if not hero.canUseSkill(key) then
+        actions.refuse(not hero.getSkill(key) and texts.beast or nil)
         return
     end
-    if key == FIRST and errand.foe() and not press.isWaiting() and strikeAgain(goal.entity) then return end
+    if key == FIRST and task.getFoe() and not actions.isWaiting() and strikeAgain(goal.entity) then return end
     if isAimed then return strikeAhead(key) end
-    local skill = hero.skill(key)
+    local skill = hero.getSkill(key)
     local near = isLed and skill.reach or skill.reach * REACH
-    local foe, isMet = target.foe(near, not isLed and not isOver, skill)
+    local foe, isMet = target.findFoe(near, not isLed and not isOver, skill)
     if isMet and not isLed then
         begin({ entity = foe, key = key, near = near + entities.getExtraRadius(foe) })
         return
@@ -209,33 +209,33 @@ function errand.strike(key)
     goal = nil
     local own = entities.getHero()
     -- Who rides behind somebody reads that he does.
-    local isIntoAir = key == FIRST and (not riding.isOn(own) or entities.isPassenger(own))
-    if isMet or isIntoAir then hero.use(key, isMet and foe or nil) end
+    local isIntoAir = key == FIRST and (not riding.isRiding(own) or entities.isPassenger(own))
+    if isMet or isIntoAir then hero.useSkill(key, isMet and foe or nil) end
     if isMet then return end
     -- Who strikes the air may not even see anybody.
     if foe and not isOver and (not isIntoAir or not isLed and foe == target.get()) then
         -- He may stand right beside somebody huge, whom only this skill doesn't reach.
-        reasons.tell((target.canMeet(foe) and texts.tooFar or texts.noWay):format(foe.name, (texts.skills[skill.id] or { skill.name })[1]))
+        reasons.show((target.canReach(foe) and texts.tooFar or texts.noWay):format(foe.name, (texts.skills[skill.id] or { skill.name })[1]))
     elseif not isIntoAir then
-        press.refuse(not isOver and texts.noFoe or nil)
+        actions.refuse(not isOver and texts.noFoe or nil)
     end
 end
 
 -- Has the next foe in view; where none is seen, one who is near.
-function errand.turn()
+function task.selectNextFoe()
     local last = target.get()
-    if target.next(errand.foe() ~= nil) then
-        if errand.foe() then errand.to(target.get()) end
+    if target.selectNext(task.getFoe() ~= nil) then
+        if task.getFoe() then task.approach(target.get()) end
     elseif last and target.isFoe(last) then
-        press.refuse()
+        actions.refuse()
     else
-        local _, isMet = target.foe(0, true)
-        if not isMet then reasons.tell(texts.noFoe) end
+        local _, isMet = target.findFoe(0, true)
+        if not isMet then reasons.show(texts.noFoe) end
     end
 end
 
 -- To a place, or as near as he gets, where he has nothing else to do. Gives back what "errand.place" answers until he does something else.
-function errand.walkTo(x, y, z)
+function task.walkTo(x, y, z)
     local place = { x = x, y = y, z = z }
     begin({ place = place })
     return place
@@ -254,7 +254,7 @@ local function go(own, entity)
     if not paths.isWithinReach(last, entity, goal.near) then
         goal = nil
         hero.stop()
-        reasons.tell(texts.noWay:format(entity.name))
+        reasons.show(texts.noWay:format(entity.name))
         return
     end
     -- Bodies keep apart. What stands between he goes round.
@@ -292,15 +292,15 @@ local function endFight()
     local isAgain = goal.isAgain
     goal = nil
     if not isAgain then return end
-    press.make({ from = press.STANDING, try = function()
-        local loot = meant.byStriking()
-        if loot then errand.to(loot) end
+    actions.start({ from = actions.STANDING, try = function()
+        local loot = interaction.findLoot()
+        if loot then task.approach(loot) end
     end })
 end
 
 -- Each frame, also while the player writes or looks something up: what he began goes on.
-function errand.step()
-    target.keep(errand.isTalking() and talk.entity or errand.whom())
+function task.step()
+    target.keep(task.isTalking() and talk.entity or task.getEntity())
     if not goal then return end
     local own, entity = entities.getHero(), goal.entity
     if entity then entities.updatePosition(entity) end
@@ -310,8 +310,8 @@ function errand.step()
         endFight()
     end
     -- His blows may meet others on the way.
-    if errand.foe() then target.choose(entity) end
-    if not goal or press.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end
+    if task.getFoe() then target.choose(entity) end
+    if not goal or actions.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end
     if goal.place then
         walkOn(own)
         return
@@ -323,7 +323,7 @@ function errand.step()
             return
         end
     end
-    if goal.isAhead then return hero.canUse(FIRST) and strikeAhead(FIRST) end
+    if goal.isAhead then return hero.canUseSkill(FIRST) and strikeAhead(FIRST) end
     if mustStep(own, entity) then
         go(own, entity)
         if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end
@@ -336,16 +336,16 @@ function errand.step()
     end
 end
 
-events.listen(events.HERO_REMOVED, errand.stop)
+events.listen(events.HERO_REMOVED, task.stop)
 -- Who gets up again begins anew, whatever he wanted before he fell, or as he lay there or went as a shade.
 local function beginAnew(id)
     if id ~= entities.heroId then return end
-    errand.stop()
-    press.forget()
+    task.stop()
+    actions.cancel()
     hero.stop()
 end
 
 events.listen(events.ENTITY_DEFEATED, beginAnew)
 events.listen(events.ENTITY_REVIVED, beginAnew)
 
-return errand
+return task

@@ -1,7 +1,7 @@
 -- Somebody has reached a new level, and everybody sees it.
 local entities = require("entities")
 local events = require("events")
-local feast = require("play.feast")
+local celebration = require("play.celebration")
 local levels = require("levels")
 local messages = require("messages")
 local routines = require("routines")
@@ -25,7 +25,7 @@ local function celebrate(risen)
     Kestrun.KxLuaWrapper.AddEffectToEntity(risen.eid, RISEN, ORIGIN)
     if risen.eid ~= entities.heroId then return end
     sounds.play("blessing")
-    messages.add(texts.risen:format(risen.level, strength.attack(), entities.getHero().hpMax))
+    messages.add(texts.risen:format(risen.level, strength.getAttack(), entities.getHero().hpMax))
 end
 
 -- Who looks at something else sees it afterwards, and who is on the way to another place there.
@@ -33,6 +33,6 @@ server.listen("Risen", function(risen)
     routines.start(function()
         repeat routines.wait() until Kestrun.SceneHelper.GetHeroData() and entities.getHero() and window.isBaseOnTop() and not isTold
         celebrate(risen)
-        if risen.level == levels.MAX then feast.hold(risen.eid) end
+        if risen.level == levels.MAX then celebration.celebrateLastLevel(risen.eid) end
     end)
 end)

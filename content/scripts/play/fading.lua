@@ -7,7 +7,7 @@ local target = require("play.target")
 -- Metres within which that matters, how many at most, seconds after a blow in which somebody fights, and until it is looked up again.
 local NEAR, MOST, FIGHTS, PERIOD = 16, 4, 4, 0.25
 
-local glimpse = {}
+local fading = {}
 -- When somebody has struck or was struck last, by his id; when it is looked up again; and the ids of whom the client knows.
 local blows, due, known = {}, 0, {}
 
@@ -33,7 +33,7 @@ local function isKnown(ids)
 end
 
 -- Each frame.
-function glimpse.step()
+function fading.step()
     local own, now = entities.getHero(), Engine.Time.RealNow
     if not own or now < due then return end
     due = now + PERIOD
@@ -48,4 +48,4 @@ events.listen(events.ENTITY_REMOVED, function(id) blows[id] = nil end)
 -- The client has forgotten them.
 events.listen(events.HERO_REMOVED, function() known, blows = {}, {} end)
 
-return glimpse
+return fading

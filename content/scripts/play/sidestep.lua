@@ -4,7 +4,7 @@ local blessings = require("play.blessings")
 local data = require("data")
 local events = require("events")
 local hero = require("play.hero")
-local press = require("play.press")
+local actions = require("play.actions")
 local riding = require("play.riding")
 local spacing = require("spacing")
 local routines = require("routines")
@@ -19,13 +19,13 @@ local last = ON_FOOT
 local function posture(own)
     if own.state == entities.JUMPING then return FLIES end
     if own.state == entities.RUNNING and not hero.isSteered() then return ON_HIS_WAY end
-    return entities.isDefeated(own) and LIES or riding.isOn(own) and RIDES or blessings.shape() and RAM or ON_FOOT
+    return entities.isDefeated(own) and LIES or riding.isRiding(own) and RIDES or blessings.getMonsterShape() and RAM or ON_FOOT
 end
 
 local function step()
     local own = entities.getHero()
-    local width = riding.isOn(own) and riding.WIDTH or spacing.WIDTH
-    if own.state ~= entities.STANDING or press.isWaiting() or entities.isDefeated(own) or hero.isSteered() or
+    local width = riding.isRiding(own) and riding.WIDTH or spacing.WIDTH
+    if own.state ~= entities.STANDING or actions.isWaiting() or entities.isDefeated(own) or hero.isSteered() or
         entities.isPassenger(own) then return end
     entities.updateAllPositions()
     if spacing.isFree(own, own, width) then return end

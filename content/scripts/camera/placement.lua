@@ -1,6 +1,6 @@
 -- Where the camera has room between trees, rocks and ground, and sees the hero past the edge of a cliff.
 local ground = require("ground")
-local thicket = require("camera.thicket")
+local obstacles = require("camera.obstacles")
 
 local CLEARANCE = 0.5 -- metres that it keeps above the ground
 
@@ -17,10 +17,10 @@ local STEEPEST = 62 -- degrees that it looks down at most
 local CLIFF = 1.5 -- metres that the ground below it is higher than he
 local CHEST = 1 -- metres above his feet that are seen past the edge
 
-local land = {}
+local placement = {}
 
 -- How high it is at least in a place.
-function land.findLowest(x, y, z) return (ground.getHeight(x, y, z) or y - CLEARANCE) + CLEARANCE end
+function placement.getMinHeight(x, y, z) return (ground.getHeight(x, y, z) or y - CLEARANCE) + CLEARANCE end
 
 -- How many degrees it has to look down to see him past the ground between them.
 local function findEdge(view, distance, turn, tilt)
@@ -37,14 +37,14 @@ end
 -- Which part of the way it can be away, and no nearer than so many metres.
 local function findRoom(stand, nearest, distance, turn, tilt)
     for away = distance, nearest, -STEP do
-        if not thicket.holds(stand(away, turn, tilt)) then return away / distance end
+        if not obstacles.contains(stand(away, turn, tilt)) then return away / distance end
     end
     return nearest / distance
 end
 
 -- How many degrees it has to look down at least to stay far enough from him, which part of the way it can be away then, and from how
 -- many degrees beside that direction it looks. The camera says by "stand" where it would be.
-function land.findPlace(view, stand, nearest, distance, turn, tilt)
+function placement.findView(view, stand, nearest, distance, turn, tilt)
     local enough = math.min(CLOSE, distance) / distance
     local function rise(beside, more)
         local way = turn + math.rad(beside)
@@ -67,4 +67,4 @@ function land.findPlace(view, stand, nearest, distance, turn, tilt)
     return edge, findRoom(stand, nearest, distance, turn, math.max(tilt, math.rad(edge))), 0
 end
 
-return land
+return placement

@@ -65,7 +65,7 @@ local KINDS = {
     [15] = MIGHTY,
 }
 
-local numbers = {}
+local combatText = {}
 local flying = {}
 local side = 1
 
@@ -92,7 +92,7 @@ local function move(number, age)
 end
 
 -- Each frame.
-function numbers.step()
+function combatText.step()
     local now = Engine.Time.RealNow
     for place = #flying, 1, -1 do
         local number = flying[place]
@@ -202,17 +202,17 @@ local function count(hitter, target, look, amount)
 end
 
 -- A word flies like a number.
-function numbers.say(target, word) throw(target, WORD, word, WORDS) end
+function combatText.showWord(target, word) throw(target, WORD, word, WORDS) end
 
 -- Somebody has got back so much life.
-function numbers.heal(target, life) throw(target, HEALTH, "+" .. life, NUMBERS) end
+function combatText.showHealing(target, life) throw(target, HEALTH, "+" .. life, NUMBERS) end
 
 events.listen(events.DAMAGE, function(hitter, target, amount, what)
     local look = KINDS[what] or (hitter == entities.heroId or target == entities.heroId) and BLOW or HELP
     if type(look) == "string" then
-        numbers.say(target, look)
+        combatText.showWord(target, look)
     else
-        count(hitter, target, look, math.abs(amount) + strength.extra(hitter, target, amount))
+        count(hitter, target, look, math.abs(amount) + strength.getExtraDamage(hitter, target, amount))
     end
 end)
 
@@ -226,4 +226,4 @@ end
 events.listen(events.ENTITY_ADDED, forget)
 events.listen(events.ENTITY_REMOVED, forget)
 
-return numbers
+return combatText

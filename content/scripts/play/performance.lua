@@ -13,12 +13,12 @@ local SMOOTH, PATIENCE = 24, 60
 -- How often in a scene. Where it becomes slow again and again, the simpler picture is the better one.
 local MOST = 2
 
-local smoothness = {}
+local performance = {}
 local restored, smooth = 0, 0
 local frames, second = 0, 0
 
 -- Whether a code means that. The player reads of it at the edge of the game.
-function smoothness.hears(code)
+function performance.handleCode(code)
     if code ~= SIMPLER_PICTURE then return false end
     smooth = 0
     settings.keepChosen()
@@ -29,7 +29,7 @@ end
 events.listen(events.SCENE_OPENED, function() restored, smooth = 0, 0 end)
 
 -- Each frame.
-function smoothness.step()
+function performance.step()
     local now = Engine.Time.RealNow
     frames = frames + 1
     if now - second < 1 then return end
@@ -42,4 +42,4 @@ function smoothness.step()
     messages.addOnce("richer", texts.richer)
 end
 
-return smoothness
+return performance

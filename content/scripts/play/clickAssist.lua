@@ -10,7 +10,7 @@ local SOON, SAME = 1, 40
 -- Of whom he fights: metres to the middle, how far from there a click may go by, and how far from there it may meet the ground.
 local MIDDLE, WIDE, NEAR = 0.7, 1.4, 1.8
 
-local insist = {}
+local clickAssist = {}
 -- Whom the player has clicked last, when, and where on the screen.
 local foe, time, place = nil, 0, nil
 
@@ -21,17 +21,17 @@ local function isSamePlace()
 end
 
 -- A click has met somebody.
-function insist.note(entity) foe, time, place = entity, Engine.Time.RealNow, pointer.getPosition() end
+function clickAssist.remember(entity) foe, time, place = entity, Engine.Time.RealNow, pointer.getPosition() end
 
 -- The foe whom a click means all the same that met something else, or the ground at a place; nil when it means that.
-function insist.foe(x, y, z)
+function clickAssist.findFoe(x, y, z)
     if foe and (entities.all[foe.id] ~= foe or foe.isDead or not target.isFoe(foe)) then foe = nil end
     if foe and Engine.Time.RealNow < time + SOON and isSamePlace() then return foe end
     local fought = target.get()
-    if not x or not fought or not target.isFoe(fought) or not target.fights(fought) then return nil end
+    if not x or not fought or not target.isFoe(fought) or not target.isOpponent(fought) then return nil end
     entities.updatePosition(fought)
     if entities.getDistance(fought, { x = x, z = z }) > NEAR then return nil end
     return clicks.passesNear(x, y, z, fought.x, fought.y + MIDDLE, fought.z, WIDE) and fought or nil
 end
 
-return insist
+return clickAssist

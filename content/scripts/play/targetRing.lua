@@ -5,12 +5,12 @@ local target = require("play.target")
 local wrapper = Kestrun.KxLuaWrapper
 local RING, AT_FEET = 46, 0
 
-local mark = {}
+local targetRing = {}
 -- Who has it, and which effect it is.
 local marked, ring
 
 -- Each frame.
-function mark.step()
+function targetRing.step()
     local entity = target.get()
     if entity and (not target.isFoe(entity) or entities.isGuardian(entity)) then entity = nil end
     if entity == marked then return end
@@ -19,4 +19,4 @@ function mark.step()
     if entity then ring = wrapper.AddEffectToEntity(entity.id, RING, AT_FEET) end
 end
 
-return mark
+return targetRing

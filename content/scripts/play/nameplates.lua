@@ -5,7 +5,7 @@ local data = require("data")
 local design = require("design")
 local events = require("events")
 local settings = require("settings")
-local things = require("play.things")
+local items = require("play.items")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
 -- By these numbers the client knows what hangs there and how.
@@ -31,11 +31,11 @@ local NAMES = {
 -- The names and bars, by whose they are.
 local names, bars = {}, {}
 
-local plates = {}
+local nameplates = {}
 
 -- Who guards a place has his name and life in the window. What lies there for others only confuses.
 local function colorOf(entity)
-    return not entity.isBare and not entities.isGuardian(entity) and things.isFree(entity) and NAMES[entity.kind] or nil
+    return not entity.isBare and not entities.isGuardian(entity) and items.isAvailable(entity) and NAMES[entity.kind] or nil
 end
 
 -- When frames take too long, only strangers lose theirs: friends, and whom one looks for, keep them.
@@ -84,7 +84,7 @@ end
 local function forget(id) names[id], bars[id] = nil, nil end
 
 -- Who plays a part in a story is nobody by himself, and nothing hangs above him any more.
-function plates.strip(entity)
+function nameplates.remove(entity)
     wrapper.DestroyEntityHudMeshes(entity.id)
     forget(entity.id)
     entity.isBare = true
@@ -102,12 +102,12 @@ local function show()
 end
 
 -- One name, for as long as the player hasn't switched off all of them.
-function plates.show(entity, isShown)
+function nameplates.setShown(entity, isShown)
     if names[entity.id] then wrapper.ShowHudMesh(names[entity.id], isShown and isNamed(entity)) end
 end
 
 -- Behind the menu, and in a story, nothing hangs above anybody.
-function plates.cover(isCovered)
+function nameplates.setCovered(isCovered)
     local camera = Engine.SceneObject.Find("HudCamera")
     if camera then camera:GetComponent(Engine.Camera).Enabled = not isCovered end
     show()
@@ -139,4 +139,4 @@ for _, kind in ipairs({ data.HERO, data.ENTITY }) do
     data.listen(kind, showRiders)
 end
 
-return plates
+return nameplates

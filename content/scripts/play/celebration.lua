@@ -17,7 +17,7 @@ local LIGHTS = { 41, 45, 42 }
 -- How often they do at the story's end and on the last level, seconds from one time to the next, and how many metres from him.
 local HERO, MASTER, BETWEEN, AWAY = 5, 9, 1.1, 2.6
 
-local feast = {}
+local celebration = {}
 
 -- Each time in the gaps of the last one.
 local function surround(entity, time)
@@ -43,15 +43,15 @@ local function hail(name, text)
 end
 
 -- Somebody has reached the last level. Within a routine.
-function feast.hold(id)
+function celebration.celebrateLastLevel(id)
     if id == entities.heroId then hail(texts.master:format(levels.MAX), texts.mastered) end
     shine(id, MASTER)
 end
 
 -- The player's hero has come to the end of the story. Gives the seconds that it takes.
-function feast.endStory()
+function celebration.celebrateStory()
     hail(texts.hero, texts.storyEnds)
-    camera.linger(HERO * BETWEEN)
+    camera.stayNear(HERO * BETWEEN)
     routines.start(shine, entities.heroId, HERO)
     return HERO * BETWEEN
 end
@@ -64,4 +64,4 @@ server.listen("Hailed", function(hailed)
     routines.start(shine, hailed.eid, HERO)
 end)
 
-return feast
+return celebration

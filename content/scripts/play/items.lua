@@ -11,7 +11,7 @@ local gear = require("gear")
 local hint = require("hint")
 local outfits = require("outfits")
 local messages = require("messages")
-local numbers = require("play.numbers")
+local combatText = require("play.combatText")
 local place = require("place")
 local recovery = require("play.recovery")
 local routines = require("routines")
@@ -32,36 +32,36 @@ local PICTURES = { [71] = "spear", [72] = "hat", [73] = "feather", [74] = "horn"
 -- Who bends down does so for what lies within so many metres.
 local WITHIN = 3
 
-local things = {}
+local items = {}
 -- Where they lie and grow, by id.
 local places = {}
 
 -- The small picture of a row of "goods_type".
-function things.picture(item) return PICTURES[tables.row("goods_type", item).modelId] end
+function items.getIcon(item) return PICTURES[tables.row("goods_type", item).modelId] end
 
 -- The row of "goods_type" that one has of it.
 local function itemOf(entity) return entity.kind == entities.PLANT and tables.row("plant", entity.row).crop or entity.row end
 
 -- What grows, and what nobody wears, heals. Who isn't hurt leaves it for later.
-function things.isNeedless(entity)
+function items.isUseless(entity)
     local own = entities.getHero()
     local heals = entity.kind == entities.PLANT or entity.kind == entities.DROP and not tables.row("magical_list", entity.row)
     return heals and (own.hp or own.hpMax) >= own.hpMax
 end
 
 -- Says why.
-function things.leave(entity) messages.add(texts.fresh:format(messages.getIcon(things.picture(itemOf(entity))), entity.name)) end
+function items.explainUseless(entity) messages.add(texts.fresh:format(messages.getIcon(items.getIcon(itemOf(entity))), entity.name)) end
 
-function things.take(entity)
-    if things.isNeedless(entity) then things.leave(entity) else bending.to(entity, "take") end
+function items.take(entity)
+    if items.isUseless(entity) then items.explainUseless(entity) else bending.start(entity, "take") end
 end
 
 -- What lies where a click went that is heard from a place on the ground, the hero's own before that of others; nil for nothing.
-function things.at(x, y, z)
+function items.findClicked(x, y, z)
     local found
     for _, entity in pairs(entities.all) do
         if entity.kind == entities.DROP and clicks.passesNear(x, y, z, entity.x, entity.y + HIGH, entity.z, WIDE) then
-            if things.isFree(entity) then return entity end
+            if items.isAvailable(entity) then return entity end
             found = entity
         end
     end
@@ -69,7 +69,7 @@ function things.at(x, y, z)
 end
 
 -- Not what belongs to somebody else.
-function things.isFree(entity) return (entity.owner or 0) == 0 or entity.owner == entities.heroId end
+function items.isAvailable(entity) return (entity.owner or 0) == 0 or entity.owner == entities.heroId end
 
 -- He comes from where it lay.
 local function tellOfLate(item)
@@ -83,17 +83,17 @@ end
 server.listen("Got", function(got)
     if got.isLate then return tellOfLate(got.itemId) end
     local row, isWorn = tables.row("goods_type", got.itemId), outfits.canWear(got.itemId)
-    local life = not isWorn and place.isClientControlled() and recovery.refresh(REFRESHES) or got.life or 0
+    local life = not isWorn and place.isClientControlled() and recovery.heal(REFRESHES) or got.life or 0
     -- It may have been won back for somebody of another calling.
     local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
     local text = isStrange and texts.strange or life > 0 and texts.healed or texts.needless
     if isWorn then
         hint.showImportant(texts.putOn:format(texts.called(row.name), gear.describeItem(got.itemId)))
     else
-        messages.add(text:format(messages.getIcon(things.picture(got.itemId)), texts.called(row.name), life))
+        messages.add(text:format(messages.getIcon(items.getIcon(got.itemId)), texts.called(row.name), life))
     end
-    if life > 0 then numbers.heal(entities.heroId, life) end
-    local taken = bending.whom()
+    if life > 0 then combatText.showHealing(entities.heroId, life) end
+    local taken = bending.getTarget()
     wrapper.AddEffectToEntity(entities.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
     if taken and taken.kind == entities.PLANT then effects.play(PETALS, taken.x, taken.y, taken.z) end
     sounds.play("picked")
@@ -105,7 +105,7 @@ events.listen(events.ENTITY_ADDED, function(id)
     if thing.kind == entities.DROP or thing.kind == entities.PLANT then
         places[id] = { x = thing.x, y = thing.y, z = thing.z, isPlant = thing.kind == entities.PLANT }
     end
-    if thing.kind == entities.DROP and things.isFree(thing) then
+    if thing.kind == entities.DROP and items.isAvailable(thing) then
         places[id].glints = effects.play(GLINTS, thing.x, thing.y, thing.z)
     end
 end)
@@ -131,7 +131,7 @@ data.listen(data.ENTITY, function(record)
         local distance = entities.getDistance(entity, thing)
         if distance < near then nearest, near = thing, distance end
     end
-    if nearest then wrapper.FaceToPoint(entity.id, nearest.x, entity.y, nearest.z, true, bending.TURN) end
+    if nearest then wrapper.FaceToPoint(entity.id, nearest.x, entity.y, nearest.z, true, bending.TURN_SPEED) end
 end)
 
-return things
+return items

@@ -10,7 +10,7 @@ local TREES = { larch = { bare = 2.2, wide = 2.6 }, wood = { bare = 0.8, wide = 
 local THIN = { banner = true, menhir = true, ring = true }
 local HAIR = 0.01
 
-local thicket = {}
+local obstacles = {}
 local layers = 1 << Engine.Layers.IndexOf("Default") | 1 << Engine.Layers.IndexOf("ModelNormal")
 
 local function isInTree(tree, kind, x, y, z)
@@ -21,7 +21,7 @@ local function isInTree(tree, kind, x, y, z)
 end
 
 -- Whether a place is inside something.
-function thicket.holds(x, y, z)
+function obstacles.contains(x, y, z)
     local top = y + ABOVE
     for _ = 1, MOST do
         local ray = Engine.Ray(Engine.Vector3(x, top, z), DOWN)
@@ -36,4 +36,4 @@ function thicket.holds(x, y, z)
     return false
 end
 
-return thicket
+return obstacles

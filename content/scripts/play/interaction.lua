@@ -7,7 +7,7 @@ local quest = require("play.quest")
 local riding = require("play.riding")
 local tables = require("tables")
 local target = require("play.target")
-local things = require("play.things")
+local items = require("play.items")
 local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -58,30 +58,30 @@ local HIGH, CHEST, LOW, STONE = { [entities.DROP] = 0.3, [entities.PLANT] = 0.6,
 -- Metres within which a free seat comes before somebody with whom he has spoken already.
 local BESIDE = 5
 
-local meant = {}
+local interaction = {}
 -- With whom he has spoken, by their ids.
 local heard = {}
 
 -- He has begun to speak with somebody.
-function meant.hear(entity) heard[entity.id] = true end
+function interaction.rememberTalk(entity) heard[entity.id] = true end
 
 -- Odo waits to hear of it in the valley.
-local function isNews() return place.id == place.VALLEY and quest.isNews() end
+local function isNews() return place.id == place.VALLEY and quest.hasNews() end
 
 local function ruleOf(entity)
     if helping.isNeeded(entity) then return RULES.fallen end
     -- A rider has a horse of his own.
-    if riding.hasSeat(entity) then return not riding.isOn(entities.getHero()) and RULES.seat or nil end
+    if riding.hasFreeSeat(entity) then return not riding.isRiding(entities.getHero()) and RULES.seat or nil end
     if entity.kind == entities.NPC and isNews() then return RULES.news end
     if entity.kind ~= entities.DOODAD then return KINDS[entity.kind] end
     return kites.isKite(entity) and RULES.kite or tables.row("doodad", entity.row).doodadType == PLAIN and RULES.stone or nil
 end
 
 -- Whether one can do anything with somebody, other than fight.
-function meant.isAnything(entity) return ruleOf(entity) ~= nil and things.isFree(entity) end
+function interaction.isPossible(entity) return ruleOf(entity) ~= nil and items.isAvailable(entity) end
 
 -- How many metres to the east and north of its place something is seen.
-function meant.beside(entity)
+function interaction.getOffset(entity)
     if ruleOf(entity) ~= RULES.stone then return 0, 0 end
     local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(entity.id))
     return way.X, way.Z
@@ -95,7 +95,7 @@ end
 local function isSeen(entity)
     if helping.isNeeded(entity) then return true end
     if not entity.kind then return wrapper.IsInSight(entity.x, entity.y + entity.high, entity.z) end
-    local east, north = meant.beside(entity)
+    local east, north = interaction.getOffset(entity)
     local high = (HIGH[entity.kind] or CHEST) + entities.getRideHeight(entity)
     return wrapper.IsInSight(entity.x + east, entity.y + high, entity.z + north) or
         wrapper.IsInSight(entity.x + east / 2, entity.y + LOW, entity.z + north / 2)
@@ -110,8 +110,8 @@ local function find(press, gates)
         if paths.hasShortPath(own, entity, NEAR) then found, least, deed = entity, counts, what or by.deed end
     end
     for _, entity in pairs(entities.all) do
-        if meant.isAnything(entity) then
-            local by = things.isNeedless(entity) and RULES.needless or ruleOf(entity)
+        if interaction.isPossible(entity) then
+            local by = items.isUseless(entity) and RULES.needless or ruleOf(entity)
             weigh(entity, by)
             if by.far then weigh(entity, by.far) end
         end
@@ -133,11 +133,11 @@ end
 
 -- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and no deed
 -- for what he has no need of.
-function meant.byMeeting(gates)
+function interaction.findByKey(gates)
     return find(target.isFighting() and "fight" or target.hasWon() and "after" or "usual", gates)
 end
 
 -- By a skill right after a fight: what the foe has left.
-function meant.byStriking() return (find("strike", {})) end
+function interaction.findLoot() return (find("strike", {})) end
 
-return meant
+return interaction

@@ -6,18 +6,18 @@ local PLACES = { [303] = { ahead = 3.3, radius = 2.5 }, [304] = { wide = 1.5, lo
 -- Seconds until it has landed.
 local LANDS = 2.2
 
-local blows = {}
+local attacks = {}
 -- From where it comes and in which direction, its place, and when it has landed.
 local from, ahead, place, over = nil, nil, nil, 0
 
-function blows.tell(entity, skill, foe)
+function attacks.start(entity, skill, foe)
     local distance = math.max(entities.getDistance(entity, foe), 0.01)
     from, ahead = { x = entity.x, z = entity.z }, { x = (foe.x - entity.x) / distance, z = (foe.z - entity.z) / distance }
     place, over = PLACES[skill.id], Engine.Time.ExactNow + LANDS
 end
 
 -- Whether it will meet who stands somewhere, or not so many metres beside its place.
-function blows.reach(where, beside)
+function attacks.willHit(where, beside)
     if Engine.Time.ExactNow >= over then return false end
     local x, z = where.x - from.x, where.z - from.z
     local far, aside = x * ahead.x + z * ahead.z, x * ahead.z - z * ahead.x
@@ -25,4 +25,4 @@ function blows.reach(where, beside)
     return math.abs(aside) < place.wide + beside and far > -beside and far < place.long + beside
 end
 
-return blows
+return attacks

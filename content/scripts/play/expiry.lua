@@ -1,6 +1,6 @@
 -- What lies there and will be gone in a moment blinks until then.
 local entities = require("entities")
-local plates = require("play.plates")
+local nameplates = require("play.nameplates")
 local routines = require("routines")
 local server = require("server")
 
@@ -9,7 +9,7 @@ local BLINK, PLAIN, FAINT = 0.35, 0, 8
 
 local function show(thing, isFaint)
     Kestrun.KxLuaWrapper.SetEntityMaterialEffect(thing.id, isFaint and FAINT or PLAIN, { isFaint })
-    plates.show(thing, not isFaint)
+    nameplates.setShown(thing, not isFaint)
 end
 
 server.listen("Passes", function(told)

@@ -5,7 +5,7 @@ local camera = require("play.camera")
 local events = require("events")
 local gear = require("gear")
 local outfits = require("outfits")
-local plates = require("play.plates")
+local nameplates = require("play.nameplates")
 local routines = require("routines")
 local squire = require("hollow.squire")
 local tables = require("tables")
@@ -34,7 +34,7 @@ local FLASH, ROCKS, SHAKE = 1, 24, 3
 local AT_FEET, AT_BLOWS = 0, 1
 local BLUR, NOBODYS = 2, 0
 
-local fall = {}
+local cutscene = {}
 -- Gives the player his own view back; nil while no story is told.
 local ending
 
@@ -53,7 +53,7 @@ local function enter(id, turn)
     wrapper.RoleHideState(id, true)
     wrapper.RoleMotion(id, entities.APPEARING, "stand", "")
     while not entities.all[id] do routines.wait() end
-    plates.strip(entities.all[id])
+    nameplates.remove(entities.all[id])
     wrapper.RoleRotation(id, 0, turn, 0, false, 1)
     -- It does only what the story says, and has stood there for long.
     wrapper.PauseSM(id, true)
@@ -77,7 +77,7 @@ local function show(number, step)
     local part = 0
     while part < 1 do
         part = math.min(1, (Engine.Time.RealNow - start) / shot.duration)
-        camera.film(between(from[0], to[0], part), between(from[1], to[1], part), between(from[2], to[2], part),
+        camera.showStoryFrame(between(from[0], to[0], part), between(from[1], to[1], part), between(from[2], to[2], part),
             { x = aim[0], y = aim[1], z = aim[2] })
         if step then step(part) end
         routines.wait()
@@ -123,9 +123,9 @@ local function hideAll(isHidden)
     wrapper.SetStoryMode(isHidden, true)
     -- Where the place changes he has gone already.
     if entities.getHero() then wrapper.RoleHideState(entities.heroId, isHidden) end
-    squire.hide(isHidden)
+    squire.setHidden(isHidden)
     -- The server may send what the Cairn leaves behind before its story is over.
-    plates.cover(isHidden)
+    nameplates.setCovered(isHidden)
 end
 
 -- The server knows that he goes there.
@@ -158,7 +158,7 @@ end
 
 -- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end. Gives the stones that
 -- are left.
-function fall.play(fallen, open)
+function cutscene.play(fallen, open)
     local telling, window, giveBack
     ending = function()
         ending = nil
@@ -169,7 +169,7 @@ function fall.play(fallen, open)
             giveBack()
         end
         hideAll(false)
-        camera.follow()
+        camera.followHero()
     end
     -- From the last blow on nobody moves, until those stand there who play it: then view and people change at once.
     pace(PAUSE_PACE)
@@ -201,17 +201,17 @@ function fall.play(fallen, open)
     shine(1)
     rest(stones)
     wrapper.RemoveEntity(hero)
-    fall.stop()
+    cutscene.stop()
     lookBack()
     return entities.all[stones]
 end
 
 -- Before it has fallen.
-function fall.clear() setSolid(false) end
+function cutscene.clearStones() setSolid(false) end
 
 -- At once, also where its players have gone.
-function fall.stop()
+function cutscene.stop()
     if ending then ending() end
 end
 
-return fall
+return cutscene
