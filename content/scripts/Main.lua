@@ -1,5 +1,8 @@
--- The client runs this module first. What it tells the scripts goes on to the modules that asked for it.
-local beasts = require("offline.monsters")
+-- The scripts' first module. It loads all others, runs what they do in each frame, and opens the first window of each scene.
+--
+-- Modules receive an event in the order in which they are loaded here, so the order of these lines matters. Those without a
+-- name only listen to events.
+local monsters = require("offline.monsters")
 local camera = require("play.camera")
 local controls = require("play.controls")
 local prompt = require("play.prompt")
@@ -46,33 +49,37 @@ local target = require("play.target")
 local window = require("window")
 
 local Login = require("ui.login")
-local Valley = require("ui.hud")
+local Hud = require("ui.hud")
 local loadingScreen = require("loadingScreen")
-local entering = require("ui.enterGame")
-local farewell = require("ui.quit")
+local enterGame = require("ui.enterGame")
+local quit = require("ui.quit")
 local hint = require("hint")
-local lost = require("ui.connectionLost")
+local connectionLost = require("ui.connectionLost")
 local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
--- The code of what the player waits for when the client doesn't say it.
+-- The message that the player reads while the client waits, if the client doesn't provide a text: the connection is being
+-- restored.
 local RECONNECTING = 18
 
 if not Kestrun.GlobalConstant.IS_NETWORK then require("offline.world").start() end
 
--- Each scene begins with a window. The client has to hear when that doesn't open: then it asks the player itself.
-local FIRST = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
+-- The events that open the first window of a scene.
+local OPENS_FIRST_WINDOW = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
 
+-- Called by the client for each event.
 function core.onEvent(id, ...)
-    if events.raise(id, ...) or not FIRST[id] or window.isOpen() then return end
+    local isHandled = events.raise(id, ...)
+    if isHandled or not OPENS_FIRST_WINDOW[id] or window.isOpen() then return end
+    -- Without a window the player couldn't do anything. The error lets the client show its own question.
     window.closeAll()
     error("the first window can't open", 0)
 end
 
 core.onData = data.raise
 
--- What happens in each frame, in this order. One that fails doesn't hold up the others.
+-- Runs in each frame, in this order.
 local steps = {
     routines.step,
     actions.step,
@@ -82,8 +89,9 @@ local steps = {
     task.step,
     riding.step,
     function() camera.step(task.getFoe() or target.getOpponent()) end,
+    -- Tests replace "gates.step", so it must be looked up in each frame.
     function() gates.step() end,
-    beasts.step,
+    monsters.step,
     recovery.step,
     performance.step,
     roadblock.step,
@@ -94,51 +102,59 @@ local steps = {
     prompt.step,
 }
 
+-- Called by the client in each frame. If a step fails, the others still run.
 function core.onLoop()
     for _, step in ipairs(steps) do events.tryCall(step) end
 end
 
 core.onQuit = session.finish
 
+-- Called by the client before the scripts end.
 function core.onUninit()
     session.stop()
-    -- Its slow motion would outlive it.
+    -- Otherwise the game would stay in slow motion.
     events.tryCall(cutscene.stop)
     window.clear()
 end
 
-local function enter(open)
+-- Returns a listener that closes all windows and opens the first one of a new scene.
+local function createSceneListener(openFirstWindow)
     return function()
         window.closeAll()
         settings.applyAll()
-        open()
-        -- What an update has left for later comes from now on.
+        openFirstWindow()
+        -- The update before the game only downloads what the start needs.
         Kestrun.KxLuaResource.DownloadMissingFiles()
     end
 end
 
-events.listen(events.LOGIN_WINDOW, enter(function()
+events.listen(events.LOGIN_WINDOW, createSceneListener(function()
     sounds.playMusic("theme")
     Login:open()
 end))
-events.listen(events.ROLE_WINDOW, enter(roles.open))
-events.listen(events.SCENE_OPENED, enter(function()
-    Valley:open()
-    lost.askAgain()
+events.listen(events.ROLE_WINDOW, createSceneListener(roles.open))
+events.listen(events.SCENE_OPENED, createSceneListener(function()
+    Hud:open()
+    connectionLost.askAgain()
 end))
 events.listen(events.SCENE_CHANGE, function()
     window.closeAll()
-    Valley:prepare()
+    Hud:prepare()
     loadingScreen.prepare()
 end)
 
 events.listen(events.SHOW_MESSAGE, hint.showImportant)
 events.listen(events.ERROR_CODE, function(code)
-    if not performance.handleCode(code) and not entering.hears(code) then hint.showImportant(texts.message(code)) end
+    local isHandled = performance.handleCode(code) or enterGame.hears(code)
+    if not isHandled then hint.showImportant(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
-    if isShown then waiting.show(text ~= "" and text or texts.message(RECONNECTING)) else waiting.hide() end
+    if not isShown then
+        waiting.hide()
+        return
+    end
+    waiting.show(text ~= "" and text or texts.message(RECONNECTING))
 end)
 
-events.listen(events.QUIT_WINDOW, farewell.ask)
-events.listen(events.NET_ERROR, lost.ask)
+events.listen(events.QUIT_WINDOW, quit.ask)
+events.listen(events.NET_ERROR, connectionLost.ask)

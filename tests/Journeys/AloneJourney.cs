@@ -264,7 +264,7 @@ public sealed class AloneJourney : GameJourney
         Expect("thief");
         Hands.Run("""
             for _, thief in pairs(require("entities").all) do
-                if thief.crowned then require("offline.drops").scatter(thief) end
+                if thief.signHeight then require("offline.drops").scatter(thief) end
             end
             """);
         Expect("grow");

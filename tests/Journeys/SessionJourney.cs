@@ -170,7 +170,7 @@ public sealed class SessionJourney : GameJourney
         Start();
         Hands.Run($"require('ui.{window}').opened = function() error('broken') end");
         LogIn();
-        if (window == "valley")
+        if (window == "hud")
         {
             UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
             KxLuaHelper.DoSchemeEnterGame();

@@ -1,48 +1,63 @@
--- Who guards a place is seen whole, below the bar with his life, and so is the red ground around the hero.
+-- The camera's view of a guardian, the huge monster that guards a place. The guardian must fit into the view below the
+-- bar with its health, and so must the red warnings on the ground around the hero.
+--
+-- "view" is the camera's current view, see "play.camera". Its field "fighting" is 1 during such a fight, and 0 at other
+-- times.
 local guardian = {
-    WIDER = 0.3, -- part of the way that the camera is farther away
-    BEATEN = 0.2, -- the same once more, while the hero lies before him
-    STEEPER = 9, -- degrees more that it looks down
+    EXTRA_DISTANCE = 0.3, -- part of the distance that the camera is farther away during the fight
+    EXTRA_DISTANCE_DEFEATED = 0.2, -- the same in addition while the hero lies on the ground
+    EXTRA_PITCH = 9, -- degrees that the camera looks down more steeply
 }
-local BAR = 0.11 -- part of the picture's height that the bar covers
-local HEAD = 5.8 -- metres above his feet where his head ends
-local FEET = 0.1 -- part of the picture's height above which the hero's feet stay
--- Where head and feet don't fit between, it goes back.
-local FARTHER = 0.6 -- part of the way, at most
-local STEP = 0.05 -- and from one try to the next
+local BAR_HEIGHT = 0.11 -- part of the view's height that the health bar covers
+local GUARDIAN_HEIGHT = 5.8 -- metres from the guardian's feet to the top of its head
+local BOTTOM_MARGIN = 0.1 -- part of the view's height that stays free below the hero's feet
+-- If the head and the feet don't fit between these margins, the camera moves back.
+local MAX_MOVE_BACK = 0.6 -- part of the distance
+local MOVE_BACK_STEP = 0.05 -- the same, from one attempt to the next
 
--- Between which angles it looks down from a place where the bar doesn't hide his head and the hero stays in the picture; the first is
--- the smaller one where they don't fit into it. Then how much that matters: not for whom it doesn't see, or who stands before the hero.
-local function findTilts(view, guard, x, y, z, turn)
-    local eye, east, north = Engine.Camera.Main, math.sin(turn), math.cos(turn)
-    local half, foeX, foeZ = math.tan(math.rad(eye.FieldOfView / 2)), guard.x - x, guard.z - z
-    local hero, foe = (view.x - x) * east + (view.z - z) * north, foeX * east + foeZ * north
-    if foe <= hero / 2 then return 0, 0, 0 end
-    local most = math.atan(y - guard.y - HEAD, foe) + math.atan((1 - 2 * BAR) * half)
-    local least = math.atan(y - view.y, hero) - math.atan((1 - 2 * FEET) * half)
-    local aside = math.abs(foeX * north - foeZ * east) / foe / half / eye.Aspect
-    return most, least, math.max(0, math.min(1, 2 * foe / hero - 1, 4 - 3 * aside))
+-- Returns the pitches between which a camera at a position shows both the guardian's head and the hero's feet: the
+-- largest one and the smallest one. If they don't fit into the view together, the first one is smaller than the second.
+-- The third result is how much the guardian matters, from 0 to 1. It is 0 if the guardian is outside the view or in
+-- front of the hero.
+local function findPitches(view, guard, x, y, z, yaw)
+    local eye = Engine.Camera.Main
+    local east, north = math.sin(yaw), math.cos(yaw)
+    local halfHeight = math.tan(math.rad(eye.FieldOfView / 2))
+    local guardX, guardZ = guard.x - x, guard.z - z
+    local heroDepth = (view.x - x) * east + (view.z - z) * north
+    local guardDepth = guardX * east + guardZ * north
+    if guardDepth <= heroDepth / 2 then return 0, 0, 0 end
+
+    local maxPitch = math.atan(y - guard.y - GUARDIAN_HEIGHT, guardDepth) + math.atan((1 - 2 * BAR_HEIGHT) * halfHeight)
+    local minPitch = math.atan(y - view.y, heroDepth) - math.atan((1 - 2 * BOTTOM_MARGIN) * halfHeight)
+    -- 1 at the left and right edges of the view.
+    local sideOffset = math.abs(guardX * north - guardZ * east) / guardDepth / halfHeight / eye.Aspect
+    local weight = math.max(0, math.min(1, 2 * guardDepth / heroDepth - 1, 4 - 3 * sideOffset))
+    return maxPitch, minPitch, weight
 end
 
--- By which part of the way it goes back until both fit into the picture. The camera says by "aim" and "stand" where it would be.
-function guardian.findFarther(view, guard, aim, stand)
-    local before, found = view.farther, 0
-    for farther = 0, FARTHER, STEP do
-        view.farther, found = farther, farther
-        local distance, turn, tilt = aim()
-        local x, y, z = stand(distance * view.room, turn, tilt)
-        local most, least, part = findTilts(view, guard, x, y, z, turn)
-        if part == 0 or least <= most then break end
+-- Returns by which part of the distance the camera must move back until the guardian and the hero fit into the view.
+-- The two functions say where the camera would be, see "play.camera".
+function guardian.findMoveBack(view, guard, getAim, getPosition)
+    local previous, found = view.moveBack, 0
+    for moveBack = 0, MAX_MOVE_BACK, MOVE_BACK_STEP do
+        -- "getAim" reads this field.
+        view.moveBack, found = moveBack, moveBack
+        local distance, yaw, pitch = getAim()
+        local x, y, z = getPosition(distance * view.roomScale, yaw, pitch)
+        local maxPitch, minPitch, weight = findPitches(view, guard, x, y, z, yaw)
+        if weight == 0 or minPitch <= maxPitch then break end
     end
-    view.farther = before
+    view.moveBack = previous
     return found
 end
 
--- From high above it looks up a little, to see his head: gives how much it looks down then.
-function guardian.showHead(view, guard, x, y, z, turn, tilt)
-    if view.fighting < 0.01 then return tilt end
-    local most, least, part = findTilts(view, guard, x, y, z, turn)
-    return tilt - math.max(0, tilt - math.max(most, least)) * view.fighting * part
+-- Returns the pitch for a camera at a position. From high above, this is a smaller one, so that the guardian's head is
+-- visible.
+function guardian.limitPitch(view, guard, x, y, z, yaw, pitch)
+    if view.fighting < 0.01 then return pitch end
+    local maxPitch, minPitch, weight = findPitches(view, guard, x, y, z, yaw)
+    return pitch - math.max(0, pitch - math.max(maxPitch, minPitch)) * view.fighting * weight
 end
 
 return guardian

@@ -1,70 +1,83 @@
--- Where the camera has room between trees, rocks and ground, and sees the hero past the edge of a cliff.
+-- Finds room for the camera between trees, rocks and the ground, and a view of the hero over the edge of a cliff.
+--
+-- If there is an obstacle at the camera's position, the camera moves nearer to the hero. If it would be too near, it
+-- looks down a little more steeply, or else a little from the side. If that doesn't help either, it looks from above.
 local ground = require("ground")
 local obstacles = require("camera.obstacles")
 
-local CLEARANCE = 0.5 -- metres that it keeps above the ground
+local GROUND_CLEARANCE = 0.5 -- metres that the camera stays above the ground
+local DISTANCE_STEP = 0.6 -- metres from one attempt to the next
+local MIN_GOOD_DISTANCE = 4.5 -- from nearer, only the hero's face would be visible
+local PITCH_STEP = 8 -- degrees from one attempt to the next
+local SMALL_PITCH_CHANGE = 20 -- degrees that the camera looks down more steeply before it tries the sides
+local SIDE_ANGLES = { 0, 15, -15, 30, -30 } -- degrees. On which side the camera begins depends on where it is already.
+local MAX_PITCH = 62 -- degrees
 
--- Where it would stand in a tree or a rock it comes nearer. But from too near only his face is seen: then it rather looks down a
--- little more steeply, or else a little from the side. Only where that doesn't help either it sees him from above.
-local STEP = 0.6 -- metres from one try to the next
-local CLOSE = 4.5 -- metres that are too near
-local RISE = 8 -- degrees from one try to the next
-local LITTLE = 20 -- degrees more that it looks down at most before it tries the sides
-local SIDES = { 0, 15, -15, 30, -30 } -- degrees, first to the side on which it is already
-local STEEPEST = 62 -- degrees that it looks down at most
-
--- A cliff behind him may hide him. Then it looks down past the edge.
-local CLIFF = 1.5 -- metres that the ground below it is higher than he
-local CHEST = 1 -- metres above his feet that are seen past the edge
+-- A cliff behind the hero can hide the hero. Then the camera looks down over the edge.
+local CLIFF_HEIGHT = 1.5 -- metres from the hero up to the ground below the camera
+local CHEST_HEIGHT = 1 -- metres above the hero's feet. The hero must be visible from here on.
 
 local placement = {}
 
--- How high it is at least in a place.
-function placement.getMinHeight(x, y, z) return (ground.getHeight(x, y, z) or y - CLEARANCE) + CLEARANCE end
+-- Returns the smallest height that a camera at a position can have.
+function placement.getMinHeight(x, y, z)
+    local groundHeight = ground.getHeight(x, y, z) or y - GROUND_CLEARANCE
+    return groundHeight + GROUND_CLEARANCE
+end
 
--- How many degrees it has to look down to see him past the ground between them.
-local function findEdge(view, distance, turn, tilt)
-    local back, steepest = distance * math.cos(tilt), 0
-    local x, z = math.sin(turn), math.cos(turn)
-    if (ground.getHeight(view.x - x * back, view.y, view.z - z * back) or view.y) < view.y + CLIFF then return 0 end
-    for away = 1, back do
+-- Returns how many degrees the camera must look down so that the ground between them doesn't hide the hero.
+local function findPitchOverCliff(view, distance, yaw, pitch)
+    local length, steepest = distance * math.cos(pitch), 0
+    local x, z = math.sin(yaw), math.cos(yaw)
+    local groundBelow = ground.getHeight(view.x - x * length, view.y, view.z - z * length) or view.y
+    if groundBelow < view.y + CLIFF_HEIGHT then return 0 end
+
+    for away = 1, length do
         local height = ground.getHeight(view.x - x * away, view.y, view.z - z * away) or view.y
-        steepest = math.max(steepest, math.atan(height + CLEARANCE - view.y - CHEST, away))
+        steepest = math.max(steepest, math.atan(height + GROUND_CLEARANCE - view.y - CHEST_HEIGHT, away))
     end
-    return math.min(math.deg(steepest), STEEPEST)
+    return math.min(math.deg(steepest), MAX_PITCH)
 end
 
--- Which part of the way it can be away, and no nearer than so many metres.
-local function findRoom(stand, nearest, distance, turn, tilt)
-    for away = distance, nearest, -STEP do
-        if not obstacles.contains(stand(away, turn, tilt)) then return away / distance end
+-- Returns for which part of the distance there is room. It is never less than the minimum distance.
+local function findRoom(getPosition, minDistance, distance, yaw, pitch)
+    for away = distance, minDistance, -DISTANCE_STEP do
+        if not obstacles.contains(getPosition(away, yaw, pitch)) then return away / distance end
     end
-    return nearest / distance
+    return minDistance / distance
 end
 
--- How many degrees it has to look down at least to stay far enough from him, which part of the way it can be away then, and from how
--- many degrees beside that direction it looks. The camera says by "stand" where it would be.
-function placement.findView(view, stand, nearest, distance, turn, tilt)
-    local enough = math.min(CLOSE, distance) / distance
-    local function rise(beside, more)
-        local way = turn + math.rad(beside)
-        local edge = math.rad(findEdge(view, distance, way, tilt))
-        local least = math.max(tilt, edge)
-        local most = math.min(least + math.rad(more), math.rad(STEEPEST))
-        for steep = least, math.max(least, most), math.rad(RISE) do
-            local room = findRoom(stand, nearest, distance, way, steep)
-            if room >= enough then return math.deg(steep > least and steep or edge), room, beside end
-        end
-        return nil
+-- Looks down more and more steeply from one side, until the camera has enough room. Returns the same as "findView", or
+-- nil if there isn't enough room.
+local function tryPitches(view, getPosition, minDistance, distance, yaw, pitch, sideAngle, maxChange)
+    local enoughRoom = math.min(MIN_GOOD_DISTANCE, distance) / distance
+    local sideYaw = yaw + math.rad(sideAngle)
+    local cliffPitch = math.rad(findPitchOverCliff(view, distance, sideYaw, pitch))
+    local first = math.max(pitch, cliffPitch)
+    local last = math.min(first + math.rad(maxChange), math.rad(MAX_PITCH))
+    for tried = first, math.max(first, last), math.rad(PITCH_STEP) do
+        local room = findRoom(getPosition, minDistance, distance, sideYaw, tried)
+        if room >= enoughRoom then return math.deg(tried > first and tried or cliffPitch), room, sideAngle end
     end
-    for _, side in ipairs(SIDES) do
-        local over, room, beside = rise(view.beside < 0 and -side or side, LITTLE)
-        if over then return over, room, beside end
+    return nil
+end
+
+-- Finds the best view of the hero for a camera that should have this distance, yaw and pitch. Returns three values: how
+-- many degrees the camera must look down at least, for which part of the distance there is room, and by how many
+-- degrees the camera must turn to the side. "getPosition" says where the camera would be, see "play.camera".
+function placement.findView(view, getPosition, minDistance, distance, yaw, pitch)
+    for _, angle in ipairs(SIDE_ANGLES) do
+        local sideAngle = view.obstacleYaw < 0 and -angle or angle
+        local minPitch, room, side =
+            tryPitches(view, getPosition, minDistance, distance, yaw, pitch, sideAngle, SMALL_PITCH_CHANGE)
+        if minPitch then return minPitch, room, side end
     end
-    local over, room = rise(0, STEEPEST)
-    if over then return over, room, 0 end
-    local edge = findEdge(view, distance, turn, tilt)
-    return edge, findRoom(stand, nearest, distance, turn, math.max(tilt, math.rad(edge))), 0
+
+    local minPitch, room = tryPitches(view, getPosition, minDistance, distance, yaw, pitch, 0, MAX_PITCH)
+    if minPitch then return minPitch, room, 0 end
+
+    local cliffPitch = findPitchOverCliff(view, distance, yaw, pitch)
+    return cliffPitch, findRoom(getPosition, minDistance, distance, yaw, math.max(pitch, math.rad(cliffPitch))), 0
 end
 
 return placement

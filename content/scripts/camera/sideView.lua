@@ -1,44 +1,50 @@
--- The hero hides no foe who stands right behind him: the camera looks a little from the side until one sees both.
+-- Turns the camera a little to the side if the hero hides a foe who stands right behind the hero.
 local entities = require("entities")
 local tables = require("tables")
 local target = require("play.target")
 
-local NEAR = 3.2 -- metres within which the hero can hide somebody
-local HIDDEN = 14 -- degrees between him and the view of the hero within which he does
-local BETWEEN = 26 -- degrees that then come between them
-local MOST = 40 -- degrees that it looks from the side at most
-local PACE = 35 -- degrees a second
-local AFTER = 2 -- seconds without anybody there until it goes back
+local MAX_DISTANCE = 3.2 -- metres from the hero. Foes who are farther away are never hidden.
+local HIDDEN_ANGLE = 14 -- degrees between the foe and the view of the hero. With a smaller angle the foe is hidden.
+local WANTED_ANGLE = 26 -- the same, after the camera has turned
+local MAX_TURN = 40 -- degrees from the normal direction
+local TURN_SPEED = 35 -- degrees per second
+local RETURN_DELAY = 2 -- seconds without such a foe, after which the camera turns back
 
 local sideView = {}
--- How many degrees from the side it is to look, and when somebody was there.
-local goal, met = 0, 0
+-- By how many degrees the camera should look from the side, and when there was a foe near the hero last.
+local goal, foeSeenTime = 0, 0
 
--- Who flies in circles comes out by himself, and who guards a place is seen above the hero.
+-- Returns the foe whom the hero can hide. Foes who fly in circles aren't hidden for long, and guardians are taller than
+-- the hero.
 local function findFoe(hero)
     local foe = target.get()
-    if not foe or not target.isFoe(foe) or entities.isGuardian(foe) or entities.getDistance(hero, foe) > NEAR then return nil end
-    return tables.row("monster", foe.row).circles == 0 and foe or nil
+    if not foe or not target.isFoe(foe) or entities.isGuardian(foe) then return nil end
+    if entities.getDistance(hero, foe) > MAX_DISTANCE then return nil end
+    local fliesInCircles = tables.row("monster", foe.row).circles ~= 0
+    return not fliesInCircles and foe or nil
 end
 
--- Where it sees both, on the side on which it is already, unless that leads far round.
-local function findGoal(off)
-    local side = off < goal and -BETWEEN or BETWEEN
-    return math.abs(off - side) <= MOST and off - side or off + side
+-- Returns the angle from which both are visible, for a foe at an angle beside the camera's normal direction. The camera
+-- stays on its side of the hero, unless it would have to turn too far.
+local function findGoal(foeAngle)
+    local side = foeAngle < goal and -WANTED_ANGLE or WANTED_ANGLE
+    local angle = foeAngle - side
+    return math.abs(angle) <= MAX_TURN and angle or foeAngle + side
 end
 
--- Each frame: from how many degrees beside a direction it looks, after so many in the last one.
-function sideView.step(hero, yaw, aside)
+-- Runs in each frame. Takes the camera's normal direction and by how many degrees it looks from the side. Returns the
+-- new value of the latter.
+function sideView.step(hero, yaw, sideYaw)
     local foe, now = findFoe(hero), Engine.Time.RealNow
     if foe then
-        met = now
-        local off = entities.getAngle(hero, foe, yaw)
-        if math.abs(off - goal) < HIDDEN then goal = findGoal(off) end
-    elseif now > met + AFTER then
+        foeSeenTime = now
+        local foeAngle = entities.getAngle(hero, foe, yaw)
+        if math.abs(foeAngle - goal) < HIDDEN_ANGLE then goal = findGoal(foeAngle) end
+    elseif now > foeSeenTime + RETURN_DELAY then
         goal = 0
     end
-    local most = PACE * Engine.Time.RealDelta
-    return aside + math.max(-most, math.min(goal - aside, most))
+    local maxChange = TURN_SPEED * Engine.Time.RealDelta
+    return sideYaw + math.max(-maxChange, math.min(goal - sideYaw, maxChange))
 end
 
 return sideView

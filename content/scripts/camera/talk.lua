@@ -1,89 +1,105 @@
--- How the camera sees the hero and somebody with whom he speaks: both faces, from near.
+-- The camera's view of a talk between the hero and another entity: both faces, from near.
+--
+-- "view" is the camera's current view, see "play.camera". Its field "talking" is 1 during a talk, and 0 at other times.
 local entities = require("entities")
 local riding = require("play.riding")
 local spacing = require("spacing")
 local paths = require("paths")
 
 local talk = {
-    CLOSER = 0.35, -- part of the way that it comes nearer
+    CLOSER = 0.35, -- part of the distance that the camera comes nearer
 }
-local FEET = 0.36 -- part of half the picture by which they stand below its middle, above the window with the words
-local BESIDE = 0.95 -- metres beside both that a narrow window shows, too
+local FEET_OFFSET = 0.36 -- part of half the view's height from its middle down to the feet, which are above the text window
+local SIDE_MARGIN = 0.95 -- metres beside both that are also visible in a narrow window
 
--- It turns by as few degrees as it can.
+-- Degrees by which the camera can turn. It takes the smallest good turn.
 local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120 }
--- Degrees between the hero's view and its own, from either side: people stand turned a little to their left, so both faces are seen.
-local LEAST, MOST = 86, 108
-local FREE = { 2, 3.5, 5 } -- metres before the two where no stone or tree may stand
-local SIDE = 1.1 -- metres beside that where none may, either
+-- Degrees between the line from the hero to the partner and the camera's direction. People stand turned a little to
+-- their left, so both faces are visible then.
+local MIN_ANGLE, MAX_ANGLE = 86, 108
+local FREE_DISTANCES = { 2, 3.5, 5 } -- metres in front of both at which there should be no rock or tree
+local FREE_SIDE = 1.1 -- metres to both sides of that, where there should be none either
 
-local BEFORE = 7 -- metres before one of the two within which others can hide him
-local WIDE = 0.8 -- metres beside that line within which they do
-local PATIENCE = 2 -- seconds from one turn to the next
+local HIDING_DISTANCE = 7 -- metres in front of one of the two within which another entity can hide them
+local HIDING_WIDTH = 0.8 -- metres beside that line within which another entity does
+local TURN_PAUSE = 2 -- seconds from one turn to the next
 
--- When it has turned for others last.
-local turned = 0
+-- What makes a turn better: no player hides the two, and no rock or tree does.
+local NOT_HIDDEN, FREE = 2, 1
 
--- Whether others stand before one of the two, seen in a direction.
-local function isHidden(hero, entity, yaw)
+-- When the camera turned last because another entity was in front of them.
+local lastTurnTime = 0
+
+-- Returns whether an entity is in front of another one, seen in a direction (x, z).
+local function hides(other, seen, x, z)
+    local width = riding.isRiding(other) and riding.WIDTH - HIDING_WIDTH or HIDING_WIDTH
+    local offsetX, offsetZ = seen.x - other.x, seen.z - other.z
+    local depth = offsetX * x + offsetZ * z
+    return depth > 0 and depth < HIDING_DISTANCE and math.abs(offsetX * z - offsetZ * x) < width
+end
+
+-- Returns whether another entity is in front of the hero or the partner, seen in a direction.
+local function isHidden(hero, partner, yaw)
     local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
     for _, other in pairs(entities.all) do
-        if other ~= hero and other ~= entity and spacing.BODIES[other.kind] then
-            local wide = riding.isRiding(other) and riding.WIDTH - WIDE or WIDE
-            for _, seen in ipairs({ hero, entity }) do
-                local offX, offZ = seen.x - other.x, seen.z - other.z
-                local before = offX * x + offZ * z
-                if before > 0 and before < BEFORE and math.abs(offX * z - offZ * x) < wide then return true end
-            end
-        end
+        local canHide = other ~= hero and other ~= partner and spacing.BODIES[other.kind]
+        if canHide and (hides(other, hero, x, z) or hides(other, partner, x, z)) then return true end
     end
     return false
 end
 
--- Whether it would see the place between two, from somewhere in that direction.
+-- Returns whether a camera that looks in a direction would see the point between the two without rocks and trees in
+-- front of it.
 local function isFree(middle, yaw)
     local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
-    for _, back in ipairs(FREE) do
-        for side = -SIDE, SIDE, SIDE do
-            local place = { x = middle.x - x * back + z * side, y = middle.y, z = middle.z - z * back - x * side }
-            if not paths.isWithinReach(paths.findEnd(middle, place), place, SIDE / 2) then return false end
+    for _, back in ipairs(FREE_DISTANCES) do
+        for side = -FREE_SIDE, FREE_SIDE, FREE_SIDE do
+            local position = { x = middle.x - x * back + z * side, y = middle.y, z = middle.z - z * back - x * side }
+            if not paths.isWithinReach(paths.findEnd(middle, position), position, FREE_SIDE / 2) then return false end
         end
     end
     return true
 end
 
--- By how many degrees it turns from where it looks now to see both. Friends who hide them are worse than trees, which fade.
-function talk.findTurn(yaw, hero, entity)
-    local middle = entities.getPointBefore(hero, entity, entities.getDistance(hero, entity) / 2)
-    local best, most = nil, -1
+-- Returns by how many degrees the camera must turn from its current direction to show both. It is worse if players hide
+-- them than if trees do, because trees fade.
+function talk.findTurn(yaw, hero, partner)
+    local middle = entities.getPointBefore(hero, partner, entities.getDistance(hero, partner) / 2)
+    local bestTurn, bestScore = nil, -1
     for _, turn in ipairs(TURNS) do
-        local between = entities.getAngle(hero, entity, yaw + turn) % 180
-        if between > LEAST and between < MOST then
-            local worth = (isHidden(hero, entity, yaw + turn) and 0 or 2) + (isFree(middle, yaw + turn) and 1 or 0)
-            if worth > most then best, most = turn, worth end
-            if most == 3 then break end
+        local angle = entities.getAngle(hero, partner, yaw + turn) % 180
+        if angle > MIN_ANGLE and angle < MAX_ANGLE then
+            local score = isHidden(hero, partner, yaw + turn) and 0 or NOT_HIDDEN
+            if isFree(middle, yaw + turn) then score = score + FREE end
+            if score > bestScore then bestTurn, bestScore = turn, score end
+            if bestScore == NOT_HIDDEN + FREE then break end
         end
     end
-    return best
+    return bestTurn
 end
 
--- Each frame, with the turn that it has: somebody may have come to stand before them.
-function talk.keepTurn(yaw, hero, entity, turn)
+-- Runs in each frame of a talk. Takes the current turn and returns the new one. It changes if another entity has come
+-- to stand in front.
+function talk.updateTurn(yaw, hero, partner, turn)
     local now = Engine.Time.RealNow
-    if now < turned + PATIENCE or not isHidden(hero, entity, yaw + turn) then return turn end
-    turned = now
-    return talk.findTurn(yaw, hero, entity)
+    if now < lastTurnTime + TURN_PAUSE or not isHidden(hero, partner, yaw + turn) then return turn end
+    lastTurnTime = now
+    return talk.findTurn(yaw, hero, partner)
 end
 
--- How many metres above their feet it looks from so far away.
-function talk.findHeight(distance) return FEET * math.tan(math.rad(Engine.Camera.Main.FieldOfView / 2)) * distance end
+-- Returns the height above the feet of both at which the camera looks, for a distance from them.
+function talk.getAimHeight(distance)
+    return FEET_OFFSET * math.tan(math.rad(Engine.Camera.Main.FieldOfView / 2)) * distance
+end
 
--- From how far away both are seen.
-function talk.findDistance(view, partner, turn)
-    if view.meeting < 0.01 then return 0 end
+-- Returns the distance from which both are visible.
+function talk.getDistance(view, partner, yaw)
+    if view.talking < 0.01 then return 0 end
     local eye, x, z = Engine.Camera.Main, partner.x - view.x, partner.z - view.z
-    local across, along = x * math.cos(turn) - z * math.sin(turn), x * math.sin(turn) + z * math.cos(turn)
-    return (math.abs(across) / 2 + BESIDE) / (math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect) + math.abs(along) / 2
+    local across = x * math.cos(yaw) - z * math.sin(yaw)
+    local along = x * math.sin(yaw) + z * math.cos(yaw)
+    local halfWidth = math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect
+    return (math.abs(across) / 2 + SIDE_MARGIN) / halfWidth + math.abs(along) / 2
 end
 
 return talk

@@ -1,5 +1,5 @@
--- What the squire says of the Old Cairn to whom it would beat: that it is too strong for a beginner, and after a defeat what helps.
--- Who has beaten it for the first time hears where he can go from there. All of that she also says when she is asked.
+-- The squire's advice about the Old Cairn: a warning for beginners, help after a defeat, and what to do after the first
+-- victory. She also gives it when the player presses E.
 local bars = require("hollow.bars")
 local entities = require("entities")
 local loadingScreen = require("loadingScreen")
@@ -13,48 +13,49 @@ local squire = require("hollow.squire")
 local tables = require("tables")
 local texts = require("texts")
 
--- The level from which a hero is its match, if he leaves half of its red lights in time.
-local MATCH = tables.parameter("guardianMatch")
--- Seconds until she warns him. The place's name has come by then. Otherwise it would wait until he has read her words, and so would
--- the lesson that tells how to roll, for which the Cairn doesn't wait.
-local LATER = 1.2
+-- The level that a hero needs to beat the Old Cairn, if the player avoids half of its attacks.
+local CAIRN_LEVEL = tables.parameter("guardianMatch")
+-- Seconds until the advice, so that the name of the place comes first. Otherwise the name would wait until the player
+-- has read the advice, and so would the lesson about rolling, which is needed immediately.
+local DELAY = 1.2
 
 local advice = {}
--- Whether the Old Cairn has fallen since he came.
-local hasFallen = false
+-- Whether the hero has beaten the Old Cairn during this visit.
+local hasWon = false
 
-local function say(text) hint.showImportant(texts.said:format(texts.squire, text:format(MATCH))) end
+local function say(text) hint.showImportant(texts.said:format(texts.squire, text:format(CAIRN_LEVEL))) end
 
-local function isBeginner() return entities.getHero().level < MATCH end
+local function isBeginner() return entities.getHero().level < CAIRN_LEVEL end
 
--- Within a routine: once the player sees where he is.
+-- A routine that warns a beginner as soon as the player sees the hollow.
 function advice.giveOnArrival()
-    hasFallen = false
+    hasWon = false
     loadingScreen.waitForScene()
-    routines.wait(LATER)
+    routines.wait(DELAY)
     if entities.getHero() and isBeginner() then say(texts.cairnWarning) end
 end
 
--- Within a routine: once the letters have come that tell of the victory.
+-- A routine for the time after a victory. Heroes who already have a trophy need no advice.
 function advice.giveAfterVictory()
-    hasFallen = true
+    hasWon = true
     if outfits.hasTrophy() then return end
-    routines.wait(LATER)
+    routines.wait(DELAY)
     if entities.getHero() then say(texts.cairnBeaten) end
 end
 
 function advice.giveAfterDefeat() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
 
-local function answer()
-    if hasFallen then return quest.isOver() and texts.cairnRests or texts.cairnBeaten end
+local function findAnswer()
+    if hasWon then return quest.isOver() and texts.cairnRests or texts.cairnBeaten end
     return isBeginner() and texts.cairnWarning or texts.cairnDodge
 end
 
--- By E, which would mean the way out if it were open and in the picture: he hears her, if she is there, and reads where it is. False
--- in other places.
+-- Gives advice because the player has pressed E, and tells where the exit is or why it is closed. Returns false in
+-- other places.
 function advice.tryGive()
     if place.id ~= place.HOLLOW then return false end
-    if squire.turnToHero() then say(answer()) end
+    local isListening = squire.turnToHero()
+    if isListening then say(findAnswer()) end
     reasons.show(bars.areClosed() and texts.barred or texts.wayOut)
     return true
 end

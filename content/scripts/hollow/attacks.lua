@@ -1,28 +1,33 @@
--- Where the Old Cairn's next blow lands, as red light on the ground tells it ahead. The squire goes by it, too.
+-- The area that the Old Cairn's current attack will hit. Red light on the ground shows it to the player, and the squire
+-- uses this module to avoid it.
 local entities = require("entities")
 
--- By the skills: a round place is so many metres "ahead", with a "radius"; a lane leads straight ahead.
-local PLACES = { [303] = { ahead = 3.3, radius = 2.5 }, [304] = { wide = 1.5, long = 11.5 }, [305] = { ahead = 0, radius = 5.2 } }
--- Seconds until it has landed.
-local LANDS = 2.2
+-- The area of each skill in metres. A circle has a "radius", and its middle is some metres "ahead" of the Cairn. A lane
+-- has a "length" and "halfWidth", and begins at the Cairn.
+local AREAS = { [303] = { ahead = 3.3, radius = 2.5 }, [304] = { halfWidth = 1.5, length = 11.5 }, [305] = { ahead = 0, radius = 5.2 } }
+-- Seconds from the beginning of an attack until it has hit.
+local DURATION = 2.2
 
 local attacks = {}
--- From where it comes and in which direction, its place, and when it has landed.
-local from, ahead, place, over = nil, nil, nil, 0
+-- The current attack: where the Cairn stands, its direction, the area, and the end.
+local origin, direction, area, endTime = nil, nil, nil, 0
 
-function attacks.start(entity, skill, foe)
-    local distance = math.max(entities.getDistance(entity, foe), 0.01)
-    from, ahead = { x = entity.x, z = entity.z }, { x = (foe.x - entity.x) / distance, z = (foe.z - entity.z) / distance }
-    place, over = PLACES[skill.id], Engine.Time.ExactNow + LANDS
+-- Must be called when the Cairn begins to attack a foe.
+function attacks.start(cairn, skill, foe)
+    local distance = math.max(entities.getDistance(cairn, foe), 0.01)
+    origin = { x = cairn.x, z = cairn.z }
+    direction = { x = (foe.x - cairn.x) / distance, z = (foe.z - cairn.z) / distance }
+    area, endTime = AREAS[skill.id], Engine.Time.ExactNow + DURATION
 end
 
--- Whether it will meet who stands somewhere, or not so many metres beside its place.
-function attacks.willHit(where, beside)
-    if Engine.Time.ExactNow >= over then return false end
-    local x, z = where.x - from.x, where.z - from.z
-    local far, aside = x * ahead.x + z * ahead.z, x * ahead.z - z * ahead.x
-    if place.radius then return math.sqrt((far - place.ahead) ^ 2 + aside ^ 2) < place.radius + beside end
-    return math.abs(aside) < place.wide + beside and far > -beside and far < place.long + beside
+-- Returns whether the current attack will hit a position, or come nearer to it than the margin in metres.
+function attacks.willHit(position, margin)
+    if Engine.Time.ExactNow >= endTime then return false end
+    local x, z = position.x - origin.x, position.z - origin.z
+    local ahead = x * direction.x + z * direction.z
+    local aside = x * direction.z - z * direction.x
+    if area.radius then return math.sqrt((ahead - area.ahead) ^ 2 + aside ^ 2) < area.radius + margin end
+    return math.abs(aside) < area.halfWidth + margin and ahead > -margin and ahead < area.length + margin
 end
 
 return attacks

@@ -1,25 +1,27 @@
--- The bars that close both rings of the hollow while the hero fights there. Nobody gets past them.
+-- The bars that close both gates of the hollow during the fight.
 local entities = require("entities")
 local events = require("events")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Their keys in the file of the place: in the northern ring, and in the southern one.
+-- The keys of the bars in the file of the place, for the northern gate and the southern one.
 local KEYS = { "61", "62" }
-local SINKS, SINKING = "disappear", 1.6
+-- The motion with which the bars sink into the ground, and its duration in seconds.
+local SINK_MOTION, SINK_DURATION = "disappear", 1.6
+-- Seconds in which the bars' shadows on the floor appear or disappear.
+local SHADOW_DURATION = 0.4
 
--- Seconds in which their shades come and go.
-local SHADING = 0.4
 local bars = {}
-local standing = {}
+-- The entity IDs of the bars while they are closed.
+local closedIds = {}
 
--- On the floor.
-local function shade(from, to)
+-- Fades the shadows on the floor from one strength to another. 0 is invisible, and 1 is normal.
+local function fadeShadows(from, to)
     local floor = Engine.SceneObject.Find("map/hollow/floor"):GetComponent(Engine.MeshRenderer).SharedMaterial
     local start, part = Engine.Time.RealNow, 0
     routines.start(function()
         while part < 1 and not IsNull(floor) do
-            part = math.min(1, (Engine.Time.RealNow - start) / SHADING)
+            part = math.min(1, (Engine.Time.RealNow - start) / SHADOW_DURATION)
             floor:Set("_Bars", from + (to - from) * part)
             routines.wait()
         end
@@ -27,24 +29,25 @@ local function shade(from, to)
 end
 
 function bars.close()
-    for at, key in ipairs(KEYS) do standing[at] = wrapper.CreateEntity(entities.DOODAD, key) end
-    shade(0, 1)
+    for index, key in ipairs(KEYS) do closedIds[index] = wrapper.CreateEntity(entities.DOODAD, key) end
+    fadeShadows(0, 1)
 end
 
-function bars.areClosed() return #standing > 0 end
+function bars.areClosed() return #closedIds > 0 end
 
--- Whoever left in the middle of a fight finds none when he comes back, but their shade is still there.
+-- Opens the bars if they are closed. In any case this removes the shadows: they can still be there if the hero has left
+-- during a fight.
 function bars.open()
-    local gone = standing
-    standing = {}
-    shade(#gone > 0 and 1 or 0, 0)
-    for _, id in ipairs(gone) do wrapper.PlayMotion(id, SINKS, "") end
+    local opened = closedIds
+    closedIds = {}
+    fadeShadows(#opened > 0 and 1 or 0, 0)
+    for _, id in ipairs(opened) do wrapper.PlayMotion(id, SINK_MOTION, "") end
     routines.start(function()
-        routines.wait(SINKING)
-        for _, id in ipairs(gone) do wrapper.RemoveEntity(id) end
+        routines.wait(SINK_DURATION)
+        for _, id in ipairs(opened) do wrapper.RemoveEntity(id) end
     end)
 end
 
-events.listen(events.SCENE_CHANGE, function() standing = {} end)
+events.listen(events.SCENE_CHANGE, function() closedIds = {} end)
 
 return bars

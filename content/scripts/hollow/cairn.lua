@@ -1,4 +1,5 @@
--- The Old Cairn itself: a heap of stones that gets up, and strikes with three blows that it tells ahead.
+-- The Old Cairn, the guardian of the hollow: a heap of stones that gets up when the hero comes near. It has three
+-- attacks, and red light on the ground warns of each one.
 local entities = require("entities")
 local attacks = require("hollow.attacks")
 local events = require("events")
@@ -9,80 +10,84 @@ local skills = require("skills")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Its key in the file of the place.
+-- The Cairn's key in the file of the place.
 local KEY = "1"
-local LIES, RISES = "lie", "appear"
--- Seconds that getting up takes, that a blow does, and that it rests after one: less, when it has lost half its life.
-local RISING, BLOW, PAUSE, SHORT_PAUSE = 1.8, 2.7, 1.4, 0.7
--- Part of a blow's reach from which it strikes.
-local NEAR = 0.85
--- The ground trembles when it gets up.
-local TREMBLING, ROCKS = 3, 24
+local LIE_MOTION, GET_UP_MOTION = "lie", "appear"
+-- Seconds.
+local GET_UP_DURATION = 1.8
+local ATTACK_DURATION = 2.7
+-- Seconds between two attacks. The pause is shorter if the Cairn has lost half of its health.
+local PAUSE, SHORT_PAUSE = 1.4, 0.7
+-- The part of a skill's range from which the Cairn uses it.
+local RANGE_PART = 0.85
+-- The kind of camera shake when the Cairn gets up, and the row of the effect.
+local SHAKE, STONES_EFFECT = 3, 24
 
-local cairn, guard = {}, place.guardianState
--- When it does something again, and when each blow has rested, by its skill.
-local rested, ready = 0, {}
+local cairn, state = {}, place.guardianState
+-- When the Cairn can attack again, and when the cooldown of each skill ends.
+local nextAttackTime, cooldownEnds = 0, {}
 
 local function now() return Engine.Time.ExactNow end
 
--- It lies at its place, with all its life. Within a routine.
+-- A routine that places the Cairn on the ground with all its health.
 function cairn.reset()
     cairn.endFight()
-    if guard.id then wrapper.RemoveEntity(guard.id) end
-    guard.id = wrapper.CreateEntity(entities.MONSTER, KEY)
-    wrapper.RoleMotion(guard.id, entities.APPEARING, LIES, "")
+    if state.id then wrapper.RemoveEntity(state.id) end
+    state.id = wrapper.CreateEntity(entities.MONSTER, KEY)
+    wrapper.RoleMotion(state.id, entities.APPEARING, LIE_MOTION, "")
     while not place.findGuardian() do routines.wait() end
-    -- It would stand up by itself.
-    wrapper.PauseSM(guard.id, true)
+    -- Without this, it would get up by itself.
+    wrapper.PauseSM(state.id, true)
 end
 
--- Somebody has struck it where it lies.
+-- Returns whether somebody has hit the Cairn.
 function cairn.isHurt()
-    local own = place.findGuardian()
-    return own ~= nil and own.hp ~= nil and own.hp < own.hpMax
+    local entity = place.findGuardian()
+    return entity ~= nil and entity.hp ~= nil and entity.hp < entity.hpMax
 end
 
--- Within a routine.
+-- A routine that lets the Cairn get up and begin the fight.
 function cairn.getUp(foe)
-    local id = guard.id
-    guard.isUp = true
+    local id = state.id
+    state.isUp = true
     wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
-    wrapper.PlayMotion(id, RISES, "")
-    wrapper.AddEffectToEntity(id, ROCKS, 0)
-    events.raise(events.SHAKE, TREMBLING)
-    routines.wait(RISING)
+    wrapper.PlayMotion(id, GET_UP_MOTION, "")
+    wrapper.AddEffectToEntity(id, STONES_EFFECT, 0)
+    events.raise(events.SHAKE, SHAKE)
+    routines.wait(GET_UP_DURATION)
     wrapper.PauseSM(id, false)
     wrapper.RoleFightState(id, true)
-    guard.fights, ready, rested = true, {}, now() + SHORT_PAUSE
+    state.fights, cooldownEnds, nextAttackTime = true, {}, now() + SHORT_PAUSE
 end
 
--- The one that rests longest is the mightiest.
-local function choose(distance)
+-- Returns the best skill for a distance, or nil if there is none. The skill with the longest cooldown is the strongest
+-- one.
+local function chooseSkill(distance)
     local best
-    local known = tables.row("monster", place.findGuardian().row).skillIds
-    for at = 0, #known - 1 do
-        local blow = skills.get(known[at])
-        local isFit = distance < blow.reach * NEAR and now() >= (ready[blow] or 0)
-        if isFit and (not best or blow.rests > best.rests) then best = blow end
+    local ids = tables.row("monster", place.findGuardian().row).skillIds
+    for index = 0, #ids - 1 do
+        local skill = skills.get(ids[index])
+        local canUse = distance < skill.reach * RANGE_PART and now() >= (cooldownEnds[skill] or 0)
+        if canUse and (not best or skill.rests > best.rests) then best = skill end
     end
     return best
 end
 
--- Each frame of the fight.
+-- Runs in each frame of the fight.
 function cairn.step(foe)
-    local own = place.findGuardian()
-    if not own or own.isDead or now() < rested then return end
-    local blow = choose(entities.getDistance(own, foe))
-    if not blow then
-        ai.walkTo(own, foe)
+    local entity = place.findGuardian()
+    if not entity or entity.isDead or now() < nextAttackTime then return end
+    local skill = chooseSkill(entities.getDistance(entity, foe))
+    if not skill then
+        ai.walkTo(entity, foe)
         return
     end
-    ready[blow] = ai.attack(own, blow, foe)
-    attacks.start(own, blow, foe)
-    rested = now() + BLOW + (own.hp * 2 > own.hpMax and PAUSE or SHORT_PAUSE)
+    cooldownEnds[skill] = ai.attack(entity, skill, foe)
+    attacks.start(entity, skill, foe)
+    local isStrong = entity.hp * 2 > entity.hpMax
+    nextAttackTime = now() + ATTACK_DURATION + (isStrong and PAUSE or SHORT_PAUSE)
 end
 
--- It rests, and the fight is over.
-function cairn.endFight() guard.isUp, guard.fights = false, false end
+function cairn.endFight() state.isUp, state.fights = false, false end
 
 return cairn

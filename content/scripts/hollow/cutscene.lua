@@ -1,4 +1,5 @@
--- How the Old Cairn falls apart: a short story in slow motion, played by copies of it and the hero while all others are hidden.
+-- The cutscene after the victory: the Old Cairn falls apart in slow motion. Copies of the Cairn and of the hero play
+-- it, and all other entities are hidden meanwhile. The player can skip it.
 local Story = require("ui.story")
 local entities = require("entities")
 local camera = require("play.camera")
@@ -11,207 +12,228 @@ local squire = require("hollow.squire")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
--- The place's story says whose it is, and from where one looks on: at the hero's blow, while time stands still as it lands, at the
--- fall, and at the open ring.
+-- The table with the camera positions and the duration of each shot, and the indices of the shots: the hero hits the
+-- Cairn, the time almost stops, the Cairn falls apart, and the gate opens.
 local STORY = "story/1"
-local BLOW, PAUSE, FALL, WAY_OUT = 0, 1, 2, 3
--- Where the hero stands, and how the two are turned.
-local HERO = { x = 0.4, y = 0, z = -4.9 }
--- From the fall on, out of reach of the stones: he has leapt back while the view changed.
-local ASIDE = { x = 0.8, y = 0, z = -2.4 }
--- Where he stands afterwards, wherever he fought: what it has left behind lies before him, with his lantern between,
--- which doesn't hide it.
-local AFTER = { x = -4.6, y = 0, z = 0.6 }
--- Where its stones lie in the end, they are in the way.
-local FALLEN = "map/fallen"
-local TO_HERO, TO_CAIRN = 0, 180
--- His light, from there.
-local LIGHT = { x = -0.5, y = 1.5, z = -0.9 }
-local BLOW_PACE, PAUSE_PACE, FALL_PACE = 0.5, 0.03, 0.42
--- The evening's light before and after; its rows of the table "effect" for the blow and the stones.
-local DUSK, GLORY = { 0.922, 0.561, 0.22 }, { 1.2, 0.82, 0.42 }
-local FLASH, ROCKS, SHAKE = 1, 24, 3
-local AT_FEET, AT_BLOWS = 0, 1
-local BLUR, NOBODYS = 2, 0
+local HIT_SHOT, PAUSE_SHOT, FALL_SHOT, EXIT_SHOT = 0, 1, 2, 3
+-- How fast the time passes in the first three shots.
+local HIT_SPEED, PAUSE_SPEED, FALL_SPEED = 0.5, 0.03, 0.42
+
+-- Where the hero's copy stands at first, and from the fall on, when the stones would hit it otherwise.
+local HERO_POSITION, SAFE_POSITION = { x = 0.4, y = 0, z = -4.9 }, { x = 0.8, y = 0, z = -2.4 }
+-- Where the hero stands after the cutscene: behind the loot, so that the lantern doesn't hide it.
+local END_POSITION = { x = -4.6, y = 0, z = 0.6 }
+-- The directions of the copies in degrees.
+local CAIRN_YAW, HERO_YAW = 0, 180
+-- The scene object that blocks the way where the fallen stones lie.
+local STONES_OBSTACLE = "map/fallen"
+
+-- The hero's light, and its position relative to the copy.
+local HERO_LIGHT, LIGHT_OFFSET = "hero_point_light", { x = -0.5, y = 1.5, z = -0.9 }
+-- The colours of the sunlight before and after the fall.
+local SUNSET_COLOR, BRIGHT_COLOR = { 0.922, 0.561, 0.22 }, { 1.2, 0.82, 0.42 }
+
+-- Rows of the table "effect", and where they play.
+local FLASH_EFFECT, STONES_EFFECT = 1, 24
+local AT_FEET, AT_HIT = 0, 1
+-- The kind of camera shake, the number of the blur effect, and the camp of entities that nobody can fight.
+local SHAKE, BLUR, NEUTRAL_CAMP = 3, 2, 0
 
 local cutscene = {}
--- Gives the player his own view back; nil while no story is told.
-local ending
+-- Ends the cutscene and restores the normal view. Nil if no cutscene is running.
+local finish
 
-local function between(a, b, part) return a + (b - a) * part end
+local function interpolate(a, b, part) return a + (b - a) * part end
 
-local function shine(part)
+-- Changes the sunlight: 0 is the colour of the sunset, and 1 the bright one.
+local function setSunlight(part)
     local sun = Engine.SceneObject.Find("sun"):GetComponent(Engine.Light)
-    sun.Color = Engine.Color(between(DUSK[1], GLORY[1], part), between(DUSK[2], GLORY[2], part), between(DUSK[3], GLORY[3], part), 1)
+    sun.Color = Engine.Color(
+        interpolate(SUNSET_COLOR[1], BRIGHT_COLOR[1], part),
+        interpolate(SUNSET_COLOR[2], BRIGHT_COLOR[2], part),
+        interpolate(SUNSET_COLOR[3], BRIGHT_COLOR[3], part),
+        1)
 end
 
--- Also where the scene has gone already.
-local function pace(speed) Engine.Time.Scale = speed end
+local function setTimeSpeed(speed) Engine.Time.Scale = speed end
 
--- Whoever plays somebody stands there, turned by so many degrees, and is hidden until the story begins. Within a routine.
-local function enter(id, turn)
+-- Prepares a copy: waits until it exists, turns it, and hides it until the cutscene begins.
+local function prepareCopy(id, yaw)
     wrapper.RoleHideState(id, true)
     wrapper.RoleMotion(id, entities.APPEARING, "stand", "")
     while not entities.all[id] do routines.wait() end
     nameplates.remove(entities.all[id])
-    wrapper.RoleRotation(id, 0, turn, 0, false, 1)
-    -- It does only what the story says, and has stood there for long.
+    wrapper.RoleRotation(id, 0, yaw, 0, false, 1)
+    -- From now on, it only moves when the cutscene says so.
     wrapper.PauseSM(id, true)
     wrapper.PlayMotion(id, "stand", "")
 end
 
--- A copy of the hero has only his clothes and weapon. He keeps what he bears on his back.
-local function dress(id)
+-- The client's copy of the hero has only clothes and weapons. This adds what the hero wears on its back.
+local function dressCopy(id)
     local copy = Kestrun.SceneHelper.GetEntityData(id)
-    local worn = outfits.toList(copy.coreData.magicalList)
-    worn[#worn + 1] = gear.findItem(gear.BACK)
-    copy.magicalList = worn
+    local items = outfits.toList(copy.coreData.magicalList)
+    items[#items + 1] = gear.findItem(gear.BACK)
+    copy.magicalList = items
 end
 
-local function story() return tables.row(STORY, "1") end
+local function getStory() return tables.row(STORY, "1") end
 
--- Within the story: shows a part of it. Step hears how much of it has passed.
-local function show(number, step)
-    local start, shot = Engine.Time.RealNow, story().typeBlocks[number]
-    local from, to, aim = shot.pos[0], shot.pos[1], shot.targetPos
+-- Shows a shot until its end. "onFrame" is called in each frame with the part of the shot that has passed.
+local function showShot(number, onFrame)
+    local start, shot = Engine.Time.RealNow, getStory().typeBlocks[number]
+    local from, to = shot.pos[0], shot.pos[1]
+    local aim = { x = shot.targetPos[0], y = shot.targetPos[1], z = shot.targetPos[2] }
     local part = 0
     while part < 1 do
         part = math.min(1, (Engine.Time.RealNow - start) / shot.duration)
-        camera.showStoryFrame(between(from[0], to[0], part), between(from[1], to[1], part), between(from[2], to[2], part),
-            { x = aim[0], y = aim[1], z = aim[2] })
-        if step then step(part) end
+        local x, y, z = interpolate(from[0], to[0], part), interpolate(from[1], to[1], part), interpolate(from[2], to[2], part)
+        camera.showStoryFrame(x, y, z, aim)
+        if onFrame then onFrame(part) end
         routines.wait()
     end
 end
 
-local function putLight(place)
-    local light = Engine.SceneObject.Find("hero_point_light").Transform
-    light.Position = Engine.Vector3(place.x + LIGHT.x, place.y + LIGHT.y, place.z + LIGHT.z)
+local function placeLight(position)
+    local light = Engine.SceneObject.Find(HERO_LIGHT).Transform
+    light.Position = Engine.Vector3(position.x + LIGHT_OFFSET.x, position.y + LIGHT_OFFSET.y, position.z + LIGHT_OFFSET.z)
 end
 
--- Moves the hero's light to whoever plays him, and gives a function that brings it back.
-local function borrowLight()
-    local light = Engine.SceneObject.Find("hero_point_light").Transform
-    local place = light.LocalPosition
-    putLight(HERO)
+-- Moves the hero's light to the copy. Returns a function that moves it back.
+local function moveLightToCopy()
+    local light = Engine.SceneObject.Find(HERO_LIGHT).Transform
+    local oldPosition = light.LocalPosition
+    placeLight(HERO_POSITION)
     return function()
-        if not IsNull(light) then light.LocalPosition = place end
+        if not IsNull(light) then light.LocalPosition = oldPosition end
     end
 end
 
-local function tell(stones, hero, open)
-    pace(BLOW_PACE)
-    wrapper.PlayMotion(hero, "attack", "")
-    show(BLOW)
-    pace(PAUSE_PACE)
-    wrapper.AddEffectToEntity(stones, FLASH, AT_BLOWS)
-    wrapper.SetScreenEffect(BLUR, story().typeBlocks[PAUSE].duration, 0.4, 1.8)
-    show(PAUSE)
-    wrapper.RolePosition(hero, ASIDE.x, ASIDE.y, ASIDE.z)
-    putLight(ASIDE)
-    pace(FALL_PACE)
-    wrapper.PlayMotion(stones, "die", "")
-    wrapper.AddEffectToEntity(stones, ROCKS, AT_FEET)
+-- Plays the shots with the copies of the Cairn and of the hero. "openExit" is called before the last one.
+local function playShots(cairnId, heroId, openExit)
+    setTimeSpeed(HIT_SPEED)
+    wrapper.PlayMotion(heroId, "attack", "")
+    showShot(HIT_SHOT)
+
+    setTimeSpeed(PAUSE_SPEED)
+    wrapper.AddEffectToEntity(cairnId, FLASH_EFFECT, AT_HIT)
+    local blurDistance, blurStrength = 0.4, 1.8
+    wrapper.SetScreenEffect(BLUR, getStory().typeBlocks[PAUSE_SHOT].duration, blurDistance, blurStrength)
+    showShot(PAUSE_SHOT)
+
+    wrapper.RolePosition(heroId, SAFE_POSITION.x, SAFE_POSITION.y, SAFE_POSITION.z)
+    placeLight(SAFE_POSITION)
+    setTimeSpeed(FALL_SPEED)
+    wrapper.PlayMotion(cairnId, "die", "")
+    wrapper.AddEffectToEntity(cairnId, STONES_EFFECT, AT_FEET)
     events.raise(events.SHAKE, SHAKE)
-    show(FALL, shine)
-    pace(1)
-    open()
-    show(WAY_OUT)
+    showShot(FALL_SHOT, setSunlight)
+
+    setTimeSpeed(1)
+    openExit()
+    showShot(EXIT_SHOT)
 end
 
-local function hideAll(isHidden)
+-- Hides all entities that were there before the cutscene, or shows them again.
+local function setOthersHidden(isHidden)
     wrapper.SetStoryMode(isHidden, true)
-    -- Where the place changes he has gone already.
+    -- If the scene is changing, there is no hero any more.
     if entities.getHero() then wrapper.RoleHideState(entities.heroId, isHidden) end
     squire.setHidden(isHidden)
-    -- The server may send what the Cairn leaves behind before its story is over.
+    -- The server may already send the loot, whose names must be hidden, too.
     nameplates.setCovered(isHidden)
 end
 
--- The server knows that he goes there.
-local function stepBack()
-    local own = entities.getHero()
-    if own and not entities.isDefeated(own) then wrapper.RolePosition(own.id, AFTER.x, AFTER.y, AFTER.z) end
+local function moveHeroToEnd()
+    local hero = entities.getHero()
+    if not hero or entities.isDefeated(hero) then return end
+    wrapper.RolePosition(hero.id, END_POSITION.x, END_POSITION.y, END_POSITION.z)
 end
 
--- He sees what is left of it, and the way out behind. Within a routine.
-local function lookBack()
-    local own = entities.getHero()
-    if not own or entities.isDefeated(own) then return end
-    -- A blow may have thrown him meanwhile.
-    stepBack()
+-- Turns the hero and the camera to the loot and the exit.
+local function showLoot()
+    local hero = entities.getHero()
+    if not hero or entities.isDefeated(hero) then return end
+    -- A hit from before the cutscene may have moved the hero.
+    moveHeroToEnd()
     camera.lookAhead()
-    -- From where he goes he is turned once more.
+    -- The client turns a moved hero once more in this frame.
     routines.wait()
-    if entities.getHero() == own then camera.lookAhead() end
+    if entities.getHero() == hero then camera.lookAhead() end
 end
 
-local function setSolid(isSolid) Engine.SceneObject.Find(FALLEN):SetActive(isSolid) end
+-- Sets whether the fallen stones block the way.
+local function setStonesSolid(isSolid) Engine.SceneObject.Find(STONES_OBSTACLE):SetActive(isSolid) end
 
--- Its stones stay as they lie, and are nobody's foe any more. Whoever stands there is pushed aside.
-local function rest(stones)
-    setSolid(true)
-    wrapper.PlayMotion(stones, "lie", "")
-    wrapper.OnSetEntityCampId(stones, NOBODYS)
-    if entities.all[stones] then entities.all[stones].isDead = true end
+-- Leaves the copy of the Cairn on the ground as a heap of stones that nobody can fight.
+local function leaveStones(cairnId)
+    setStonesSolid(true)
+    wrapper.PlayMotion(cairnId, "lie", "")
+    wrapper.OnSetEntityCampId(cairnId, NEUTRAL_CAMP)
+    if entities.all[cairnId] then entities.all[cairnId].isDead = true end
 end
 
--- Within a routine, which goes on when the world does. What it opens is the way out, at the story's end. Gives the stones that
--- are left.
-function cutscene.play(fallen, open)
-    local telling, window, giveBack
-    ending = function()
-        ending = nil
-        pace(1)
-        if telling then
-            routines.stop(telling)
+-- Plays the cutscene, and waits for its end. Must be called in a routine. "guardianId" is the ID of the defeated Cairn,
+-- which is removed. "openExit" is called once, also if the player skips the cutscene. Returns the entity of the stones
+-- that are left.
+function cutscene.play(guardianId, openExit)
+    local shotsRoutine, window, moveLightBack
+    finish = function()
+        finish = nil
+        setTimeSpeed(1)
+        if shotsRoutine then
+            routines.stop(shotsRoutine)
             window:close()
-            giveBack()
+            moveLightBack()
         end
-        hideAll(false)
+        setOthersHidden(false)
         camera.followHero()
     end
-    -- From the last blow on nobody moves, until those stand there who play it: then view and people change at once.
-    pace(PAUSE_PACE)
-    wrapper.SetStoryMode(true, false)
-    local place = story().typeTarget.initPos
-    local stones = wrapper.CopyTargetEntity(fallen, place[0], place[1], place[2])
-    local hero = wrapper.CreatePlayerEntityByHero(HERO.x, HERO.y, HERO.z)
-    dress(hero)
-    enter(stones, TO_HERO)
-    enter(hero, TO_CAIRN)
-    hideAll(true)
-    wrapper.RemoveEntity(fallen)
-    for _, id in ipairs({ stones, hero }) do wrapper.RoleHideState(id, false) end
 
-    giveBack = borrowLight()
-    local isOver, isOpen = false, false
-    local function openOnce()
-        if not isOpen then open() end
-        isOpen = true
+    -- Nothing moves until the copies are ready. Then the view and the entities change in the same frame.
+    setTimeSpeed(PAUSE_SPEED)
+    wrapper.SetStoryMode(true, false)
+    local cairnPosition = getStory().typeTarget.initPos
+    local cairnId = wrapper.CopyTargetEntity(guardianId, cairnPosition[0], cairnPosition[1], cairnPosition[2])
+    local heroId = wrapper.CreatePlayerEntityByHero(HERO_POSITION.x, HERO_POSITION.y, HERO_POSITION.z)
+    dressCopy(heroId)
+    prepareCopy(cairnId, CAIRN_YAW)
+    prepareCopy(heroId, HERO_YAW)
+    setOthersHidden(true)
+    wrapper.RemoveEntity(guardianId)
+    wrapper.RoleHideState(cairnId, false)
+    wrapper.RoleHideState(heroId, false)
+
+    moveLightBack = moveLightToCopy()
+    local isOver, isExitOpen = false, false
+    local function openExitOnce()
+        if not isExitOpen then openExit() end
+        isExitOpen = true
     end
+    -- The window calls this function if the player skips the cutscene.
     window = Story:open(function() isOver = true end)
-    telling = routines.start(function()
-        tell(stones, hero, openOnce)
+    shotsRoutine = routines.start(function()
+        playShots(cairnId, heroId, openExitOnce)
         isOver = true
     end)
-    stepBack()
+    moveHeroToEnd()
     while not isOver do routines.wait() end
-    openOnce()
-    shine(1)
-    rest(stones)
-    wrapper.RemoveEntity(hero)
+
+    openExitOnce()
+    setSunlight(1)
+    leaveStones(cairnId)
+    wrapper.RemoveEntity(heroId)
     cutscene.stop()
-    lookBack()
-    return entities.all[stones]
+    showLoot()
+    return entities.all[cairnId]
 end
 
--- Before it has fallen.
-function cutscene.clearStones() setSolid(false) end
+-- Unblocks the way where the stones of an earlier victory lay.
+function cutscene.clearStones() setStonesSolid(false) end
 
--- At once, also where its players have gone.
+-- Ends the cutscene immediately, if one is running.
 function cutscene.stop()
-    if ending then ending() end
+    if finish then finish() end
 end
 
 return cutscene

@@ -1,29 +1,29 @@
--- Whoever comes out of the hollow is dazzled by the light.
+-- Makes the view too bright for a moment when the hero comes out of the hollow.
 local loadingScreen = require("loadingScreen")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
 
--- How bright it seems at first, and seconds until the eyes are used to it.
-local BRIGHT, SECONDS = 1.6, 2.6
-local PLAIN = 1
+-- The brightness at first and at the end, and the seconds between them.
+local BRIGHT, NORMAL, DURATION = 1.6, 1, 2.6
 
--- Where the hero was last.
-local last
+-- The place in which the hero was last.
+local previousPlace
 
 events.listen(events.SCENE_OPENED, function()
-    local before, here = last, place.id
-    last = here
-    -- Who comes back after a lost connection is still there.
-    if before ~= place.HOLLOW or here == before then return end
+    local from, here = previousPlace, place.id
+    previousPlace = here
+    -- After a lost connection the hero is still in the same place.
+    if from ~= place.HOLLOW or here == from then return end
     loadingScreen.useBrightFade()
     local effects = Kestrun.Game.EffectMgr.Current
-    effects:EnableBCS(BRIGHT, PLAIN, PLAIN)
+    -- Brightness, contrast and saturation.
+    effects:EnableBCS(BRIGHT, NORMAL, NORMAL)
     routines.start(function()
         loadingScreen.waitForScene()
         if place.id ~= here then return end
-        effects.screenEffect:RunFadeTween(SECONDS, BRIGHT, PLAIN)
-        routines.wait(SECONDS)
+        effects.screenEffect:RunFadeTween(DURATION, BRIGHT, NORMAL)
+        routines.wait(DURATION)
         if place.id == here then effects:DisableImageEffect() end
     end)
 end)

@@ -1,5 +1,6 @@
--- The fight in the hollow. The Old Cairn lies there as a heap of stones until the hero comes near. Then it gets up, and bars
--- close both rings until one of the two has fallen. Online too it is the scripts that lead all who live there.
+-- The hero's visit to the hollow. The Old Cairn lies there as a heap of stones until the hero comes near. Then it gets
+-- up, and bars close both gates until one of the two is defeated. Online, too, scripts control everything in this
+-- place.
 local advice = require("hollow.advice")
 local bars = require("hollow.bars")
 local entities = require("entities")
@@ -11,76 +12,90 @@ local place = require("place")
 local routines = require("routines")
 local squire = require("hollow.squire")
 
--- The floor's middle, and how near to it the Cairn hears the hero: later than where he arrives, and behind it up to the floor's edge, so
--- that nobody gets past it unheard, to the stairs.
-local MIDDLE, NEAR, BEHIND = { x = 0, z = -4 }, 9, 16
+-- The middle of the floor.
+local MIDDLE = { x = 0, z = -4 }
+-- Metres from the middle at which the Cairn notices the hero: less than to the gate where heroes arrive, and, behind
+-- the middle, as far as the floor's edge. So no hero gets past the Cairn to the stairs.
+local NOTICE_DISTANCE, NOTICE_DISTANCE_BEHIND = 9, 16
 
--- What is going on there, while the hero is there.
+-- The routine that runs while the hero is in the hollow, or nil.
 local visit
 
--- A shade isn't.
-local function isThere()
+local function isHeroAlive()
     local hero = entities.getHero()
     return hero ~= nil and not entities.isDefeated(hero)
 end
 
-local function isNear(hero) return entities.getDistance(hero, MIDDLE) < (hero.z < MIDDLE.z and BEHIND or NEAR) end
+local function waitForHero()
+    while not isHeroAlive() do routines.wait() end
+end
 
-local function isHeard() return isThere() and isNear(entities.getHero()) or cairn.isHurt() end
+local function isHeroNear()
+    if not isHeroAlive() then return false end
+    local hero = entities.getHero()
+    local isBehind = hero.z < MIDDLE.z
+    return entities.getDistance(hero, MIDDLE) < (isBehind and NOTICE_DISTANCE_BEHIND or NOTICE_DISTANCE)
+end
 
--- Until the hero comes near.
-local function approach()
+-- Waits until the hero comes near, or somebody hits the Cairn from afar.
+local function waitForFight()
     cairn.reset()
-    while not isHeard() do
+    while not isHeroNear() and not cairn.isHurt() do
         squire.step()
         routines.wait()
     end
 end
 
--- Until one of the two has fallen; true when it is the Cairn.
+-- Runs the fight. Returns true if the hero has won, and false if the hero was defeated.
 local function fight()
     squire.moveToHero()
     bars.close()
     cairn.getUp(entities.getHero())
     while true do
-        local foe = place.findGuardian()
-        if foe and foe.isDead then return true end
-        if not foe or not isThere() then return false end
+        local guardian = place.findGuardian()
+        if guardian and guardian.isDead then return true end
+        if not guardian or not isHeroAlive() then return false end
         cairn.step(entities.getHero())
-        squire.step(foe)
+        squire.step(guardian)
         routines.wait()
     end
 end
 
-local function play()
-    while not isThere() do routines.wait() end
+-- Repeats the fight until the hero wins it.
+local function fightUntilVictory()
+    while true do
+        waitForFight()
+        local hasWon = fight()
+        cairn.endFight()
+        squire.recover()
+        if hasWon then return end
+        waitForHero()
+        advice.giveAfterDefeat()
+        bars.open()
+    end
+end
+
+local function runVisit()
+    waitForHero()
     lantern.add()
     cutscene.clearStones()
     bars.open()
     squire.join()
     routines.start(advice.giveOnArrival)
-    approach()
-    while not fight() do
-        cairn.endFight()
-        squire.recover()
-        while not isThere() do routines.wait() end
-        advice.giveAfterDefeat()
-        bars.open()
-        approach()
-    end
-    cairn.endFight()
-    squire.recover()
-    -- Whatever becomes of the story, he has won.
+
+    fightUntilVictory()
+    -- The victory counts even if the cutscene fails.
     events.raise(events.VICTORY, place.findGuardian())
     events.raise(events.VICTORY_SHOWN, cutscene.play(place.findGuardian().id, bars.open))
     routines.start(advice.giveAfterVictory)
+
     while true do
         squire.step()
         routines.wait()
     end
 end
 
-local function leave()
+local function endVisit()
     if not visit then return end
     routines.stop(visit)
     visit = nil
@@ -90,9 +105,8 @@ local function leave()
 end
 
 events.listen(events.SCENE_OPENED, function()
-    -- Who comes back after a lost connection finds nobody whom the scripts had led.
-    leave()
-    if place.id ~= place.HOLLOW then return end
-    visit = routines.start(play)
+    -- After a lost connection, the entities of the previous visit don't exist any more.
+    endVisit()
+    if place.id == place.HOLLOW then visit = routines.start(runVisit) end
 end)
-events.listen(events.SCENE_CHANGE, leave)
+events.listen(events.SCENE_CHANGE, endVisit)

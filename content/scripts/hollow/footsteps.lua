@@ -1,13 +1,12 @@
--- Whoever runs in the hollow is heard on stone.
+-- Gives people in the hollow a running motion that sounds like steps on stone.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
 
-local ON_STONE = "run_stone"
-local PEOPLE = { [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEPUTY] = true }
+local MOTION = "run_stone"
+local IS_PERSON = { [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEPUTY] = true }
 
 events.listen(events.ENTITY_ADDED, function(id)
-    if place.id == place.HOLLOW and PEOPLE[entities.all[id].kind] then
-        Kestrun.KxLuaWrapper.RoleMotion(id, entities.RUNNING, ON_STONE, "")
-    end
+    if place.id ~= place.HOLLOW or not IS_PERSON[entities.all[id].kind] then return end
+    Kestrun.KxLuaWrapper.RoleMotion(id, entities.RUNNING, MOTION, "")
 end)

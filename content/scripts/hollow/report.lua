@@ -1,24 +1,28 @@
--- Online the scripts lead the fight in the hollow, and the server says what it is worth. For that it hears which skills have met the
--- Old Cairn, that it has fallen, and when the player has seen that, or that it has beaten the hero. His friends read of both.
+-- Reports the fight in the hollow to the server. Online, too, scripts control this fight, but the server decides about
+-- rewards, and tells the player's friends. It must know which skills have hit the Old Cairn, who has won, and when the
+-- player has seen how the Cairn falls.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local server = require("server")
 
--- By those who use them, the number of the last use that it has heard of: some strike more than once.
-local told = {}
+-- The number of the last reported use of a skill, by the attacker's ID. Some skills hit several times.
+local reportedUses = {}
 
-local function hear(hitter, target)
-    local own = place.findGuardian()
-    local data = own and target == own.id and entities.all[hitter] and Kestrun.SceneHelper.GetEntityData(hitter)
-    if not data or told[hitter] == data.aoiSkillData.seed then return end
-    told[hitter] = data.aoiSkillData.seed
-    server.request("strikeGuardian", { skill = data.aoiSkillData.skillID, striker = entities.all[hitter].kind })
+local function reportHit(attackerId, targetId)
+    local guardian, attacker = place.findGuardian(), entities.all[attackerId]
+    if not guardian or targetId ~= guardian.id or not attacker then return end
+    local attackerData = Kestrun.SceneHelper.GetEntityData(attackerId)
+    if not attackerData then return end
+    local use = attackerData.aoiSkillData
+    if reportedUses[attackerId] == use.seed then return end
+    reportedUses[attackerId] = use.seed
+    server.request("strikeGuardian", { skill = use.skillID, striker = attacker.kind })
 end
 
 if Kestrun.GlobalConstant.IS_NETWORK then
-    events.listen(events.DAMAGE, hear)
-    events.listen(events.SCENE_CHANGE, function() told = {} end)
+    events.listen(events.DAMAGE, reportHit)
+    events.listen(events.SCENE_CHANGE, function() reportedUses = {} end)
     events.listen(events.VICTORY, function() server.request("defeatGuardian") end)
     events.listen(events.VICTORY_SHOWN, function() server.request("seeGuardianFall") end)
     events.listen(events.ENTITY_DEFEATED, function(id)

@@ -1,4 +1,5 @@
--- Friends who walk into the hollow together don't meet there, and should know that it is meant so.
+-- Tells online players that everybody is alone in the hollow. Otherwise friends who enter it together would wonder
+-- where the others are.
 local events = require("events")
 local messages = require("messages")
 local place = require("place")

@@ -1,4 +1,5 @@
--- The squire, a second fighter at the hero's side. Online the server sends her along; who plays alone has another dancer.
+-- The squire, who fights beside the hero in the hollow. Online the server sends her. In a single-player game, scripts
+-- create another player for her role.
 local entities = require("entities")
 local attacks = require("hollow.attacks")
 local events = require("events")
@@ -12,210 +13,255 @@ local texts = require("texts")
 local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
+-- The squire's row in the table "deputy".
 local ROW = 1
--- Her own head and clothes, and her shield: rows of "magical_list".
-local LOOKS = { 7, 8 }
--- The players' side. Whom the server sends along has one of her own, and her blows would hurt the hero.
-local PLAYERS = 1
--- Metres from the hero at which she walks after him, and from his way to the side on which she does: where his lantern doesn't
--- float, unless a wall stands there.
-local FOLLOWS, BESIDE = 4, 1.8
-local NEXT = 0.3
--- Where the lantern floats beside a hero who stands, in metres along x, and how much room it has around it.
-local LANTERN, ROOM = tables.parameter("guardFollow"), 1
--- Metres beside the player's view of him within which she would hide him, and before the camera within which her head would be huge.
-local VIEW, HUGE = 0.9, 2.6
--- Seconds until she looks for a way after him again.
-local LOOK = 0.3
--- Part of a skill's reach from which she uses it, part of that at which she stops, and seconds between two blows.
-local NEAR, CLOSE, PAUSE = 0.8, 0.9, 2.4
--- Seconds until she has seen where a blow will land. Metres from there to where she is safe, between the places that she thinks of,
--- to the farthest one, and by which another is hardly farther, and in how many directions she looks.
-local NOTICE, SAFE, STRIDE, FAR, HARDLY, WAYS = 0.35, 0.6, 0.6, 9, 1.2, 12
--- Degrees a second by which she turns to whom she tells something.
-local TURN = 300
--- Seconds until she gets up again.
-local DOWN = 9
+-- What she wears, by the rows of the table "magical_list": her head with her clothes, and her shield.
+local OUTFIT = { 7, 8 }
+-- The players' camp. The server gives her another one, with which her attacks would hurt the hero.
+local PLAYERS_CAMP = 1
+
+-- Metres from the hero at which she begins to follow, and from the hero's path to the side on which she does. The
+-- lantern floats on the other side.
+local FOLLOW_DISTANCE, FOLLOW_SIDE = 4, 1.8
+-- Metres from a position within which a path must end.
+local PATH_TOLERANCE = 0.3
+-- The lantern's position beside a standing hero in metres along x, and the distance that she keeps from it.
+local LANTERN_OFFSET, LANTERN_DISTANCE = tables.parameter("guardFollow"), 1
+-- Metres beside the player's view of the hero within which she would hide the hero, and metres from the camera within
+-- which she would cover the view.
+local VIEW_WIDTH, CAMERA_DISTANCE = 0.9, 2.6
+-- Seconds from one search for a better position to the next.
+local SEARCH_PAUSE = 0.3
+
+-- The part of a skill's range from which she uses it, the part of that distance at which she stops, and the seconds
+-- between two attacks.
+local RANGE_PART, STOP_PART, ATTACK_PAUSE = 0.8, 0.9, 2.4
+-- Seconds until she reacts to an attack of the Old Cairn.
+local REACTION_TIME = 0.35
+-- How she searches for a safe position, in metres: the distance from the attacked area, the step from one circle around
+-- her to the next, the radius of the largest circle, and by how much farther away a better position may be.
+local SAFETY_MARGIN, SEARCH_STEP, SEARCH_RADIUS, MAX_EXTRA_DISTANCE = 0.6, 0.6, 9, 1.2
+-- The number of positions on each circle.
+local DIRECTIONS = 12
+
+-- Degrees per second with which she turns to the hero.
+local TURN_SPEED = 300
+-- Seconds until she gets up after a defeat.
+local DOWN_DURATION = 9
 
 local squire = {}
+-- Her entity ID, or nil before her first arrival.
 local id
--- When she strikes again, looks where the hero is, and gets up.
-local rested, looks, rises = 0, 0, nil
--- When she has seen the blow that would meet her; nil for none.
-local warned
--- How she lies there.
-local FALLEN = { [entities.DYING] = true, [entities.LYING] = true }
+-- When she can attack again, when she can search for a better position again, and when she gets up. The latter is nil
+-- while she isn't defeated.
+local nextAttackTime, nextSearchTime, getUpTime = 0, 0, nil
+-- When she will react to the current attack of the Old Cairn. Nil if it won't hit her.
+local reactionTime
+-- The states in which she lies on the ground.
+local IS_LYING = { [entities.DYING] = true, [entities.LYING] = true }
 
 local function now() return Engine.Time.ExactNow end
 
-local function own() return entities.all[id] end
+local function getEntity() return entities.all[id] end
 
-local function enter(came)
-    id = came
-    Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
-    wrapper.OnSetEntityCampId(id, PLAYERS)
+local function takeEntity(newId)
+    id = newId
+    Kestrun.SceneHelper.GetEntityData(id).magicalList = OUTFIT
+    wrapper.OnSetEntityCampId(id, PLAYERS_CAMP)
 end
 
-events.listen(events.ENTITY_ADDED, function(came)
-    if entities.all[came].kind == entities.DEPUTY then enter(came) end
+events.listen(events.ENTITY_ADDED, function(newId)
+    if entities.all[newId].kind == entities.DEPUTY then takeEntity(newId) end
 end)
 
--- Beside the hero, unless the server has sent her.
+-- Lets her appear beside the hero, unless the server sends her.
 function squire.join()
-    rested, rises = 0, nil
+    nextAttackTime, getUpTime = 0, nil
     if Kestrun.GlobalConstant.IS_NETWORK then return end
     local hero = entities.getHero()
-    enter(wrapper.CreateEntity(entities.PLAYER, ROW, hero.x - BESIDE, hero.y, hero.z))
+    takeEntity(wrapper.CreateEntity(entities.PLAYER, ROW, hero.x - FOLLOW_SIDE, hero.y, hero.z))
     Kestrun.SceneHelper.GetEntityData(id).coreData.nickName = texts.squire
 end
 
-local function choose()
+local function chooseSkill()
     local row = tables.row("deputy", ROW)
-    return skills.get(math.random(3) == 1 and row.skillIds[0] or row.normalSkillId)
+    local usesSpecialSkill = math.random(3) == 1
+    return skills.get(usesSpecialSkill and row.skillIds[0] or row.normalSkillId)
 end
 
 local function getUp()
-    rises = nil
+    getUpTime = nil
     wrapper.PauseSM(id, false)
     wrapper.RoleRevive(id)
 end
 
--- Whom the server has sent would fade like a beast once she lies there, and never get up.
-local function lie(entity)
-    if FALLEN[entity.state] then wrapper.PauseSM(id, true) end
-    if not rises then
-        rises = now() + DOWN
+-- Runs in each frame while she is defeated.
+local function waitToGetUp(entity)
+    -- Otherwise the client would let a squire from the server fade like a monster, and she would never get up.
+    if IS_LYING[entity.state] then wrapper.PauseSM(id, true) end
+    if not getUpTime then
+        getUpTime = now() + DOWN_DURATION
         messages.add(texts.squireRests)
     end
-    if now() >= rises then getUp() end
+    if now() >= getUpTime then getUp() end
 end
 
-local function isClear(place, hero)
-    local isAside = (place.x - hero.x - LANTERN) ^ 2 + (place.z - hero.z) ^ 2 > ROOM ^ 2
-    return isAside and not visibility.isInFrontOf(place, hero, VIEW) and not visibility.fillsView(place, HUGE)
+-- Returns whether she doesn't hide the hero, the lantern or the view if she stands at a position.
+local function isUnobtrusive(position, hero)
+    local squareFromLantern = (position.x - hero.x - LANTERN_OFFSET) ^ 2 + (position.z - hero.z) ^ 2
+    return squareFromLantern > LANTERN_DISTANCE ^ 2
+        and not visibility.isInFrontOf(position, hero, VIEW_WIDTH)
+        and not visibility.fillsView(position, CAMERA_DISTANCE)
 end
 
--- Whether she is near him and in nobody's way, or will be when she stops. Where he gets up she may stand already.
-local function isFine(place, hero)
-    if not place then return false end
-    local distance = entities.getDistance(place, hero)
-    return distance >= spacing.WIDTH and distance < FOLLOWS and isClear(place, hero)
+-- The same with the position as the only argument, for "spacing.findPointBefore".
+local function isUnobtrusiveNow(position) return isUnobtrusive(position, entities.getHero()) end
+
+-- Returns whether a position is good for following the hero: near, but not inside the hero, and unobtrusive.
+local function isGoodForFollowing(position, hero)
+    if not position then return false end
+    local distance = entities.getDistance(position, hero)
+    return distance >= spacing.WIDTH and distance < FOLLOW_DISTANCE and isUnobtrusive(position, hero)
 end
 
 local function follow(entity, hero)
-    local isNear = entities.getDistance(entity, hero) < FOLLOWS
-    if isFine(entity, hero) or isNear and entity.state == entities.RUNNING and isFine(entity.way, hero) or now() < looks then return end
-    looks = now() + LOOK
-    local angle, aside = math.atan(entity.x - hero.x, entity.z - hero.z), entity.z < hero.z and BESIDE or -BESIDE
-    for _, side in ipairs({ aside, -aside }) do
-        local place = { x = hero.x + math.cos(angle) * side, y = hero.y, z = hero.z - math.sin(angle) * side }
-        if isClear(place, hero) and paths.isWithinReach(paths.findEnd(hero, place), place, NEXT) then
-            ai.walkTo(entity, place)
+    local isNear = entities.getDistance(entity, hero) < FOLLOW_DISTANCE
+    if isGoodForFollowing(entity, hero) then return end
+    local isOnGoodWay = isNear and entity.state == entities.RUNNING and isGoodForFollowing(entity.way, hero)
+    if isOnGoodWay or now() < nextSearchTime then return end
+    nextSearchTime = now() + SEARCH_PAUSE
+
+    -- She first tries the side that is away from the lantern.
+    local angle = math.atan(entity.x - hero.x, entity.z - hero.z)
+    local firstSide = entity.z < hero.z and FOLLOW_SIDE or -FOLLOW_SIDE
+    for _, side in ipairs({ firstSide, -firstSide }) do
+        local position = { x = hero.x + math.cos(angle) * side, y = hero.y, z = hero.z - math.sin(angle) * side }
+        if isUnobtrusive(position, hero) and paths.isWithinReach(paths.findEnd(hero, position), position, PATH_TOLERANCE) then
+            ai.walkTo(entity, position)
             return
         end
     end
-    if not isNear then ai.walkTo(entity, entities.getPointBefore(entity, hero, BESIDE)) end
+    if not isNear then ai.walkTo(entity, entities.getPointBefore(entity, hero, FOLLOW_SIDE)) end
 end
 
--- In a fight, but not to where a blow is about to land.
-local function go(entity, place)
-    if not attacks.willHit(place, 0) then ai.walkTo(entity, place) end
+-- Walks to a position, unless the Old Cairn's current attack will hit it.
+local function walkIfSafe(entity, position)
+    if not attacks.willHit(position, 0) then ai.walkTo(entity, position) end
 end
 
--- Whether she goes round her foe, out of the player's view of the hero.
-local function clear(entity, hero, foe)
-    if isClear(entity, hero) then return false end
-    if entity.state == entities.RUNNING and entity.way and isClear(entity.way, hero) then return true end
-    if now() < looks then return false end
-    looks = now() + LOOK
-    local function isOpen(place) return isClear(place, hero) and not attacks.willHit(place, 0) end
-    local place = spacing.findPointBefore(entity, foe, entities.getDistance(entity, foe), isOpen)
-    if not isOpen(place) then return false end
-    ai.walkTo(entity, place)
+local function isSafeAndUnobtrusive(position) return isUnobtrusiveNow(position) and not attacks.willHit(position, 0) end
+
+-- Lets her walk around the foe if she hides the hero. Returns whether she is doing so.
+local function tryClearView(entity, hero, foe)
+    if isUnobtrusive(entity, hero) then return false end
+    if entity.state == entities.RUNNING and entity.way and isUnobtrusive(entity.way, hero) then return true end
+    if now() < nextSearchTime then return false end
+    nextSearchTime = now() + SEARCH_PAUSE
+    local position = spacing.findPointBefore(entity, foe, entities.getDistance(entity, foe), isSafeAndUnobtrusive)
+    if not isSafeAndUnobtrusive(position) then return false end
+    ai.walkTo(entity, position)
     return true
 end
 
--- The nearest place that the blow doesn't reach, and to which a way leads; one where she is in nobody's way if that is hardly farther.
-local function findRefuge(entity, hero)
-    local nearest, far
-    for away = STRIDE, FAR, STRIDE do
-        if nearest and away > far + HARDLY then break end
-        for way = 0, WAYS - 1 do
-            local angle = way * 2 * math.pi / WAYS
-            local place = { x = entity.x + math.sin(angle) * away, y = entity.y, z = entity.z + math.cos(angle) * away }
-            if not attacks.willHit(place, SAFE) and spacing.isFree(entity, place) and
-                paths.isWithinReach(paths.findEnd(entity, place), place, NEXT) then
-                if isClear(place, hero) then return place end
-                nearest, far = nearest or place, far or away
+-- Returns the nearest position that the current attack won't hit, or nil. An unobtrusive one is better if it isn't much
+-- farther away.
+local function findSafePosition(entity, hero)
+    local nearest, nearestDistance
+    for distance = SEARCH_STEP, SEARCH_RADIUS, SEARCH_STEP do
+        if nearest and distance > nearestDistance + MAX_EXTRA_DISTANCE then break end
+        for direction = 0, DIRECTIONS - 1 do
+            local angle = direction * 2 * math.pi / DIRECTIONS
+            local position = { x = entity.x + math.sin(angle) * distance, y = entity.y, z = entity.z + math.cos(angle) * distance }
+            local isPossible = not attacks.willHit(position, SAFETY_MARGIN) and spacing.isFree(entity, position)
+                and paths.isWithinReach(paths.findEnd(entity, position), position, PATH_TOLERANCE)
+            if isPossible then
+                if isUnobtrusive(position, hero) then return position end
+                nearest, nearestDistance = nearest or position, nearestDistance or distance
             end
         end
     end
     return nearest
 end
 
--- Whether she is busy with leaving a place where she would be struck, or has stopped on her way there. She has to see that first.
-local function heed(entity, hero)
-    local isOnWay = entity.state == entities.RUNNING and entity.way ~= nil
-    local isBadWay = isOnWay and attacks.willHit(entity.way, 0)
-    if not attacks.willHit(entity, 0) and not isBadWay then
-        warned = nil
+-- Lets her avoid the Old Cairn's current attack. Returns whether she is doing so.
+local function tryAvoidAttack(entity, hero)
+    local isWalking = entity.state == entities.RUNNING and entity.way ~= nil
+    local isWalkingIntoAttack = isWalking and attacks.willHit(entity.way, 0)
+    if not attacks.willHit(entity, 0) and not isWalkingIntoAttack then
+        reactionTime = nil
         return false
     end
-    warned = warned or now() + NOTICE
-    if now() < warned then return false end
-    if isOnWay and not isBadWay then return true end
-    local refuge = findRefuge(entity, hero)
-    if refuge then ai.walkTo(entity, refuge) end
-    return refuge ~= nil
+
+    reactionTime = reactionTime or now() + REACTION_TIME
+    if now() < reactionTime then return false end
+    if isWalking and not isWalkingIntoAttack then return true end
+    local position = findSafePosition(entity, hero)
+    if position then ai.walkTo(entity, position) end
+    return position ~= nil
 end
 
--- Each frame; without a foe she goes with the hero.
-function squire.step(foe)
-    local entity, hero = own(), entities.getHero()
-    if not entity or not hero then return end
-    if entity.isDead then return lie(entity) end
-    if ai.isAttacking(entity) or foe and heed(entity, hero) then return end
-    -- It has walked over her on its way to the hero.
-    local aside = foe and spacing.isHidden(entity, foe) and spacing.findFreePoint(entity, spacing.WIDTH)
-    if aside then
-        go(entity, aside)
-    elseif foe and clear(entity, hero, foe) then
-        return
-    elseif foe and not warned and now() > rested then
-        local skill = choose()
-        local reach = skill.reach * NEAR + entities.getExtraRadius(foe)
-        if entities.getDistance(entity, foe) > reach then
-            go(entity, spacing.findPointBefore(entity, foe, reach * CLOSE, function(place) return isClear(place, hero) end))
-        else
-            ai.attack(entity, skill, foe)
-            rested = now() + PAUSE
-        end
-    elseif not foe then
-        follow(entity, hero)
+-- Uses a skill against the foe, or walks nearer.
+local function attack(entity, foe)
+    local skill = chooseSkill()
+    local distance = skill.reach * RANGE_PART + entities.getExtraRadius(foe)
+    if entities.getDistance(entity, foe) > distance then
+        walkIfSafe(entity, spacing.findPointBefore(entity, foe, distance * STOP_PART, isUnobtrusiveNow))
+    else
+        ai.attack(entity, skill, foe)
+        nextAttackTime = now() + ATTACK_PAUSE
     end
 end
 
--- Turns to a hero who wants to hear something of her; false when she can't.
+local function fight(entity, hero, foe)
+    local isAvoiding = tryAvoidAttack(entity, hero)
+    if isAvoiding then return end
+
+    -- The Old Cairn may have walked over her on its way to the hero.
+    local freePosition = spacing.isHidden(entity, foe) and spacing.findFreePoint(entity, spacing.WIDTH)
+    if freePosition then
+        walkIfSafe(entity, freePosition)
+        return
+    end
+
+    local isClearingView = tryClearView(entity, hero, foe)
+    if not isClearingView and not reactionTime and now() > nextAttackTime then attack(entity, foe) end
+end
+
+-- Runs in each frame. Without a foe, she follows the hero.
+function squire.step(foe)
+    local entity, hero = getEntity(), entities.getHero()
+    if not entity or not hero then return end
+    if entity.isDead then
+        waitToGetUp(entity)
+        return
+    end
+    if ai.isAttacking(entity) then return end
+    if foe then fight(entity, hero, foe) else follow(entity, hero) end
+end
+
+-- Turns her to the hero for a talk. Returns false if she is defeated or too far away.
 function squire.turnToHero()
-    local entity, hero = own(), entities.getHero()
-    if not entity or entity.isDead or entities.getDistance(entity, hero) > FOLLOWS then return false end
-    wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, true, TURN)
+    local entity, hero = getEntity(), entities.getHero()
+    if not entity or entity.isDead or entities.getDistance(entity, hero) > FOLLOW_DISTANCE then return false end
+    wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, true, TURN_SPEED)
     return true
 end
 
--- The fight is over: she has all her strength again, whoever won.
+-- Gives her all her health back after a fight.
 function squire.recover()
-    if own() then getUp() end
+    if getEntity() then getUp() end
 end
 
--- The rings are about to be closed, and she is with the hero, however far ahead he rode.
+-- Places her beside the hero if she is far away, because the gates are about to close.
 function squire.moveToHero()
-    local hero = entities.getHero()
-    if own() and entities.getDistance(own(), hero) > FOLLOWS then wrapper.RolePosition(id, hero.x - BESIDE, hero.y, hero.z) end
+    local entity, hero = getEntity(), entities.getHero()
+    if entity and entities.getDistance(entity, hero) > FOLLOW_DISTANCE then
+        wrapper.RolePosition(id, hero.x - FOLLOW_SIDE, hero.y, hero.z)
+    end
 end
 
 function squire.setHidden(isHidden)
-    if own() then wrapper.RoleHideState(id, isHidden) end
+    if getEntity() then wrapper.RoleHideState(id, isHidden) end
 end
 
 return squire

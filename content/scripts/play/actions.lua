@@ -1,12 +1,22 @@
--- What the player presses happens now, or as soon as the hero may leave what he is about, or is refused with a sound: never much
--- later, and never as something else. One press waits, the latest. It ends the chain of blows, and is tried anew in each frame
--- until his state shows it, whatever comes in between.
+-- The hero's actions after the player has pressed something. An action starts immediately, or as soon as the hero's
+-- current state ends, or it is refused with a sound. It never starts much later.
 --
---     press.make({ try = function(own) … end, shows = function(own) return own.state == beings.ROLLS end })
+-- Only the latest action waits. It ends a running series of attacks, and is tried again in each frame until the hero's
+-- state shows that it has started:
 --
--- "try" asks the client for it. Without "shows" once is enough. "begun" hears when it has come to it. "from" are the states out of
--- which the client lets it begin, if not all. "undo" takes back what was tried and hasn't begun, or it would still come, after
--- whatever has taken its place.
+--     actions.start({
+--         try = function(hero) … end,
+--         hasStarted = function(hero) return hero.state == entities.ROLLING end,
+--     })
+--
+-- An action has these fields:
+--     try            asks the client to start the action
+--     hasStarted     returns whether the hero has started it. Without this function, the action is tried only once.
+--     onStarted      called when the hero has started it
+--     allowedStates  the states in which it can start, such as "actions.STANDING", or nil for all states
+--     undo           called if the action was tried but is cancelled before it has started. It could still start otherwise.
+--     isMovement     true if the hero only walks
+--     isMounting     true if the hero mounts or dismounts
 local entities = require("entities")
 local data = require("data")
 local events = require("events")
@@ -16,139 +26,155 @@ local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
 
-local function set(...)
+local function createSet(...)
     local members = {}
     for _, state in ipairs({ ... }) do members[state] = true end
     return members
 end
 
 local actions = {
-    STANDING = set(entities.STANDING, entities.SHOWING, entities.GESTURING),
-    MOVING = set(entities.STANDING, entities.SHOWING, entities.GESTURING, entities.RUNNING),
+    STANDING = createSet(entities.STANDING, entities.SHOWING, entities.GESTURING),
+    STANDING_OR_RUNNING = createSet(entities.STANDING, entities.SHOWING, entities.GESTURING, entities.RUNNING),
 }
 
--- What ends by itself, and not before; so does a blow until its skill says that he may leave it.
-local HOLDING = set(entities.FLOATING, entities.FLYING, entities.LYING, entities.GETTING_UP, entities.DYING,
-    entities.STUNNED, entities.FROZEN, entities.ROLLING,
-    entities.JUMPING)
--- Of those, what lasts so long that the player hears at once that his press was heard.
-local LONG = set(entities.STUNNED, entities.FROZEN, entities.JUMPING)
--- What doesn't end by itself, and how he ends it.
-local RESTS = {
+-- States that end by themselves, and that no action can interrupt.
+local BLOCKING_STATES = createSet(entities.FLOATING, entities.FLYING, entities.LYING, entities.GETTING_UP, entities.DYING,
+    entities.STUNNED, entities.FROZEN, entities.ROLLING, entities.JUMPING)
+-- Those of them that last long. A sound confirms that the action is waiting.
+local LONG_STATES = createSet(entities.STUNNED, entities.FROZEN, entities.JUMPING)
+-- States that don't end by themselves, and how to end them.
+local END_STATE = {
     [entities.GATHERING] = function(id) wrapper.OnUpdateCollectState(id, false) end,
     [entities.SITTING] = function(id) wrapper.UpdateEntityProp(id, "impart", 0) end,
 }
--- Seconds after which it would surprise him. Nothing holds him for so long.
-local PATIENCE = 4
+-- Seconds after which a waiting action is refused, because it would surprise the player. No state lasts this long.
+local TIMEOUT = 4
 
+-- The action that hasn't started yet, or nil.
 local waiting
--- The frame in which something was tried last. Until the next one nobody knows what has come of it.
-local tried
+-- The frame in which an action was tried last. The result isn't known before the next frame.
+local lastTryFrame
 
-local function isHeld(own)
-    return HOLDING[own.state] or own.state == entities.ATTACKING and (own.skill or 0) ~= 0
+local function isBlocked(hero)
+    if BLOCKING_STATES[hero.state] then return true end
+    -- The client sets the skill to 0 as soon as the hero can interrupt an attack.
+    return hero.state == entities.ATTACKING and (hero.skill or 0) ~= 0
 end
 
-local function rise(own)
-    local rest = RESTS[own.state]
-    if rest then rest(own.id) end
-    return rest ~= nil
+-- Ends a state that doesn't end by itself. Returns whether the hero was in one.
+local function endState(hero)
+    local endIt = END_STATE[hero.state]
+    if endIt then endIt(hero.id) end
+    return endIt ~= nil
 end
 
--- "Not now", and why where he can't see that.
-function actions.refuse(why)
-    if why then reasons.show(why) else sounds.play("error") end
+-- Tells the player that something isn't possible now: with a text that says why, or only with a sound.
+function actions.refuse(reason)
+    if reason then reasons.show(reason) else sounds.play("error") end
 end
 
--- "In a moment."
-local function confirm(own)
-    if LONG[own.state] then sounds.play("click") end
+-- Tells the player that an action will start a little later.
+local function confirm(hero)
+    if LONG_STATES[hero.state] then sounds.play("click") end
 end
 
+-- Cancels the waiting action.
 function actions.cancel()
-    local deed = waiting
+    local action = waiting
     waiting = nil
-    if deed and deed.isTried and deed.undo and entities.getHero() then deed.undo() end
+    if action and action.isTried and action.undo and entities.getHero() then action.undo() end
 end
 
--- Whether it has come to what waits.
-local function settle(own)
-    local deed = waiting
-    if not deed.isTried or not deed.shows(own) then return end
+-- Ends the waiting if the hero has started the action.
+local function checkStarted(hero)
+    local action = waiting
+    if not action.isTried or not action.hasStarted(hero) then return end
     waiting = nil
-    if deed.begun then deed.begun(own) end
+    if action.onStarted then action.onStarted(hero) end
 end
 
--- Why it can't be: a shade does nothing but walk, who lies there not even that, and whom another rider carries can only get off.
-local function findReason(own, deed)
-    if not own or entities.isDefeated(own) and (own.isDead or not deed.isWay) then return true end
-    if not entities.isPassenger(own) or deed.isRide then return false end
-    local rider = entities.all[own.driverId]
-    return true, rider and texts.guest:format(rider.name)
+-- Returns whether the hero can't do an action at all, and the text that says why, if the player can't see it. A
+-- defeated hero can only walk, and not even that while it lies on the ground. A passenger can only dismount.
+local function findProblem(hero, action)
+    if not hero then return true end
+    if entities.isDefeated(hero) and (hero.isDead or not action.isMovement) then return true end
+    if not entities.isPassenger(hero) or action.isMounting then return false end
+    local driver = entities.all[hero.driverId]
+    return true, driver and texts.guest:format(driver.name)
 end
 
--- False when it is refused.
-function actions.start(deed)
-    local own = entities.getHero()
-    local isRefused, why = findReason(own, deed)
+-- Starts an action, or lets it wait. Returns false if it was refused.
+function actions.start(action)
+    local hero = entities.getHero()
+    local isRefused, reason = findProblem(hero, action)
     if isRefused then
-        actions.refuse(why)
+        actions.refuse(reason)
         return false
     end
     actions.cancel()
-    waiting, deed.due = deed, Engine.Time.ExactNow + PATIENCE
-    wrapper.RoleStopSkill(own.id)
+    waiting, action.timeout = action, Engine.Time.ExactNow + TIMEOUT
+    wrapper.RoleStopSkill(hero.id)
     actions.step()
-    if waiting == deed then confirm(own) end
+    if waiting == action then confirm(hero) end
     return true
 end
 
 function actions.isWaiting() return waiting ~= nil end
 
--- The player leads him by hand: he gets up, and strikes, rolls or mounts on his way, but nothing else. Who has just begun to hears
--- why he can't.
+local STEERING = { isMovement = true }
+
+-- Must be called while the player steers the hero. This cancels actions that need a standing hero, and lets a sitting
+-- hero get up. "isNew" is true in the first frame. If the hero can't move, the player learns why then.
 function actions.startSteering(isNew)
-    local own = entities.getHero()
+    local hero = entities.getHero()
     if isNew then
-        local isRefused, why = findReason(own, { isWay = true })
-        if isRefused then actions.refuse(why) else confirm(own) end
+        local isRefused, reason = findProblem(hero, STEERING)
+        if isRefused then actions.refuse(reason) else confirm(hero) end
     end
-    if waiting and (waiting.isWay or waiting.from == actions.STANDING) then actions.cancel() end
+    local needsStandingHero = waiting and (waiting.isMovement or waiting.allowedStates == actions.STANDING)
+    if needsStandingHero then actions.cancel() end
     wrapper.RoleStopSkill(entities.heroId)
-    rise(own)
+    endState(hero)
 end
 
--- Each frame.
+-- Tries the waiting action. Runs in each frame.
 function actions.step()
-    local own = entities.getHero()
-    if not own then waiting = nil end
-    if waiting and waiting.shows then settle(own) end
-    local deed = waiting
-    if not deed then return end
-    if Engine.Time.ExactNow > deed.due then
+    local hero = entities.getHero()
+    if not hero then waiting = nil end
+    if waiting and waiting.hasStarted then checkStarted(hero) end
+    local action = waiting
+    if not action then return end
+
+    if Engine.Time.ExactNow > action.timeout then
         actions.cancel()
         actions.refuse()
         return
     end
-    if isHeld(own) or rise(own) then return end
-    -- Nobody may have told yet what he does.
-    if deed.from and own.state and not deed.from[own.state] then
-        wrapper.RoleStop(own.id)
+    if isBlocked(hero) then return end
+    local wasEnding = endState(hero)
+    if wasEnding then return end
+
+    -- Right after the hero's arrival, its state isn't known yet.
+    local isWrongState = action.allowedStates and hero.state and not action.allowedStates[hero.state]
+    if isWrongState then
+        wrapper.RoleStop(hero.id)
         return
     end
-    if tried == Engine.Time.Frame then return end
-    deed.isTried, tried = true, Engine.Time.Frame
-    if not deed.shows then waiting = nil end
-    deed.try(own)
+
+    if lastTryFrame == Engine.Time.Frame then return end
+    action.isTried, lastTryFrame = true, Engine.Time.Frame
+    if not action.hasStarted then waiting = nil end
+    action.try(hero)
 end
 
--- The client tells at once what he does ("state"), and of a blow its skill, or 0 from when on he may leave it.
+-- The client reports changes of the hero's state at once. During an attack it also reports the skill, and 0 as soon as
+-- the hero can interrupt it.
 data.listen(data.HERO, function(record)
-    local own = entities.getHero()
-    if not own or not record.state and not record.skill then return end
-    -- A blow that was cut off says no more.
-    if record.state and record.state ~= entities.ATTACKING then own.skill = 0 end
-    if waiting and waiting.shows then settle(own) end
+    local hero = entities.getHero()
+    if not hero or not record.state and not record.skill then return end
+    -- After an interrupted attack, the client doesn't report the 0.
+    if record.state and record.state ~= entities.ATTACKING then hero.skill = 0 end
+    if waiting and waiting.hasStarted then checkStarted(hero) end
     if record.skill == 0 then actions.step() end
 end)
 

@@ -1,26 +1,28 @@
--- Who draws a bow keeps it on whom he means until the arrow flies.
+-- Keeps a hero who draws a bow turned to the target until the arrow flies.
+--
+--     aim(skill, entity)    when the hero begins to use a skill against an entity
 local entities = require("entities")
 local routines = require("routines")
 local tables = require("tables")
 
--- Seconds from a skill's beginning until its first arrow flies; 0 without one.
-local function drawing(own, skill)
-    local row = tables.row("frame_action", own.model)
+-- Returns the seconds from the beginning of a skill until its first arrow flies, or 0 if it has no arrows.
+local function getDrawingTime(hero, skill)
+    local row = tables.row("frame_action", hero.model)
     local motion = row and row:GetActionCfg(tables.row("expression_skill", skill.id).actionName)
     local arrows = motion and motion.bullet
-    return arrows and #arrows > 0 and arrows[0].time or 0
+    if not arrows or #arrows == 0 then return 0 end
+    return arrows[0].time
 end
 
--- As the skill begins.
 return function(skill, entity)
-    local own = entities.getHero()
-    local start, seconds = Engine.Time.ExactNow, drawing(own, skill)
-    if seconds == 0 then return end
+    local hero = entities.getHero()
+    local start, duration = Engine.Time.ExactNow, getDrawingTime(hero, skill)
+    if duration == 0 then return end
     routines.start(function()
-        while Engine.Time.ExactNow - start < seconds do
+        while Engine.Time.ExactNow - start < duration do
             routines.wait()
-            if own.state ~= entities.ATTACKING or entities.all[entity.id] ~= entity then return end
-            Kestrun.KxLuaWrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, false, 0)
+            if hero.state ~= entities.ATTACKING or entities.all[entity.id] ~= entity then return end
+            Kestrun.KxLuaWrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, false, 0)
         end
     end)
 end

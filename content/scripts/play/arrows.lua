@@ -1,4 +1,5 @@
--- Arrows before the hero's feet lead him to a place, by the way that he can walk, or by a kite.
+-- Arrows on the ground in front of the hero. They show the way to a position: the path that the hero can walk, or the
+-- way to a kite that lifts the hero up there.
 local entities = require("entities")
 local camera = require("play.camera")
 local ground = require("ground")
@@ -7,37 +8,43 @@ local routines = require("routines")
 local paths = require("paths")
 local window = require("window")
 
--- The effects: before his feet, and beside them at his left and right, where he would hide them from the player.
-local ARROWS, LEFT, RIGHT, AT_FEET = 49, 53, 54, 0
--- He does so within this cosine of the way that the player looks.
-local HIDDEN = 0.6
--- Seconds from one to the next, and metres to their middle, where they lie on the ground.
-local PAUSE, AHEAD = 1.5, 1.7
+-- Rows of the table "effect": arrows in front of the hero's feet, and to the left and right of them.
+local FRONT, LEFT, RIGHT = 49, 53, 54
+local AT_FEET = 0
+-- The cosine of the angle between the path and the camera's direction. Below it, the hero would hide arrows in front of
+-- the feet.
+local MIN_FRONT_COSINE = 0.6
+-- Seconds from one effect to the next.
+local PAUSE = 1.5
+-- Metres from the hero to the middle of the arrows.
+local DISTANCE = 1.7
 
 local arrows = {}
 
--- Which ones the player sees that lead from the hero to a place.
-local function choose(own, place)
-    local east, north = camera.getDirection(0, 1)
-    local x, z = place.x - own.x, place.z - own.z
-    local far = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
-    if (x * east + z * north) / far < HIDDEN then return ARROWS end
-    return x * north - z * east > 0 and RIGHT or LEFT
+-- Returns the effect that the player can see, for a path that leads from the hero to a position.
+local function chooseEffect(hero, position)
+    local forwardX, forwardZ = camera.getDirection(0, 1)
+    local x, z = position.x - hero.x, position.z - hero.z
+    local distance = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
+    if (x * forwardX + z * forwardZ) / distance < MIN_FRONT_COSINE then return FRONT end
+    return x * forwardZ - z * forwardX > 0 and RIGHT or LEFT
 end
 
-local function show(own, goal)
-    local place = paths.findPointAlong(own, kites.findWaypoint(own, goal), AHEAD)
-    local height = ground.getHeight(place.x, own.y, place.z) or own.y
-    Kestrun.KxLuaWrapper.AddEffectFacePoint(own.id, choose(own, place), AT_FEET, place.x, height, place.z, true)
+local function show(hero, goal)
+    local position = paths.findPointAlong(hero, kites.findWaypoint(hero, goal), DISTANCE)
+    local height = ground.getHeight(position.x, hero.y, position.z) or hero.y
+    local effect = chooseEffect(hero, position)
+    Kestrun.KxLuaWrapper.AddEffectFacePoint(hero.id, effect, AT_FEET, position.x, height, position.z, true)
 end
 
--- Within a routine, as long as "isNeeded" says so: "find" gives the place for the hero; nil where he needs none. Who talks, or sees a
--- story, goes nowhere meanwhile.
-function arrows.showPath(isNeeded, find)
+-- A routine that shows arrows while "isNeeded" returns true. "findGoal" takes the hero and returns the position to
+-- which the arrows lead, or nil if there should be none. There are none during talks and stories either.
+function arrows.showPath(isNeeded, findGoal)
     while isNeeded() do
-        local own = entities.getHero()
-        local goal = own and window.isBaseOnTop() and not entities.isDefeated(own) and find(own)
-        if goal then show(own, goal) end
+        local hero = entities.getHero()
+        local canWalk = hero and window.isBaseOnTop() and not entities.isDefeated(hero)
+        local goal = canWalk and findGoal(hero)
+        if goal then show(hero, goal) end
         routines.wait(PAUSE)
     end
 end

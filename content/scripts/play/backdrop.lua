@@ -1,37 +1,44 @@
--- The far kites over the valley sway in the wind, also behind the window with the player's heroes.
+-- Moves the distant kites over the valley in the wind, also behind the window in which the player chooses a hero.
 local routines = require("routines")
 
 local KITES = { "map/backdrop/kite", "map/backdrop/kite.001" }
--- Metres to each side and up, degrees by which they lean, and seconds for a swing of the first one; the next ones take longer.
-local ASIDE, UP, LEAN, SWING, LONGER = 2.4, 1.2, 8, 8, 1.7
--- Seconds until it looks for those of another place.
-local PAUSE = 1
+-- How far a kite moves to each side and up, in metres.
+local SIDE, UP = 2.4, 1.2
+-- By how many degrees it tilts.
+local TILT = 8
+-- Seconds for one swing of the first kite, and by how much a swing of each other kite takes longer than that of the one
+-- before it.
+local SWING, SWING_DIFFERENCE = 8, 1.7
+-- Seconds from one search for kites to the next.
+local SEARCH_PAUSE = 1
 
-local function find()
+-- Returns the kites of the current scene, or nil if it has none.
+local function findKites()
     local found = {}
     for number, path in ipairs(KITES) do
-        local kite = Engine.SceneObject.Find(path)
-        if not kite then return end
-        local place = kite.Transform
-        found[number] = { kite = kite, place = place, at = place.LocalPosition, turn = place.LocalEulerAngles.Y }
+        local object = Engine.SceneObject.Find(path)
+        if not object then return nil end
+        local transform = object.Transform
+        found[number] = {
+            object = object, transform = transform, position = transform.LocalPosition, yaw = transform.LocalEulerAngles.Y,
+        }
     end
     return found
 end
 
-local function sway(kite, seconds)
-    local phase = 2 * math.pi * Engine.Time.RealNow / seconds
-    local aside = math.sin(phase)
-    kite.place.LocalPosition = kite.at + Engine.Vector3(ASIDE * aside, UP * math.sin(phase * 1.4), 0)
-    kite.place.LocalEulerAngles = Engine.Vector3(0, kite.turn, LEAN * math.cos(phase))
+local function move(kite, swing)
+    local phase = 2 * math.pi * Engine.Time.RealNow / swing
+    kite.transform.LocalPosition = kite.position + Engine.Vector3(SIDE * math.sin(phase), UP * math.sin(phase * 1.4), 0)
+    kite.transform.LocalEulerAngles = Engine.Vector3(0, kite.yaw, TILT * math.cos(phase))
 end
 
 routines.start(function()
     while true do
-        local kites = find()
-        while kites and not IsNull(kites[1].kite) do
-            for number, kite in ipairs(kites) do sway(kite, SWING + LONGER * (number - 1)) end
+        local kites = findKites()
+        while kites and not IsNull(kites[1].object) do
+            for number, kite in ipairs(kites) do move(kite, SWING + SWING_DIFFERENCE * (number - 1)) end
             routines.wait()
         end
-        routines.wait(PAUSE)
+        routines.wait(SEARCH_PAUSE)
     end
 end)

@@ -1,4 +1,5 @@
--- The hero bends down for something or somebody, and stands up again a moment later.
+-- Lets the hero bend down to an entity, to pick something up or to help another player. A moment later the hero stands
+-- up again.
 local entities = require("entities")
 local data = require("data")
 local events = require("events")
@@ -9,48 +10,47 @@ local server = require("server")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
-local TIME = tables.parameter("bendTime")
--- Degrees a second by which he turns to it.
-local TURN = 500
+local DURATION = tables.parameter("bendTime")
 
-local bending = { TURN = TURN }
--- For whom he does; nil while he stands.
-local whom
+-- Degrees per second with which heroes turn to the entity.
+local bending = { TURN_SPEED = 500 }
+-- The entity to which the hero bends down, or nil.
+local target
 
-local function stand() wrapper.OnUpdateCollectState(entities.heroId, false) end
+local function standUp() wrapper.OnUpdateCollectState(entities.heroId, false) end
 
-function bending.getTarget() return whom end
+function bending.getTarget() return target end
 
--- The server hears a request about it, and what comes of that tells everybody. When it refuses, he stands at once.
+-- Starts bending down, and sends a request about the entity to the server. If the server refuses it, the hero stands up
+-- at once. The result of a successful request is an event of its own.
 function bending.start(entity, request)
-    local own = entities.getHero()
+    local hero = entities.getHero()
     actions.start({
-        from = actions.STANDING,
+        allowedStates = actions.STANDING,
         try = function()
-            riding.dismount(own)
-            wrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, true, TURN)
-            wrapper.OnUpdateCollectState(own.id, true)
+            riding.dismount(hero)
+            wrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, true, bending.TURN_SPEED)
+            wrapper.OnUpdateCollectState(hero.id, true)
         end,
-        shows = function() return own.state == entities.GATHERING end,
-        undo = stand,
-        begun = function()
-            whom = entity
+        hasStarted = function() return hero.state == entities.GATHERING end,
+        undo = standUp,
+        onStarted = function()
+            target = entity
             server.request(request, { eid = entity.id }, function(reply)
-                if reply.retcode ~= 0 and whom == entity then stand() end
+                if reply.retcode ~= 0 and target == entity then standUp() end
             end)
             routines.start(function()
-                routines.wait(TIME)
-                if whom == entity then stand() end
+                routines.wait(DURATION)
+                if target == entity then standUp() end
             end)
         end,
     })
 end
 
--- He isn't there any more to stand up.
-events.listen(events.HERO_REMOVED, function() whom = nil end)
+events.listen(events.HERO_REMOVED, function() target = nil end)
 
 data.listen(data.HERO, function(record)
-    if record.state and record.state ~= entities.GATHERING then whom = nil end
+    if record.state and record.state ~= entities.GATHERING then target = nil end
 end)
 
 return bending

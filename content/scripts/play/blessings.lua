@@ -1,4 +1,4 @@
--- The buffs that the hero has. Banner stones bless whoever touches them.
+-- The hero's buffs that the player sees. Most of them are blessings of banner stones, which the hero can touch.
 local data = require("data")
 local events = require("events")
 local messages = require("messages")
@@ -10,31 +10,35 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Degrees a second by which he turns to a stone.
-local TURN = 500
--- Small pictures, by the rows of "buff".
-local PICTURES = {
+-- Degrees per second with which the hero turns to a stone.
+local TURN_SPEED = 500
+-- The icons of buffs, by their rows in the table "buff". Other buffs aren't shown.
+local ICONS = {
     [101] = "tailwind", [102] = "weight", [103] = "ram", [104] = "mist", [105] = "hands", [201] = "stunned", [202] = "frozen",
 }
+-- Seconds until a new buff has changed the hero's properties.
+local EFFECT_DELAY = 0.1
+-- The client sends the buffs as a list with this many values for each one: its ID, the seconds since its start, its
+-- duration, and how many times it was added.
+local VALUES_PER_BUFF = 4
 
--- Seconds until one has changed the hero.
-local BEGINS = 0.1
-
--- "all" are the hero's buffs, in the order in which they came: each with its row's id, its picture, how long it lasts, and when it
--- ends.
+-- "all" has the hero's buffs from the oldest to the newest. Each one has "id", "icon", "name", "duration", and
+-- "endTime". The version changes together with the list.
 local blessings = { all = {}, version = 0 }
 
--- The row of the beast whose shape he has; nil in his own.
+-- Returns the row of the monster into which the hero has been transformed, or nil.
 function blessings.getMonsterShape()
-    local own = Kestrun.SceneHelper.GetHeroData()
-    return own and own.cosPlayData.monsterID > 0 and tables.row("monster", own.cosPlayData.monsterID) or nil
+    local hero = Kestrun.SceneHelper.GetHeroData()
+    if not hero or hero.cosPlayData.monsterID <= 0 then return nil end
+    return tables.row("monster", hero.cosPlayData.monsterID)
 end
 
+-- Lets the hero touch a banner stone, which gives a blessing.
 function blessings.touchStone(stone)
     actions.start({
-        from = actions.STANDING,
-        try = function(own)
-            wrapper.FaceToPoint(own.id, stone.x, own.y, stone.z, true, TURN)
+        allowedStates = actions.STANDING,
+        try = function(hero)
+            wrapper.FaceToPoint(hero.id, stone.x, hero.y, stone.z, true, TURN_SPEED)
             server.request("touch", { eid = stone.id }, function(reply)
                 if reply.retcode == 0 then sounds.play("blessing") end
             end)
@@ -42,47 +46,51 @@ function blessings.touchStone(stone)
     })
 end
 
-local function find(all, id)
-    for _, blessing in ipairs(all) do
-        if blessing.id == id then return blessing end
+local function hasBuff(list, id)
+    for _, blessing in ipairs(list) do
+        if blessing.id == id then return true end
     end
+    return false
 end
 
--- By how many percent he is faster than without them.
-local function measure()
-    local own = Kestrun.SceneHelper.GetHeroData()
-    local figures = own and own.coreProp
-    return own and math.floor((figures:GetFloatProp("speed", true) / figures:GetFloatProp("speed", false) - 1) * 100 + 0.5) or 0
+-- Returns by how many percent the hero is faster than without buffs.
+local function getSpeedGain()
+    local hero = Kestrun.SceneHelper.GetHeroData()
+    if not hero then return 0 end
+    local properties = hero.coreProp
+    local factor = properties:GetFloatProp("speed", true) / properties:GetFloatProp("speed", false)
+    return math.floor((factor - 1) * 100 + 0.5)
 end
 
--- Says what one has that is new to him.
+-- Tells the player what a new buff does.
 local function explain(blessing)
-    local words = texts.blessings[blessing.id]
-    if not words then return end
+    local text = texts.blessings[blessing.id]
+    if not text then return end
     routines.start(function()
-        routines.wait(BEGINS)
-        words = words:format(measure())
-        -- A stone gives it in place of what the last one gave.
-        messages.add(texts.blessed:format(messages.getIcon(blessing.picture), blessing.name, words), blessing.lasts, "blessing")
+        routines.wait(EFFECT_DELAY)
+        text = text:format(getSpeedGain())
+        -- The blessing of a stone replaces the previous one, so the messages about them do the same.
+        local subject = "blessing"
+        messages.add(texts.blessed:format(messages.getIcon(blessing.icon), blessing.name, text), blessing.duration, subject)
     end)
 end
 
-local function forget() blessings.all, blessings.version = {}, blessings.version + 1 end
+local function clear() blessings.all, blessings.version = {}, blessings.version + 1 end
 
 data.listen(data.HERO_BUFFS, function(record)
-    local now, before = Engine.Time.ExactNow, blessings.all
-    forget()
-    for place = 1, record.count, 4 do
-        local id, passed, lasts = record[tostring(place)], record[tostring(place + 1)], record[tostring(place + 2)]
-        if PICTURES[id] then
+    local now, previous = Engine.Time.ExactNow, blessings.all
+    clear()
+    for first = 1, record.count, VALUES_PER_BUFF do
+        local id, elapsed, duration = record[tostring(first)], record[tostring(first + 1)], record[tostring(first + 2)]
+        if ICONS[id] then
             local name = texts.called(tables.row("buff", id).name)
-            table.insert(blessings.all, { id = id, picture = PICTURES[id], name = name, lasts = lasts, ends = now + lasts - passed })
-            if not find(before, id) then explain(blessings.all[#blessings.all]) end
+            local blessing = { id = id, icon = ICONS[id], name = name, duration = duration, endTime = now + duration - elapsed }
+            table.insert(blessings.all, blessing)
+            if not hasBuff(previous, id) then explain(blessing) end
         end
     end
 end)
 
--- He leaves them behind.
-events.listen(events.HERO_REMOVED, forget)
+events.listen(events.HERO_REMOVED, clear)
 
 return blessings

@@ -1,8 +1,12 @@
--- The camera follows the hero softly. The player turns it by dragging, and brings it nearer with the wheel.
+-- The camera. It follows the hero smoothly; the player turns it by dragging, and zooms with the wheel. Besides that,
+--
+--     camera.showTalk(entity)              shows the hero and somebody who talks with the hero
+--     camera.showStoryFrame(x, y, z, aim)  shows something else, until camera.followHero()
+--     camera.getDirection(right, up)       translates directions on the screen to directions on the ground
 local entities = require("entities")
 local data = require("data")
 local events = require("events")
-local deeds = require("play.hero")
+local hero = require("play.hero")
 local guardian = require("camera.guardian")
 local placement = require("camera.placement")
 local sideView = require("camera.sideView")
@@ -13,354 +17,421 @@ local visibility = require("visibility")
 local tables = require("tables")
 local talk = require("camera.talk")
 
--- Where nothing else is going on.
-local NEAREST = 2.5 -- metres from the hero to which the player may bring it
-local USUAL = 7.8 -- metres from the hero at first
-local NEAR_AIM = 1.4 -- metres above the hero's feet where it looks from near: at his face
-local FAR_AIM = 2.9 -- the same from afar: over him at the land
-local LOWEST = -8 -- degrees that the player lets it look down at least
-local STEEPEST = 65 -- and at most
+-- The normal view.
+local MIN_DISTANCE = 2.5 -- metres from the hero
+local DEFAULT_DISTANCE = 7.8 -- metres from the hero
+local NEAR_AIM_HEIGHT = 1.4 -- metres above the hero's feet at which it looks from the minimum distance: the hero's face
+local FAR_AIM_HEIGHT = 2.9 -- the same from the default distance: over the hero at the land
+local MIN_PITCH = -8 -- degrees that it looks down
+local MAX_PITCH = 65
+local ARRIVAL_PITCH = 12 -- degrees that it looks down more steeply at first in a new place
 
--- What the player does with it.
-local TURN = 0.25 -- degrees for each pixel
-local ZOOM = 0.12 -- part of the distance for each notch of the wheel
+-- How much the player's input changes.
+local TURN_PER_PIXEL = 0.25 -- degrees
+local ZOOM_PER_NOTCH = 0.12 -- part of the distance for each notch of the wheel
 
--- How quickly it follows: a second divided by this later, a third of the way is left.
-local WALK = 9 -- the hero on the ground
-local CLIMB = 5 -- up and down
-local BACK = 1.2 -- "room", where it had come nearer for a tree and goes back
+-- How quickly the view changes. After one second divided by this speed, about a third of a change is still left.
+local WALK_SPEED = 9 -- for the hero's movement on the ground
+local HEIGHT_SPEED = 5 -- for the hero's movement up and down
+local MOVE_BACK_SPEED = 1.2 -- for "roomScale" when the camera moves back after an obstacle
 local SPEEDS = {
     yaw = 20,
     pitch = 20,
     distance = 6,
-    room = 10,
-    over = 4,
-    nudge = 12,
-    meeting = 4,
-    aside = 4,
-    beside = 3,
+    roomScale = 10,
+    minPitch = 4,
+    shake = 12,
+    talking = 4,
+    sideYaw = 4,
+    obstacleYaw = 3,
     riding = 3,
     lying = 3,
     fighting = 2,
-    away = 1.5,
-    farther = 2,
+    searching = 1.5,
+    moveBack = 2,
 }
-local NEARER = 0.4 -- metres that whoever rolls or rides towards it comes nearer at most, or he would leave the picture
-local LEAP = 6 -- metres from one frame to the next that nobody has walked
+-- Metres that a hero who rolls or rides towards the camera can come nearer than normal. Otherwise the hero would leave
+-- the view.
+local MAX_APPROACH = 0.4
+-- If the hero moves more metres than this in one frame, it was teleported.
+local TELEPORT_DISTANCE = 6
 
--- A blow lets it nod.
-local NUDGES = { 0.5, 1.2, 2.2 } -- degrees, for each kind of shake that the tables name
-local SWING = 70 -- radians a second
+-- The camera shakes after heavy hits.
+local SHAKES = { 0.5, 1.2, 2.2 } -- degrees, for each kind of shake in the tables
+local SHAKE_FREQUENCY = 70 -- radians per second
 
 local RIDE = {
-    farther = 0.25, -- part of the way that it is farther away
-    least = 8.5, -- metres from the hero, or his horse would lose its legs
-    higher = 0.7, -- metres that he sits higher
+    extraDistance = 0.25, -- part of the distance that the camera is farther away
+    minDistance = 8.5, -- metres from the hero. From nearer, the horse's legs wouldn't be visible.
+    height = 0.7, -- metres that the hero sits higher
 }
-local LINGERING = 0.5 -- part of the way back from a talk on which it may stay for a while
-local LYING = 1.2 -- metres lower from which who lies there is seen, or his head would be below the picture
+local AFTER_TALK = 0.5 -- how much of the view of a talk remains while the camera stays near after it
+local LYING_HEIGHT = 1.2 -- metres that the camera aims lower if the hero lies on the ground
 
--- It keeps looking where the player does, whatever the hero is about. Only a foe who guards the place, and one who stays out of the
--- picture, turn it: by as few degrees as they can, until they are in it, and beside the hero at most.
+-- The camera keeps the player's direction, except in two cases: if the hero fights a guardian, and if the hero's foe
+-- has left the view for some time. Then it turns until the foe is visible, but no farther than necessary.
 local FOE = {
-    pace = 60, -- degrees a second
-    patience = 1.5, -- seconds after the player has turned it in which it doesn't
-    touch = 1.5, -- metres from the hero within which it doesn't, unless he lies there
-    beside = 90, -- degrees beside its view of the hero that he may be
-    within = 0.7, -- part of the picture's half width in which he is
-    edge = 0.06, -- part of the picture's width and height at its edges where he isn't seen
+    turnSpeed = 60, -- degrees per second
+    playerDelay = 1.5, -- seconds after the player has turned the camera in which it doesn't turn by itself
+    minDistance = 1.5, -- metres from the hero. It doesn't turn to foes who are nearer, unless the hero was defeated.
+    maxAngle = 90, -- degrees from the camera's direction at which the foe can remain
+    visiblePart = 0.7, -- part of the view's half width in which the foe should be
+    edge = 0.06, -- part of the view's width and height at its edges where foes count as invisible
 }
--- Whoever leaves the picture in a fight, as those do who fly in circles, comes back by himself, or the hero turns to him.
-local AWAY = {
-    farther = 0.4, -- part of the way that it is farther away for him
-    after = 3, -- seconds after the fight in which it stays there
-    patience = 1.6, -- seconds out of the picture after which it turns to him all the same
-    led = 0.8, -- seconds after the player has led the hero by keys in which it doesn't: they would lead elsewhere
+-- For foes who leave the view during a fight. Those who fly in circles come back by themselves.
+local SEARCH = {
+    extraDistance = 0.4, -- part of the distance that the camera is farther away
+    endDelay = 3, -- seconds after the fight until it comes back
+    turnDelay = 1.6, -- seconds for which the foe must be invisible before the camera turns
+    steeringDelay = 0.8, -- seconds after the player has steered the hero by keys, whose directions depend on the camera
 }
--- Who sits behind a rider looks where that one rides.
-local GUEST = {
-    speed = 1.6, -- how quickly it follows, as above
-    pace = 75, -- degrees a second at most
-    patience = 4, -- seconds after the player has turned it in which it doesn't, nor does it until they ride on
+-- If the hero is a passenger, the camera looks where the driver rides.
+local PASSENGER = {
+    speed = 1.6, -- how quickly it follows, like the values in SPEEDS
+    maxTurnSpeed = 75, -- degrees per second
+    playerDelay = 4, -- seconds after the player has turned the camera in which it doesn't follow the driver
 }
 
--- A view in which nothing else is going on.
-local function view(yaw, pitch, distance)
-    local values = { yaw = yaw, pitch = pitch, distance = distance, room = 1 }
-    for name in pairs(SPEEDS) do values[name] = values[name] or 0 end
-    return values
+-- Creates a view. "yaw" and "pitch" are in degrees, "distance" is in metres. All other fields have the names in SPEEDS:
+--     roomScale      for which part of the distance there is room between obstacles
+--     minPitch       degrees that the camera must look down because of obstacles
+--     obstacleYaw    degrees that it looks from the side because of obstacles
+--     sideYaw        degrees that it looks from the side to show a talk, or a foe behind the hero
+--     shake          degrees
+--     moveBack       part of the distance that it is farther away, so that a guardian fits into the view
+--     talking, riding, lying, fighting, searching    how much of the view for this situation is used, from 0 to 1
+local function createView(yaw, pitch, distance)
+    local view = { yaw = yaw, pitch = pitch, distance = distance, roomScale = 1 }
+    for name in pairs(SPEEDS) do view[name] = view[name] or 0 end
+    return view
 end
 
 local camera = {}
--- What the player wants, what the last frame has shown, and what this one shows. Between two places it shows nothing.
-local wanted, before, now = view(0, 0, USUAL), {}, view(0, 0, USUAL)
--- With whom the hero speaks, or spoke last, and who guards the place.
+-- The view that the camera approaches, the one of the previous frame, and the one of this frame. The latter two also
+-- have the position (x, y, z) to which the camera looks; while the scene changes, there is none.
+local wanted, previous, current = createView(0, 0, DEFAULT_DISTANCE), {}, createView(0, 0, DEFAULT_DISTANCE)
+-- The entity with which the hero talks or has talked last, and the last guardian that the hero has fought.
 local partner, guard
--- When the player has turned it, and whether he has since he sat down behind a rider.
-local turned, looksAround = 0, false
--- Whom he fights, and when that one was last seen; and the same foe once he is lost, until it has turned to him.
-local watched, seen, lost = nil, 0, nil
--- When keys have led the hero last.
-local led = 0
--- Until when it stays near after a talk.
-local lingers = 0
--- How far away from the hero the place lets it be, whatever player and fight want.
-local farthest = USUAL
--- How the place's own camera looks, and whether the hero had fallen in the last frame.
-local ahead, wasFallen = {}, false
--- Where the hero was in the last frame, and how long ago that is.
-local last, seconds = {}, 0
--- A story shows something else than him.
-local isFilming = false
+-- When the player has turned the camera last, and whether a passenger keeps the direction that the player has chosen.
+local playerTurnTime, keepsDirection = 0, false
+-- The hero's opponent, and when the opponent was visible last.
+local opponent, visibleTime = nil, 0
+-- The opponent, if the camera has to turn until the opponent is visible again.
+local lostOpponent
+-- When the player has steered the hero by keys last.
+local steeringTime = 0
+-- When the camera moves back after a talk.
+local afterTalkEnd = 0
+-- The largest distance from the hero that the place allows, in metres.
+local maxDistance = DEFAULT_DISTANCE
+-- The direction (yaw, pitch) in which a hero looks who arrives in this place.
+local arrivalDirection = {}
+-- Whether the hero was defeated in the last frame.
+local wasDefeated = false
+-- The hero's position in the last frame, and how many seconds ago that was.
+local heroPosition, seconds = {}, 0
+-- Whether the camera shows a story instead of the hero.
+local isShowingStory = false
 
 local function approach(from, to, speed)
     return to + (from - to) * math.exp(-seconds * speed)
 end
 
--- Whoever moves evenly is followed at an even distance, however long the frames take.
-local function follow(from, was, is, speed)
+-- Follows a value that changes evenly. The distance to the value is constant then, and doesn't depend on the length of
+-- the frames.
+local function follow(from, oldValue, newValue, speed)
     if seconds <= 0 then return from end
-    local lag = (is - was) / (seconds * speed)
-    return is - lag + (from - was + lag) * math.exp(-seconds * speed)
+    local lag = (newValue - oldValue) / (seconds * speed)
+    return newValue - lag + (from - oldValue + lag) * math.exp(-seconds * speed)
 end
 
--- How far a blow lets it nod at this moment.
-local function swing() return math.rad(now.nudge) * math.sin(Engine.Time.RealNow * SWING) end
+-- Returns the pitch that the shaking adds at this moment, in radians.
+local function getShakePitch() return math.rad(current.shake) * math.sin(Engine.Time.RealNow * SHAKE_FREQUENCY) end
 
--- Puts it somewhere, and turns it: by so much round, and down.
-local function show(x, y, z, turn, tilt)
-    turn, tilt = turn / 2, tilt / 2
+-- Places the camera. The angles are in radians.
+local function setCamera(x, y, z, yaw, pitch)
+    local halfYaw, halfPitch = yaw / 2, pitch / 2
     Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, true,
-        math.cos(turn) * math.sin(tilt), math.sin(turn) * math.cos(tilt),
-        -math.sin(turn) * math.sin(tilt), math.cos(turn) * math.cos(tilt))
+        math.cos(halfYaw) * math.sin(halfPitch), math.sin(halfYaw) * math.cos(halfPitch),
+        -math.sin(halfYaw) * math.sin(halfPitch), math.cos(halfYaw) * math.cos(halfPitch))
 end
 
--- How far away it would be, and how much round and down it looks, if it had room.
-local function aim()
-    local wider = now.fighting * (guardian.WIDER + now.lying * guardian.BEATEN + now.farther)
-    local distance = now.distance *
-        (1 - now.meeting * talk.CLOSER + now.riding * RIDE.farther + wider + now.away * AWAY.farther)
-    local turn = math.rad(now.yaw + now.aside + now.beside)
-    local least = now.riding * (1 - now.meeting) * RIDE.least
-    return math.min(math.max(distance, least, now.meeting * talk.findDistance(now, partner, turn)), farthest),
-        turn, math.rad(math.min(now.pitch + now.fighting * guardian.STEEPER, STEEPEST))
+-- Returns the distance, yaw and pitch that the camera would have without obstacles. The angles are in radians.
+local function getAim()
+    local fightScale = current.fighting *
+        (guardian.EXTRA_DISTANCE + current.lying * guardian.EXTRA_DISTANCE_DEFEATED + current.moveBack)
+    local distance = current.distance *
+        (1 - current.talking * talk.CLOSER + current.riding * RIDE.extraDistance + fightScale + current.searching * SEARCH.extraDistance)
+    local yaw = math.rad(current.yaw + current.sideYaw + current.obstacleYaw)
+    local rideDistance = current.riding * (1 - current.talking) * RIDE.minDistance
+    local talkDistance = current.talking * talk.getDistance(current, partner, yaw)
+    local pitch = math.min(current.pitch + current.fighting * guardian.EXTRA_PITCH, MAX_PITCH)
+    return math.min(math.max(distance, rideDistance, talkDistance), maxDistance), yaw, math.rad(pitch)
 end
 
--- Where it stands so far away from what it looks at, and how high that is.
-local function stand(distance, turn, tilt)
-    local part = math.min(1, (distance - NEAREST) / (USUAL - NEAREST))
-    local usual = NEAR_AIM + (FAR_AIM - NEAR_AIM) * part + now.riding * RIDE.higher - now.lying * LYING
-    local height = now.y + usual + now.meeting * (talk.findHeight(distance) - usual)
-    local back = distance * math.cos(tilt)
-    local x = now.x - math.sin(turn) * back + (partner.x - now.x) * now.meeting / 2
-    local z = now.z - math.cos(turn) * back + (partner.z - now.z) * now.meeting / 2
-    return x, height + distance * math.sin(tilt), z, height, back
+-- Returns the camera's position for a distance and a direction, the height at which it looks, and its horizontal
+-- distance from there.
+local function getPosition(distance, yaw, pitch)
+    local part = math.min(1, (distance - MIN_DISTANCE) / (DEFAULT_DISTANCE - MIN_DISTANCE))
+    local standingAim = NEAR_AIM_HEIGHT + (FAR_AIM_HEIGHT - NEAR_AIM_HEIGHT) * part
+    local heroAim = standingAim + current.riding * RIDE.height - current.lying * LYING_HEIGHT
+    local aimHeight = current.y + heroAim + current.talking * (talk.getAimHeight(distance) - heroAim)
+    local back = distance * math.cos(pitch)
+    -- During a talk it looks at the point between the two.
+    local x = current.x - math.sin(yaw) * back + (partner.x - current.x) * current.talking / 2
+    local z = current.z - math.cos(yaw) * back + (partner.z - current.z) * current.talking / 2
+    return x, aimHeight + distance * math.sin(pitch), z, aimHeight, back
 end
 
-local function put()
-    local distance, turn, tilt = aim()
-    tilt = math.max(tilt, math.rad(now.over))
-    local x, y, z, height, back = stand(distance * now.room, turn, tilt)
-    local lowest = placement.getMinHeight(x, y, z)
-    if y < lowest then
-        -- From higher up it looks at the same place.
-        y, tilt = lowest, math.atan(lowest - height, back)
+local function showCurrentView()
+    local distance, yaw, pitch = getAim()
+    pitch = math.max(pitch, math.rad(current.minPitch))
+    local x, y, z, aimHeight, back = getPosition(distance * current.roomScale, yaw, pitch)
+    local minHeight = placement.getMinHeight(x, y, z)
+    if y < minHeight then
+        -- From higher up it looks at the same point.
+        y, pitch = minHeight, math.atan(minHeight - aimHeight, back)
     end
-    show(x, y, z, turn, guardian.showHead(now, guard, x, y, z, turn, tilt) + swing())
+    setCamera(x, y, z, yaw, guardian.limitPitch(current, guard, x, y, z, yaw, pitch) + getShakePitch())
 end
 
--- Where it stands in this frame. That is reckoned again when the hero walks on later in the frame, or the player turns it.
-local function update()
-    local hero = entities.getHero()
-    if not hero or not before.x or isFilming then return end
+-- Calculates and shows the view of this frame. This is repeated if the hero moves or the player turns the camera later
+-- in the frame.
+local function updateView()
+    local heroEntity = entities.getHero()
+    if not heroEntity or not previous.x or isShowingStory then return end
+
     for name, speed in pairs(SPEEDS) do
-        now[name] = approach(before[name], wanted[name], name == "room" and wanted.room > before.room and BACK or speed)
+        local isMovingBack = name == "roomScale" and wanted.roomScale > previous.roomScale
+        current[name] = approach(previous[name], wanted[name], isMovingBack and MOVE_BACK_SPEED or speed)
     end
-    if entities.getDistance(last, hero) > LEAP then
-        now.x, now.y, now.z = hero.x, hero.y, hero.z
+
+    if entities.getDistance(heroPosition, heroEntity) > TELEPORT_DISTANCE then
+        current.x, current.y, current.z = heroEntity.x, heroEntity.y, heroEntity.z
     else
-        now.x = follow(before.x, last.x, hero.x, WALK)
-        now.y = follow(before.y, last.y, hero.y, CLIMB)
-        now.z = follow(before.z, last.z, hero.z, WALK)
-        local x, z = math.sin(math.rad(now.yaw)), math.cos(math.rad(now.yaw))
-        local behind = (now.x - hero.x) * x + (now.z - hero.z) * z - NEARER
-        if behind > 0 then now.x, now.z = now.x - x * behind, now.z - z * behind end
+        current.x = follow(previous.x, heroPosition.x, heroEntity.x, WALK_SPEED)
+        current.y = follow(previous.y, heroPosition.y, heroEntity.y, HEIGHT_SPEED)
+        current.z = follow(previous.z, heroPosition.z, heroEntity.z, WALK_SPEED)
+        -- The hero mustn't come too near to the camera.
+        local x, z = math.sin(math.rad(current.yaw)), math.cos(math.rad(current.yaw))
+        local excess = (current.x - heroEntity.x) * x + (current.z - heroEntity.z) * z - MAX_APPROACH
+        if excess > 0 then current.x, current.z = current.x - x * excess, current.z - z * excess end
     end
-    put()
+    showCurrentView()
 end
 
-local function remember()
-    for name, value in pairs(now) do before[name] = value end
+local function savePreviousView()
+    for name, value in pairs(current) do previous[name] = value end
 end
 
--- How many degrees beside the hero somebody may be to whom the camera looks past him, to be well inside the picture.
-local function findMost(away)
+-- Returns the largest angle between the camera's direction and a foe at this distance from the hero at which the foe is
+-- well visible.
+local function getMaxFoeAngle(distance)
     local eye = Engine.Camera.Main
-    local half = math.atan(FOE.within * math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect)
-    return math.min(FOE.beside, math.deg(half + math.asin(math.min(1, aim() * math.sin(half) / away))))
+    local halfAngle = math.atan(FOE.visiblePart * math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect)
+    local cameraDistance = getAim()
+    return math.min(FOE.maxAngle, math.deg(halfAngle + math.asin(math.min(1, cameraDistance * math.sin(halfAngle) / distance))))
 end
 
--- Turns towards whom the hero fights.
-local function watch(hero, foe)
-    local away = entities.getDistance(hero, foe)
-    local isNear = away < FOE.touch and not entities.isDefeated(hero)
-    if Engine.Time.RealNow < turned + FOE.patience or isNear then return end
-    local off, beside, most = entities.getAngle(hero, foe, wanted.yaw), findMost(away), FOE.pace * Engine.Time.RealDelta
-    wanted.yaw = wanted.yaw + math.max(-most, math.min(off - math.max(-beside, math.min(off, beside)), most))
-    if math.abs(off) <= beside then lost = nil end
+-- Turns the camera until a foe is visible.
+local function turnToFoe(heroEntity, foe)
+    local distance = entities.getDistance(heroEntity, foe)
+    local isTooNear = distance < FOE.minDistance and not entities.isDefeated(heroEntity)
+    if Engine.Time.RealNow < playerTurnTime + FOE.playerDelay or isTooNear then return end
+
+    local angle = entities.getAngle(heroEntity, foe, wanted.yaw)
+    local maxAngle = getMaxFoeAngle(distance)
+    local excess = angle - math.max(-maxAngle, math.min(angle, maxAngle))
+    local maxTurn = FOE.turnSpeed * Engine.Time.RealDelta
+    wanted.yaw = wanted.yaw + math.max(-maxTurn, math.min(excess, maxTurn))
+    if math.abs(angle) <= maxAngle then lostOpponent = nil end
 end
 
-local function rideAlong(hero)
-    local rider = entities.isPassenger(hero) and entities.all[hero.driverId]
-    local isKept = rider and (Engine.Time.RealNow < turned + GUEST.patience or rider.state ~= entities.RUNNING)
-    looksAround = looksAround and isKept
-    if not rider or looksAround then return end
-    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, 1), Kestrun.KxLuaWrapper.GetRoleRotation(rider.id))
-    local off = (math.deg(math.atan(way.X, way.Z)) - wanted.yaw + 180) % 360 - 180
-    local most = GUEST.pace * Engine.Time.RealDelta
-    wanted.yaw = wanted.yaw + math.max(-most, math.min(off * (1 - math.exp(-GUEST.speed * Engine.Time.RealDelta)), most))
+-- Turns the camera where the driver rides, if the hero is a passenger. After the player has turned the camera, it keeps
+-- that direction for some seconds, and until the horse moves on.
+local function followDriver(heroEntity)
+    local driver = entities.isPassenger(heroEntity) and entities.all[heroEntity.driverId]
+    if not driver then
+        keepsDirection = false
+        return
+    end
+    local isWaiting = Engine.Time.RealNow < playerTurnTime + PASSENGER.playerDelay or driver.state ~= entities.RUNNING
+    keepsDirection = keepsDirection and isWaiting
+    if keepsDirection then return end
+
+    local forward = Engine.Vector3.Transform(Engine.Vector3(0, 0, 1), Kestrun.KxLuaWrapper.GetRoleRotation(driver.id))
+    local angle = (math.deg(math.atan(forward.X, forward.Z)) - wanted.yaw + 180) % 360 - 180
+    local turn = angle * (1 - math.exp(-PASSENGER.speed * Engine.Time.RealDelta))
+    local maxTurn = PASSENGER.maxTurnSpeed * Engine.Time.RealDelta
+    wanted.yaw = wanted.yaw + math.max(-maxTurn, math.min(turn, maxTurn))
 end
 
-local function isSeen(entity)
+local function isVisible(entity)
     local x, y = visibility.getScreenPosition(entity)
     return x ~= nil and math.abs(x - 0.5) < 0.5 - FOE.edge and y > FOE.edge
 end
 
-local function lookFor(struck)
-    local time = Engine.Time.RealNow
-    if deeds.isSteered() then led, lost = time, nil end
-    if struck ~= watched then
-        watched, seen, lost = struck, time, nil
-        if struck then wanted.away = tables.row("monster", struck.row).circles > 0 and 1 or 0 end
+-- Notices when the hero's opponent leaves the view.
+local function watchOpponent(newOpponent)
+    local now = Engine.Time.RealNow
+    if hero.isSteered() then steeringTime, lostOpponent = now, nil end
+    if newOpponent ~= opponent then
+        opponent, visibleTime, lostOpponent = newOpponent, now, nil
+        if opponent then
+            local fliesInCircles = tables.row("monster", opponent.row).circles > 0
+            wanted.searching = fliesInCircles and 1 or 0
+        end
     end
-    if not struck then
-        if time > seen + AWAY.after then wanted.away = 0 end
-    elseif isSeen(struck) then
-        seen = time
+
+    if not opponent then
+        if now > visibleTime + SEARCH.endDelay then wanted.searching = 0 end
+    elseif isVisible(opponent) then
+        visibleTime = now
     else
-        wanted.away = 1
-        if time > math.max(seen + AWAY.patience, led + AWAY.led) then lost = struck end
+        wanted.searching = 1
+        local turnTime = math.max(visibleTime + SEARCH.turnDelay, steeringTime + SEARCH.steeringDelay)
+        if now > turnTime then lostOpponent = opponent end
     end
 end
 
--- Who gets up looks where one goes on from there, as who arrives does, and has the camera behind him.
-local function lookAhead(hero)
-    wanted.yaw, wanted.pitch = ahead.yaw, ahead.pitch
-    now.yaw, now.pitch = ahead.yaw, ahead.pitch
-    now.x, now.y, now.z = hero.x, hero.y, hero.z
-    deeds.face(ahead.yaw)
+-- Places the camera behind the hero, and turns both in the direction in which a hero looks who arrives in this place.
+local function lookAhead(heroEntity)
+    wanted.yaw, wanted.pitch = arrivalDirection.yaw, arrivalDirection.pitch
+    current.yaw, current.pitch = arrivalDirection.yaw, arrivalDirection.pitch
+    current.x, current.y, current.z = heroEntity.x, heroEntity.y, heroEntity.z
+    hero.turnTo(arrivalDirection.yaw)
 end
 
--- At once, also after a story.
+-- Does the same for other modules, also after a story.
 function camera.lookAhead() lookAhead(entities.getHero()) end
 
--- Each frame, with the foe whom the hero fights, if there is one.
-function camera.step(struck)
-    local hero = entities.getHero()
-    if not hero then return end
-    local isFallen = entities.isDefeated(hero)
-    if wasFallen and not isFallen then lookAhead(hero) end
-    wasFallen = isFallen
-    -- It still stands there, and would soon hide whom it has struck down.
-    local foe = place.findFightingGuardian() or isFallen and place.findGuardian() or nil
-    lookFor(struck)
-    if foe or lost then watch(hero, foe or lost) else rideAlong(hero) end
-    if wanted.meeting == LINGERING and (not actions.STANDING[hero.state] or Engine.Time.RealNow > lingers) then wanted.meeting = 0 end
-    if wanted.meeting == 0 and Engine.Time.RealNow >= turned + FOE.patience then
-        wanted.aside = sideView.step(hero, wanted.yaw, wanted.aside)
-    elseif wanted.meeting == 1 then
-        wanted.aside = talk.keepTurn(wanted.yaw, hero, partner, wanted.aside)
+-- Updates how far the camera looks from the side, because of a talk or of a foe whom the hero hides.
+local function updateSideYaw(heroEntity)
+    if wanted.talking == 0 and Engine.Time.RealNow >= playerTurnTime + FOE.playerDelay then
+        wanted.sideYaw = sideView.step(heroEntity, wanted.yaw, wanted.sideYaw)
+    elseif wanted.talking == 1 then
+        wanted.sideYaw = talk.updateTurn(wanted.yaw, heroEntity, partner, wanted.sideYaw)
     end
-    if now.x then
-        local distance, turn, tilt = aim()
-        turn = turn - math.rad(now.beside)
-        wanted.over, wanted.room, wanted.beside = placement.findView(now, stand, NEAREST, distance, turn, tilt)
+end
+
+-- Runs in each frame. The argument is the foe whom the hero fights, or nil.
+function camera.step(newOpponent)
+    local heroEntity = entities.getHero()
+    if not heroEntity then return end
+
+    local isDefeated = entities.isDefeated(heroEntity)
+    if wasDefeated and not isDefeated then lookAhead(heroEntity) end
+    wasDefeated = isDefeated
+
+    -- A guardian that has defeated the hero still stands there, and must not hide the hero.
+    local fightingGuardian = place.findFightingGuardian() or isDefeated and place.findGuardian() or nil
+    watchOpponent(newOpponent)
+    local foe = fightingGuardian or lostOpponent
+    if foe then turnToFoe(heroEntity, foe) else followDriver(heroEntity) end
+
+    local isAfterTalk = wanted.talking == AFTER_TALK
+    if isAfterTalk and (not actions.STANDING[heroEntity.state] or Engine.Time.RealNow > afterTalkEnd) then wanted.talking = 0 end
+    updateSideYaw(heroEntity)
+
+    if current.x then
+        local distance, yaw, pitch = getAim()
+        local yawWithoutObstacles = yaw - math.rad(current.obstacleYaw)
+        wanted.minPitch, wanted.roomScale, wanted.obstacleYaw =
+            placement.findView(current, getPosition, MIN_DISTANCE, distance, yawWithoutObstacles, pitch)
     end
-    wanted.fighting, guard = foe and 1 or 0, foe or guard
-    wanted.farther = foe and now.x and guardian.findFarther(now, guard, aim, stand) or 0
-    wanted.riding = riding.isRiding(hero) and 1 or 0
-    wanted.lying = hero.isDead and 1 or 0
-    remember()
-    last.x, last.y, last.z = hero.x, hero.y, hero.z
+    wanted.fighting = fightingGuardian and 1 or 0
+    guard = fightingGuardian or guard
+    wanted.moveBack = fightingGuardian and current.x and guardian.findMoveBack(current, guard, getAim, getPosition) or 0
+    wanted.riding = riding.isRiding(heroEntity) and 1 or 0
+    wanted.lying = heroEntity.isDead and 1 or 0
+
+    savePreviousView()
+    heroPosition.x, heroPosition.y, heroPosition.z = heroEntity.x, heroEntity.y, heroEntity.z
     seconds = Engine.Time.RealDelta
-    update()
+    updateView()
 end
 
+-- Turns the camera after the player has dragged by this many pixels.
 function camera.turn(x, y)
-    wanted.yaw = wanted.yaw + x * TURN
-    wanted.pitch = math.max(LOWEST, math.min(wanted.pitch - y * TURN, STEEPEST))
-    turned, looksAround, lost = Engine.Time.RealNow, true, nil
-    update()
+    wanted.yaw = wanted.yaw + x * TURN_PER_PIXEL
+    wanted.pitch = math.max(MIN_PITCH, math.min(wanted.pitch - y * TURN_PER_PIXEL, MAX_PITCH))
+    playerTurnTime, keepsDirection, lostOpponent = Engine.Time.RealNow, true, nil
+    updateView()
 end
 
--- By so many notches nearer.
+-- Brings the camera nearer, or moves it back if the number of notches is negative.
 function camera.zoom(notches)
-    wanted.distance = math.max(NEAREST, math.min(wanted.distance * (1 - ZOOM) ^ notches, farthest))
+    wanted.distance = math.max(MIN_DISTANCE, math.min(wanted.distance * (1 - ZOOM_PER_NOTCH) ^ notches, maxDistance))
 end
 
--- Both the hero and somebody with whom he speaks; nil ends that. It goes on looking that way, or whoever walks off wouldn't know
--- where to.
+-- Shows the hero together with an entity with which the hero talks. Nil ends that.
 function camera.showTalk(entity)
-    wanted.meeting = entity and 1 or 0
+    wanted.talking = entity and 1 or 0
     if entity then
         partner = entity
-        wanted.aside = talk.findTurn(wanted.yaw, entities.getHero(), entity)
+        wanted.sideYaw = talk.findTurn(wanted.yaw, entities.getHero(), entity)
         return
     end
-    wanted.yaw, now.yaw = wanted.yaw + now.aside, now.yaw + now.aside
-    wanted.aside, now.aside = 0, 0
-    remember()
+    -- It keeps the direction of the talk. Otherwise the keys would lead a hero who walks away elsewhere.
+    wanted.yaw, current.yaw = wanted.yaw + current.sideYaw, current.yaw + current.sideYaw
+    wanted.sideYaw, current.sideYaw = 0, 0
+    savePreviousView()
 end
 
--- After a talk, for so many seconds: both can still be seen from nearer than usual, until the hero goes on.
-function camera.stayNear(time)
-    wanted.meeting, lingers = LINGERING, Engine.Time.RealNow + time
+-- After a talk: stays nearer than usual, so that both are visible, for some seconds or until the hero moves.
+function camera.stayNear(duration)
+    wanted.talking, afterTalkEnd = AFTER_TALK, Engine.Time.RealNow + duration
 end
 
--- For a while at a part of the usual distance, turned by so many degrees, and so many degrees down; nil ends that.
-function camera.inspect(turn, pitch, part)
-    local usual = wanted.before or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
-    wanted.before = turn and usual
-    wanted.yaw = usual.yaw + (turn or 0)
-    wanted.pitch = pitch or usual.pitch
-    wanted.distance = part and USUAL * part or usual.distance
+-- Shows the hero from another direction: turned by some degrees, with a pitch in degrees, and from a part of the
+-- default distance. Without arguments the camera returns to the view before that.
+function camera.inspect(turn, pitch, distancePart)
+    local normal = wanted.normal or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
+    wanted.normal = turn and normal
+    wanted.yaw = normal.yaw + (turn or 0)
+    wanted.pitch = pitch or normal.pitch
+    wanted.distance = distancePart and DEFAULT_DISTANCE * distancePart or normal.distance
 end
 
--- Each frame of a story: from a place towards another, and not at the hero until `camera.follow`.
-function camera.showStoryFrame(x, y, z, to)
-    isFilming = true
-    now.nudge = approach(now.nudge, 0, SPEEDS.nudge)
-    show(x, y, z, math.atan(to.x - x, to.z - z), math.atan(y - to.y, entities.getDistance({ x = x, z = z }, to)) + swing())
+-- Looks from a position at another one. A story calls this in each frame, and at its end "followHero".
+function camera.showStoryFrame(x, y, z, aim)
+    isShowingStory = true
+    current.shake = approach(current.shake, 0, SPEEDS.shake)
+    local aimX, aimZ = aim.x - x, aim.z - z
+    local distance = math.sqrt((x - aim.x) ^ 2 + (z - aim.z) ^ 2)
+    setCamera(x, y, z, math.atan(aimX, aimZ), math.atan(y - aim.y, distance) + getShakePitch())
 end
 
-function camera.followHero() isFilming = false end
+function camera.followHero() isShowingStory = false end
 
--- The direction on the ground that is up and right on the screen, by so much.
+-- Translates a direction on the screen to one on the ground: returns x and z.
 function camera.getDirection(right, up)
-    local turn = math.rad(now.yaw)
-    return right * math.cos(turn) + up * math.sin(turn), up * math.cos(turn) - right * math.sin(turn)
+    local yaw = math.rad(current.yaw)
+    return right * math.cos(yaw) + up * math.sin(yaw), up * math.cos(yaw) - right * math.sin(yaw)
 end
 
 data.listen(data.POSITION, function(record)
-    if record.id == entities.heroId then update() end
+    if record.id == entities.heroId then updateView() end
 end)
 
--- A new place is first seen from afar, in the direction that its own camera has.
+-- In a new place the camera begins far away, in the direction of the place's own camera, and then approaches the hero.
 events.listen(events.SCENE_OPENED, function(x, y, z)
     local angles = Engine.Camera.Main.Transform.LocalEulerAngles
-    ahead.yaw, ahead.pitch = angles.Y, angles.X
-    farthest = place.getMaxCameraDistance()
-    wanted, now = view(angles.Y, angles.X, USUAL), view(angles.Y, angles.X + 12, farthest)
-    now.x, now.y, now.z = x, y, z
-    last = { x = x, y = y, z = z }
-    partner = last
-    remember()
-    put()
+    arrivalDirection.yaw, arrivalDirection.pitch = angles.Y, angles.X
+    maxDistance = place.getMaxCameraDistance()
+    wanted = createView(angles.Y, angles.X, DEFAULT_DISTANCE)
+    current = createView(angles.Y, angles.X + ARRIVAL_PITCH, maxDistance)
+    current.x, current.y, current.z = x, y, z
+    heroPosition = { x = x, y = y, z = z }
+    partner = heroPosition
+    savePreviousView()
+    showCurrentView()
 end)
 
--- On the way to another place it follows nobody.
-events.listen(events.SCENE_CHANGE, function() before, now, isFilming = {}, view(0, 0, USUAL), false end)
+events.listen(events.SCENE_CHANGE, function()
+    previous, current, isShowingStory = {}, createView(0, 0, DEFAULT_DISTANCE), false
+end)
 
-events.listen(events.SHAKE, function(kind) now.nudge = math.max(now.nudge, NUDGES[kind] or 0) end)
+events.listen(events.SHAKE, function(kind) current.shake = math.max(current.shake, SHAKES[kind] or 0) end)
 
 return camera

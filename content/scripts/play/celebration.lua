@@ -1,5 +1,5 @@
--- Whoever ends the story or reaches the last level has a small feast. All who are there see lights rise around him; he himself reads in
--- large letters what he is now, and then what is left to do. Of a story's end the others read, too.
+-- The celebration when a hero ends the story or reaches the last level. All players nearby see lights around the hero.
+-- The hero's own player also reads a title in large letters, and then what is left to do.
 local entities = require("entities")
 local camera = require("play.camera")
 local effects = require("effects")
@@ -12,56 +12,61 @@ local server = require("server")
 local sounds = require("sounds")
 local texts = require("texts")
 
--- Effects that rise together: a new level, somebody arrives, healing.
+-- The effects that appear together, by their rows in the table "effect": a new level, an arrival, and healing.
 local LIGHTS = { 41, 45, 42 }
--- How often they do at the story's end and on the last level, seconds from one time to the next, and how many metres from him.
-local HERO, MASTER, BETWEEN, AWAY = 5, 9, 1.1, 2.6
+-- How many times they appear, for the end of the story and for the last level.
+local STORY_ROUNDS, LEVEL_ROUNDS = 5, 9
+-- Seconds from one time to the next.
+local ROUND_DURATION = 1.1
+-- Metres from the hero.
+local RADIUS = 2.6
 
 local celebration = {}
 
--- Each time in the gaps of the last one.
-local function surround(entity, time)
-    for at, light in ipairs(LIGHTS) do
-        local angle = (at + time / 2) * 2 * math.pi / #LIGHTS
-        local x, z = entity.x + math.sin(angle) * AWAY, entity.z + math.cos(angle) * AWAY
-        effects.play(light, x, ground.getHeight(x, entity.y, z) or entity.y, z)
+local function showLights(hero, round)
+    for index, light in ipairs(LIGHTS) do
+        -- In each round, the lights are in the gaps of the previous one.
+        local angle = (index + round / 2) * 2 * math.pi / #LIGHTS
+        local x, z = hero.x + math.sin(angle) * RADIUS, hero.z + math.cos(angle) * RADIUS
+        effects.play(light, x, ground.getHeight(x, hero.y, z) or hero.y, z)
     end
 end
 
--- Within a routine.
-local function shine(id, times)
-    for time = 1, times do
+-- A routine that shows the lights around a hero for a number of rounds.
+local function showAllLights(id, rounds)
+    for round = 1, rounds do
         if not entities.all[id] then return end
-        surround(entities.all[id], time)
-        routines.wait(BETWEEN)
+        showLights(entities.all[id], round)
+        routines.wait(ROUND_DURATION)
     end
 end
 
-local function hail(name, text)
+local function showTitle(title, text)
     sounds.play("arrival")
-    events.raise(events.CELEBRATION, name, text)
+    events.raise(events.CELEBRATION, title, text)
 end
 
--- Somebody has reached the last level. Within a routine.
+-- A routine that celebrates the last level of any hero.
 function celebration.celebrateLastLevel(id)
-    if id == entities.heroId then hail(texts.master:format(levels.MAX), texts.mastered) end
-    shine(id, MASTER)
+    if id == entities.heroId then showTitle(texts.master:format(levels.MAX), texts.mastered) end
+    showAllLights(id, LEVEL_ROUNDS)
 end
 
--- The player's hero has come to the end of the story. Gives the seconds that it takes.
+-- Celebrates that the player's own hero has ended the story. Returns how many seconds this takes.
 function celebration.celebrateStory()
-    hail(texts.hero, texts.storyEnds)
-    camera.stayNear(HERO * BETWEEN)
-    routines.start(shine, entities.heroId, HERO)
-    return HERO * BETWEEN
+    local duration = STORY_ROUNDS * ROUND_DURATION
+    showTitle(texts.hero, texts.storyEnds)
+    camera.stayNear(duration)
+    routines.start(showAllLights, entities.heroId, STORY_ROUNDS)
+    return duration
 end
 
--- So has somebody. The player's own has begun to celebrate already.
-server.listen("Hailed", function(hailed)
-    local entity = entities.all[hailed.eid]
-    if not entity or hailed.eid == entities.heroId then return end
-    messages.add(texts.isHero:format(entity.name))
-    routines.start(shine, hailed.eid, HERO)
+-- Another player's hero has ended the story.
+server.listen("Hailed", function(event)
+    local hero = entities.all[event.eid]
+    if not hero or event.eid == entities.heroId then return end
+    messages.add(texts.isHero:format(hero.name))
+    routines.start(showAllLights, event.eid, STORY_ROUNDS)
 end)
 
 return celebration

@@ -1,4 +1,4 @@
--- What players say to one another. Whoever clicks a name in it answers that player alone.
+-- Shows what players write to each other, and sends what the player writes.
 local entities = require("entities")
 local friends = require("play.friends")
 local messages = require("messages")
@@ -6,25 +6,39 @@ local place = require("place")
 local server = require("server")
 local texts = require("texts")
 
+-- The player's own name, and another name. The player can click the latter to answer.
 local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>"
 
 local chat = {}
 
-local function isElsewhere(said) return said.place and (said.place ~= place.id or place.isSinglePlayer) end
+-- Sends a text to all players, or to one player by name. "onReply" is called with the server's reply.
+function chat.say(text, receiver, onReply) server.request("say", { text = text, to = receiver }, onReply) end
 
--- To all who play, or to one of them by his name, wherever they are. A function hears the reply.
-function chat.say(text, to, answered) server.request("say", { text = text, to = to }, answered) end
+local function isElsewhere(message) return message.place and (message.place ~= place.id or place.isSinglePlayer) end
 
--- Whoever has said it hears it too.
-server.listen("Said", function(said)
-    local isOwn, isToAll = said.eid == entities.heroId, (said.to or "") == ""
-    local form = isToAll and texts.said or isOwn and texts.saidTo or texts.saidToYou
-    local name = texts.short(isOwn and not isToAll and said.to or said.name)
-    name = isOwn and isToAll and NAME:format(name) or LINK:format(name, name)
-    if not isOwn and isElsewhere(said) and texts.places[said.place] then name = texts.from:format(name, texts.places[said.place]) end
-    messages.addTalk(form:format(name, texts.short(said.text)))
-    -- What anybody says to all in a crowd is no reason to come back to the game.
-    if not isOwn and (not isToAll or friends.all[said.eid]) then Engine.Screen.CallPlayer() end
+-- Returns the name in front of a message. For a message that the player has sent to a single player, it is the
+-- receiver's.
+local function formatName(message, isOwn, isToAll)
+    if isOwn and isToAll then return NAME:format(texts.short(message.name)) end
+    local name = texts.short(isOwn and message.to or message.name)
+    local link = LINK:format(name, name)
+    if isOwn or not isElsewhere(message) or not texts.places[message.place] then return link end
+    return texts.from:format(link, texts.places[message.place])
+end
+
+-- The server also sends this event to the player who wrote the message.
+server.listen("Said", function(message)
+    local isOwn, isToAll = message.eid == entities.heroId, (message.to or "") == ""
+    local format = texts.saidToYou
+    if isToAll then
+        format = texts.said
+    elseif isOwn then
+        format = texts.saidTo
+    end
+    messages.addTalk(format:format(formatName(message, isOwn, isToAll), texts.short(message.text)))
+    -- A message to all players only calls the player back to the game if a friend wrote it.
+    local isForPlayer = not isToAll or friends.all[message.eid]
+    if not isOwn and isForPlayer then Engine.Screen.CallPlayer() end
 end)
 
 return chat

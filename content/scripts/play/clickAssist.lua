@@ -1,37 +1,45 @@
--- Who clicks again and again where his foe just was means the foe, who has moved on meanwhile. A click clearly elsewhere doesn't.
+-- Finds the foe whom a click has missed because the foe has moved on. This counts if the player clicks the same
+-- position again and again, or if the click was near a foe whom the hero fights.
 local entities = require("entities")
 local clicks = require("clicks")
 local design = require("design")
 local pointer = require("pointer")
 local target = require("play.target")
 
--- Seconds from one click to the next, and units of the design between them.
-local SOON, SAME = 1, 40
--- Of whom he fights: metres to the middle, how far from there a click may go by, and how far from there it may meet the ground.
-local MIDDLE, WIDE, NEAR = 0.7, 1.4, 1.8
+-- Seconds from one click to the next, and units of the design between them, within which the second click repeats the
+-- first one.
+local REPEAT_TIME, REPEAT_DISTANCE = 1, 40
+-- For a foe whom the hero fights, in metres: from the feet to the middle, from there to the line of the click, and from
+-- the foe to the clicked ground.
+local MIDDLE_HEIGHT, MAX_MISS, MAX_GROUND_DISTANCE = 0.7, 1.4, 1.8
 
 local clickAssist = {}
--- Whom the player has clicked last, when, and where on the screen.
-local foe, time, place = nil, 0, nil
+-- The entity that the player has clicked last, when, and where on the screen.
+local lastEntity, lastTime, lastPosition = nil, 0, nil
 
-local function isSamePlace()
-    local there = pointer.getPosition()
-    local x, y = there.X - place.X, there.Y - place.Y
-    return math.sqrt(x ^ 2 + y ^ 2) < SAME * Engine.Screen.Width / design.getWidth()
+local function isAtLastPosition()
+    local position = pointer.getPosition()
+    local x, y = position.X - lastPosition.X, position.Y - lastPosition.Y
+    return math.sqrt(x ^ 2 + y ^ 2) < REPEAT_DISTANCE * Engine.Screen.Width / design.getWidth()
 end
 
--- A click has met somebody.
-function clickAssist.remember(entity) foe, time, place = entity, Engine.Time.RealNow, pointer.getPosition() end
+-- Remembers that the player has clicked an entity.
+function clickAssist.remember(entity) lastEntity, lastTime, lastPosition = entity, Engine.Time.RealNow, pointer.getPosition() end
 
--- The foe whom a click means all the same that met something else, or the ground at a place; nil when it means that.
+-- Returns the foe for whom the current click is probably meant, or nil. The arguments are the clicked position on the
+-- ground. Without them, only repeated clicks count.
 function clickAssist.findFoe(x, y, z)
-    if foe and (entities.all[foe.id] ~= foe or foe.isDead or not target.isFoe(foe)) then foe = nil end
-    if foe and Engine.Time.RealNow < time + SOON and isSamePlace() then return foe end
-    local fought = target.get()
-    if not x or not fought or not target.isFoe(fought) or not target.isOpponent(fought) then return nil end
-    entities.updatePosition(fought)
-    if entities.getDistance(fought, { x = x, z = z }) > NEAR then return nil end
-    return clicks.passesNear(x, y, z, fought.x, fought.y + MIDDLE, fought.z, WIDE) and fought or nil
+    if lastEntity then
+        local isGone = entities.all[lastEntity.id] ~= lastEntity or lastEntity.isDead
+        if isGone or not target.isFoe(lastEntity) then lastEntity = nil end
+    end
+    if lastEntity and Engine.Time.RealNow < lastTime + REPEAT_TIME and isAtLastPosition() then return lastEntity end
+
+    local foe = target.get()
+    if not x or not foe or not target.isFoe(foe) or not target.isOpponent(foe) then return nil end
+    entities.updatePosition(foe)
+    if entities.getDistance(foe, { x = x, z = z }) > MAX_GROUND_DISTANCE then return nil end
+    return clicks.passesNear(x, y, z, foe.x, foe.y + MIDDLE_HEIGHT, foe.z, MAX_MISS) and foe or nil
 end
 
 return clickAssist

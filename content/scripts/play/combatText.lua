@@ -1,4 +1,9 @@
--- What a blow has done, or something that heals: a number that pops out of whom it met, flies in a bow, and fades.
+-- Damage, healing and words that fly up from an entity in a curve and fade.
+--
+--     combatText.showHealing(id, 25)
+--     combatText.showWord(id, texts.missed)
+--
+-- Damage is shown without a call.
 local entities = require("entities")
 local caption = require("caption")
 local design = require("design")
@@ -9,221 +14,252 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
+-- The client's number for letters with an outline.
 local OUTLINED = 1
-local NUMBERS, WORDS = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
+local NUMBER_FONT, WORD_FONT = "Fonts/AveriaSerif-Bold.ttf", "Fonts/WRYH.ttf"
 
--- Seconds that it is seen, and when it begins to fade.
-local LIFE, FADING = 0.95, 0.65
--- In units of the design and seconds: where it begins, above and beside, how fast it rises and goes aside, and how much it falls.
-local START, BESIDE, RISE, ASIDE, FALL = 20, 8, 190, 40, 225
-local PEAK = RISE ^ 2 / (4 * FALL)
--- What one blow does comes within so many seconds, and is one number.
-local TOGETHER = 0.12
--- Numbers make room for one another, also those above others who stand there: each takes the way on which it covers the others for the
--- shortest time. It may begin at the usual place, or so many of its own widths beside and heights above it, and goes aside either way.
-local WAYS = {}
+-- Seconds until a text disappears, and until it begins to fade.
+local DURATION, FADE_START = 0.95, 0.65
+-- The path in units of the design: the start above and beside the entity's head, the speeds upwards and to the side per
+-- second, and how much the text falls.
+local START_HEIGHT, START_SIDE, RISE_SPEED, SIDE_SPEED, GRAVITY = 20, 8, 190, 40, 225
+local PEAK_HEIGHT = RISE_SPEED ^ 2 / (4 * GRAVITY)
+-- Damage of the same attacker within so many seconds is added up.
+local SUM_TIME = 0.12
+-- Texts avoid each other, also those of different entities. Each one takes the path on which it covers others for the
+-- shortest time. A path begins some text widths beside the normal start and some text heights above it, and leads to
+-- one of the two sides.
+local PATHS = {}
 for _, above in ipairs({ 0, 1, 2 }) do
     for _, beside in ipairs({ 0, 1, -1, 2, -2 }) do
-        for _, side in ipairs({ 1, -1 }) do WAYS[#WAYS + 1] = { beside = beside, above = above, side = side } end
+        for _, side in ipairs({ 1, -1 }) do PATHS[#PATHS + 1] = { beside = beside, above = above, side = side } end
     end
 end
--- Parts of a letter's size that each letter is wide, and a line high; and seconds from one look at a way to the next.
-local WIDE, HIGH, STRIDE = 0.66, 0.9, 0.12
--- In units of the design: those over heads further away are never in the way. In a crowd only so many of the latest count.
-local NEAR, MOST = 260, 8
--- Metres below his name, which stands above the picture, that the numbers come out of whoever guards a place: out of his chest.
-local CHEST = 3.2
--- Until when it has which part of its size: small for a moment, then too large, then as it stays.
-local POP = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { LIFE, 1 } }
--- Shades from whole to gone, so that none has to be made while numbers fly.
-local SHADES = 8
+-- The width of a letter and the height of a line, as parts of the font size.
+local LETTER_WIDTH, LINE_HEIGHT = 0.66, 0.9
+-- Seconds between the moments at which two paths are compared.
+local TIME_STEP = 0.12
+-- Only texts within this distance of each other are compared, in units of the design, and only the latest ones.
+local MAX_COMPARED_DISTANCE, MAX_COMPARED = 260, 8
+-- Metres from a guardian's name, which is above the view, down to its chest, where its damage begins.
+local GUARDIAN_CHEST = 3.2
+-- A text changes its size at first. Each row has the time until which it applies, and the factor.
+local SIZES = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { DURATION, 1 } }
+-- How many steps a text takes to fade. Each one has its own colour, so no colours must be created in each frame.
+local FADE_STEPS = 8
 
-local function kind(size, color, line)
-    local made = { size = size, line = Engine.Color(line[1], line[2], line[3], 1) }
-    for shade = 0, SHADES do
-        made[shade] = Engine.Color(color[1], color[2], color[3], 1 - shade / SHADES)
+-- Creates a style with a font size and colours. The indices from 0 to FADE_STEPS have the colours of the letters.
+local function createStyle(size, color, outline)
+    local style = { size = size, outline = Engine.Color(outline[1], outline[2], outline[3], 1) }
+    for step = 0, FADE_STEPS do
+        style[step] = Engine.Color(color[1], color[2], color[3], 1 - step / FADE_STEPS)
     end
-    return made
+    return style
 end
 
-local EMBER, MOSS, NIGHT = { 0.35, 0.15, 0.14 }, { 0.11, 0.25, 0.12 }, { 0.1, 0.14, 0.27 }
-local BLOW = kind(34, { 1, 0.94, 0.8 }, EMBER)
--- What friends do is smaller.
-local HELP = kind(23, { 0.95, 0.89, 0.76 }, EMBER)
-local WORD = kind(20, { 0.8, 0.89, 1 }, NIGHT)
-local MIGHTY = kind(42, { 1, 0.76, 0.33 }, EMBER)
-local HEALTH = kind(30, { 0.77, 0.95, 0.58 }, MOSS)
--- By the client's number for what has happened: numbers, and words in their place.
-local KINDS = {
-    [2] = kind(32, { 1, 0.55, 0.46 }, EMBER),
-    [3] = MIGHTY,
+local DARK_RED, DARK_GREEN, DARK_BLUE = { 0.35, 0.15, 0.14 }, { 0.11, 0.25, 0.12 }, { 0.1, 0.14, 0.27 }
+-- Damage that the hero causes, and damage between others.
+local DAMAGE = createStyle(34, { 1, 0.94, 0.8 }, DARK_RED)
+local OTHERS_DAMAGE = createStyle(23, { 0.95, 0.89, 0.76 }, DARK_RED)
+local CRITICAL = createStyle(42, { 1, 0.76, 0.33 }, DARK_RED)
+-- Damage to the hero.
+local HERO_HURT = createStyle(32, { 1, 0.55, 0.46 }, DARK_RED)
+local HEALING = createStyle(30, { 0.77, 0.95, 0.58 }, DARK_GREEN)
+local WORD = createStyle(20, { 0.8, 0.89, 1 }, DARK_BLUE)
+-- What the client's types of damage look like: a style for the number, or a word instead of the number. Other types are
+-- normal damage.
+local TYPES = {
+    [2] = HERO_HURT,
+    [3] = CRITICAL,
     [4] = texts.dodged,
-    -- Nothing hurts him.
+    -- The entity is invulnerable.
     [5] = texts.dodged,
-    [6] = HEALTH,
+    [6] = HEALING,
     [13] = texts.blocked,
-    [15] = MIGHTY,
+    [15] = CRITICAL,
 }
 
 local combatText = {}
+-- The texts that are flying, the oldest first.
 local flying = {}
-local side = 1
+-- To which side the next text flies, if there is room: 1 or -1.
+local nextSide = 1
 
-local function show(number, scale, shade)
-    if number.scale == scale and number.shade == shade then return end
-    number.scale, number.shade = scale, shade
-    local look = number.kind
-    wrapper.SetTextMeshProperties(number.id, number.text, look[shade], number.font,
-        math.floor(look.size * scale * design.getWorldScale() + 0.5),
-        look == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal, OUTLINED, look.line, look.size / 13 * design.getWorldScale())
+local function setLook(text, scale, fadeStep)
+    if text.scale == scale and text.fadeStep == fadeStep then return end
+    text.scale, text.fadeStep = scale, fadeStep
+    local style = text.style
+    local fontSize = math.floor(style.size * scale * design.getWorldScale() + 0.5)
+    local fontStyle = style == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal
+    local outlineSize = style.size / 13 * design.getWorldScale()
+    wrapper.SetTextMeshProperties(text.id, text.value, style[fadeStep], text.font, fontSize, fontStyle,
+        OUTLINED, style.outline, outlineSize)
 end
 
--- Where it is at some age, from the head of whom it belongs to, in units of the design.
-local function reckon(number, age)
-    return number.beside + number.side * (BESIDE + ASIDE * age), number.above + RISE * age - FALL * age * age
+-- Returns the position of a text at an age in seconds. It is relative to the entity's head, in units of the design.
+local function getOffset(text, age)
+    return text.beside + text.side * (START_SIDE + SIDE_SPEED * age), text.above + RISE_SPEED * age - GRAVITY * age * age
 end
 
-local function move(number, age)
-    local pop = 1
-    while age > POP[pop][1] do pop = pop + 1 end
-    show(number, POP[pop][2], math.max(0, math.ceil((age - FADING) / (LIFE - FADING) * SHADES)))
-    local scale, x, y = design.getWorldScale(), reckon(number, age)
-    wrapper.SetHudMeshPixelOffset(number.id, x * scale, y * scale)
+local function move(text, age)
+    local size = 1
+    while age > SIZES[size][1] do size = size + 1 end
+    setLook(text, SIZES[size][2], math.max(0, math.ceil((age - FADE_START) / (DURATION - FADE_START) * FADE_STEPS)))
+    local scale, x, y = design.getWorldScale(), getOffset(text, age)
+    wrapper.SetHudMeshPixelOffset(text.id, x * scale, y * scale)
 end
 
--- Each frame.
+-- Runs in each frame.
 function combatText.step()
     local now = Engine.Time.RealNow
-    for place = #flying, 1, -1 do
-        local number = flying[place]
-        if now - number.start < LIFE then
-            move(number, now - number.start)
+    for index = #flying, 1, -1 do
+        local text = flying[index]
+        if now - text.startTime < DURATION then
+            move(text, now - text.startTime)
         else
-            wrapper.DestroyHudMesh(number.id)
-            table.remove(flying, place)
+            wrapper.DestroyHudMesh(text.id)
+            table.remove(flying, index)
         end
     end
 end
 
-local function lower(entity) return entities.isGuardian(entity) and CHEST or 0 end
+-- Returns how many metres below its name an entity's texts begin.
+local function getDepth(entity) return entities.isGuardian(entity) and GUARDIAN_CHEST or 0 end
 
--- Where somebody's numbers come out, in units of the design; nil behind the camera, and for one who has no looks.
-local function find(entity)
+-- Returns the position on the screen where an entity's texts begin, in units of the design. Returns nil if it is behind
+-- the camera, or if the entity has no model.
+local function getScreenStart(entity)
     local model = tables.row("model", entity.model)
-    local x, y = visibility.getScreenPosition(entity, model and model.lifePos.Y - lower(entity))
-    if model and x then return x * design.getWidth(), y * design.HEIGHT end
+    if not model then return nil end
+    local x, y = visibility.getScreenPosition(entity, model.lifePos.Y - getDepth(entity))
+    if x then return x * design.getWidth(), y * design.HEIGHT end
 end
 
-local function measure(number) return utf8.len(number.text) * number.kind.size * WIDE, number.kind.size * HIGH end
+local function getSize(text)
+    return utf8.len(text.value) * text.style.size * LETTER_WIDTH, text.style.size * LINE_HEIGHT
+end
 
--- What flies near a number: how old it is, how far from the number's head its own one is, and how much room both need.
-local function findNear(number, entity)
-    local x, y = find(entity)
-    local wide, high = measure(number)
+-- Returns the flying texts near a new one: each "text", its "age", the distance between the two entities' heads (x, y),
+-- and within which distance the two texts cover each other (width, height).
+local function findNearTexts(newText, entity)
     local near = {}
-    for place = x and #flying or 0, 1, -1 do
-        if #near == MOST then break end
-        local other = flying[place]
-        local owner, otherX, otherY = entities.all[other.target], x, y
-        if owner ~= entity then otherX, otherY = find(owner) end
-        if otherX and math.abs(otherX - x) < NEAR and math.abs(otherY - y) < NEAR then
-            local otherWide, otherHigh = measure(other)
+    local x, y = getScreenStart(entity)
+    if not x then return near end
+    local width, height = getSize(newText)
+    for index = #flying, 1, -1 do
+        if #near == MAX_COMPARED then break end
+        local text = flying[index]
+        local owner, ownerX, ownerY = entities.all[text.entityId], x, y
+        if owner ~= entity then ownerX, ownerY = getScreenStart(owner) end
+        local isNear = ownerX
+            and math.abs(ownerX - x) < MAX_COMPARED_DISTANCE and math.abs(ownerY - y) < MAX_COMPARED_DISTANCE
+        if isNear then
+            local otherWidth, otherHeight = getSize(text)
             near[#near + 1] = {
-                number = other, age = number.start - other.start, x = otherX - x, y = otherY - y,
-                wide = (wide + otherWide) / 2, high = (high + otherHigh) / 2,
+                text = text, age = newText.startTime - text.startTime, x = ownerX - x, y = ownerY - y,
+                width = (width + otherWidth) / 2, height = (height + otherHeight) / 2,
             }
         end
     end
     return near
 end
 
--- How many times a number would be seen to cover others, or at least so many.
-local function countCovered(number, near, most)
-    local covered = 0
+-- Counts the moments at which a new text would cover others. Stops at the maximum.
+local function countCovered(newText, near, max)
+    local count = 0
     for _, other in ipairs(near) do
-        for later = 0, LIFE - other.age, STRIDE do
-            local x, y = reckon(number, later)
-            local otherX, otherY = reckon(other.number, other.age + later)
-            if math.abs(other.x + otherX - x) < other.wide and math.abs(other.y + otherY - y) < other.high then
-                covered = covered + 1
-                if covered >= most then return covered end
+        for time = 0, DURATION - other.age, TIME_STEP do
+            local x, y = getOffset(newText, time)
+            local otherX, otherY = getOffset(other.text, other.age + time)
+            if math.abs(other.x + otherX - x) < other.width and math.abs(other.y + otherY - y) < other.height then
+                count = count + 1
+                if count >= max then return count end
             end
         end
     end
-    return covered
+    return count
 end
 
--- Gives a number the way with the most room, from so high above the head, and lower where it would leave the picture.
-local function choose(number, entity, above)
-    local near, wide, high = findNear(number, entity), measure(number)
-    local best, least = WAYS[1], math.huge
-    local _, head = find(entity)
-    local highest = design.HEIGHT - (head or 0) - PEAK - high
-    local function take(way)
-        number.beside, number.above, number.side = way.beside * wide, math.min(above + way.above * high, highest), way.side * side
-    end
-    for _, way in ipairs(WAYS) do
-        take(way)
-        local covered = countCovered(number, near, least)
-        if covered < least then best, least = way, covered end
-        if least == 0 then break end
-    end
-    take(best)
-    side = -number.side
+local function setPath(text, path, startHeight, maxHeight)
+    local width, height = getSize(text)
+    text.beside = path.beside * width
+    text.above = math.min(startHeight + path.above * height, maxHeight)
+    text.side = path.side * nextSide
 end
 
-local function throw(target, look, text, font)
-    local entity = entities.all[target]
-    -- What is told of somebody who has gone, or is yet to come, would stay behind with nobody to take it along.
-    if not entity then return end
-    local number = {
-        id = caption.create("blow", target),
-        target = target, start = Engine.Time.RealNow, kind = look, text = text, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
+-- Gives a new text the path on which it covers the fewest others. The path begins lower if the text would leave the
+-- screen otherwise.
+local function choosePath(text, entity, startHeight)
+    local near = findNearTexts(text, entity)
+    local _, height = getSize(text)
+    local _, headY = getScreenStart(entity)
+    local maxHeight = design.HEIGHT - (headY or 0) - PEAK_HEIGHT - height
+
+    local best, minCovered = PATHS[1], math.huge
+    for _, path in ipairs(PATHS) do
+        setPath(text, path, startHeight, maxHeight)
+        local covered = countCovered(text, near, minCovered)
+        if covered < minCovered then best, minCovered = path, covered end
+        if minCovered == 0 then break end
+    end
+    setPath(text, best, startHeight, maxHeight)
+    nextSide = -text.side
+end
+
+-- Returns the new text, or nil if there is no such entity.
+local function show(entityId, style, value, font)
+    local entity = entities.all[entityId]
+    if not entity then return nil end
+    local text = {
+        id = caption.create("blow", entityId), entityId = entityId, startTime = Engine.Time.RealNow,
+        style = style, value = value, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
-    -- A sign may hang there, up to so many units above him.
-    choose(number, entity, entity.crowned or START)
-    wrapper.SetHudMeshAnchorOffset(number.id, 0, -lower(entity))
-    flying[#flying + 1] = number
-    move(number, 0)
-    return number
+    choosePath(text, entity, entity.signHeight or START_HEIGHT)
+    wrapper.SetHudMeshAnchorOffset(text.id, 0, -getDepth(entity))
+    flying[#flying + 1] = text
+    move(text, 0)
+    return text
 end
 
--- Somebody has lost so much life.
-local function count(hitter, target, look, amount)
+-- Shows damage, or adds it to the latest text.
+local function showDamage(attackerId, entityId, style, amount)
     local last = flying[#flying]
-    if last and last.hitter == hitter and last.target == target and last.kind == look and
-        Engine.Time.RealNow < last.start + TOGETHER then
+    local isSameAttack = last and last.attackerId == attackerId and last.entityId == entityId and last.style == style
+    if isSameAttack and Engine.Time.RealNow < last.startTime + SUM_TIME then
         last.amount = last.amount + amount
-        last.text, last.shade = tostring(last.amount), nil
+        -- Without a fade step, the next frame updates the text.
+        last.value, last.fadeStep = tostring(last.amount), nil
         return
     end
-    local number = throw(target, look, tostring(amount), NUMBERS)
-    if number then number.hitter, number.amount = hitter, amount end
+    local text = show(entityId, style, tostring(amount), NUMBER_FONT)
+    if text then text.attackerId, text.amount = attackerId, amount end
 end
 
--- A word flies like a number.
-function combatText.showWord(target, word) throw(target, WORD, word, WORDS) end
+function combatText.showWord(entityId, word) show(entityId, WORD, word, WORD_FONT) end
 
--- Somebody has got back so much life.
-function combatText.showHealing(target, life) throw(target, HEALTH, "+" .. life, NUMBERS) end
+function combatText.showHealing(entityId, amount) show(entityId, HEALING, "+" .. amount, NUMBER_FONT) end
 
-events.listen(events.DAMAGE, function(hitter, target, amount, what)
-    local look = KINDS[what] or (hitter == entities.heroId or target == entities.heroId) and BLOW or HELP
+events.listen(events.DAMAGE, function(attackerId, entityId, amount, damageType)
+    local look = TYPES[damageType]
     if type(look) == "string" then
-        combatText.showWord(target, look)
-    else
-        count(hitter, target, look, math.abs(amount) + strength.getExtraDamage(hitter, target, amount))
+        combatText.showWord(entityId, look)
+        return
     end
+    if not look then
+        local isHeroInvolved = attackerId == entities.heroId or entityId == entities.heroId
+        look = isHeroInvolved and DAMAGE or OTHERS_DAMAGE
+    end
+    showDamage(attackerId, entityId, look, math.abs(amount) + strength.getExtraDamage(attackerId, entityId, amount))
 end)
 
--- What hangs above somebody ends with him, and makes room for his name when he comes, who may have been struck before.
-local function forget(id)
-    for place = #flying, 1, -1 do
-        if flying[place].target == id then table.remove(flying, place) end
+-- The client removes the texts above an entity together with it, and before a new entity with the same ID appears.
+local function forgetTexts(entityId)
+    for index = #flying, 1, -1 do
+        if flying[index].entityId == entityId then table.remove(flying, index) end
     end
 end
 
-events.listen(events.ENTITY_ADDED, forget)
-events.listen(events.ENTITY_REMOVED, forget)
+events.listen(events.ENTITY_ADDED, forgetTexts)
+events.listen(events.ENTITY_REMOVED, forgetTexts)
 
 return combatText

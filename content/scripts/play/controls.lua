@@ -1,5 +1,7 @@
--- Keys and mouse over the open game. Each press is answered in its frame, but for what the player presses before he sees the place:
--- that does nothing, then or later. Only keys that still lead the hero count from then on.
+-- The keys, clicks and the stick of touch screens, while no window covers the game.
+--
+-- Everything has an effect in the same frame. While the loading screen covers the place, presses do nothing, then or
+-- later; but keys that are still held afterwards move the hero.
 local entities = require("entities")
 local camera = require("play.camera")
 local clicks = require("clicks")
@@ -24,28 +26,35 @@ local target = require("play.target")
 local items = require("play.items")
 
 local input, key = Engine.Input, Engine.Key
--- Degrees in a second by which a running hero turns.
-local TURN = 720
--- What is seen at the end of a way.
-local MARK = math.tointeger(tables.parameter("clickGroundEffect"))
+-- Degrees per second with which a running hero changes its direction.
+local TURN_SPEED = 720
+-- The effect at a position to which the hero walks.
+local GROUND_MARK = math.tointeger(tables.parameter("clickGroundEffect"))
 
 local controls = {}
--- How far the player leans a stick to the right and up, and whether he has just begun to.
-local leanX, leanY, isLeaning = 0, 0, false
--- Degrees: where the hero runs while keys lead him, and where they point.
-local heading, aim
+-- How far the player moves the stick to the right and up, and whether the player has just begun to.
+local stickX, stickY, isStickNew = 0, 0, false
+-- The direction in which the hero runs while keys or the stick steer it, and the one in which these point, in degrees.
+-- The first is nil while they don't steer the hero.
+local heroDirection, wantedDirection
 
 local function isReady() return entities.getHero() ~= nil and not loadingScreen.coversScene() end
 
-local function lead(degrees)
-    heading = degrees
+local function steerTo(degrees)
+    heroDirection = degrees
     hero.steer(math.sin(math.rad(degrees)), math.cos(math.rad(degrees)))
 end
 
--- Where the keys point, also when he still runs round a bend to there.
+-- Rolls in the direction of the keys, even if the hero hasn't finished its turn to it yet.
 local function roll()
-    if hero.isSteered() then lead(aim) end
-    if hero.roll() then task.stopFighting() end
+    if hero.isSteered() then steerTo(wantedDirection) end
+    local isRolling = hero.roll()
+    if isRolling then task.stopFighting() end
+end
+
+local function toggleRiding()
+    local isChanging = riding.toggle()
+    if isChanging then task.stopFighting() end
 end
 
 local ACTIONS = {
@@ -57,121 +66,168 @@ local ACTIONS = {
     [key.D6] = function() gestures.start("dance") end,
     [key.D7] = function() gestures.start("sit") end,
     [key.Space] = roll,
-    [key.R] = function() if riding.toggle() then task.stopFighting() end end,
+    [key.R] = toggleRiding,
     [key.E] = prompt.interact,
     [key.Tab] = task.selectNextFoe,
 }
 
--- Who runs turns round a bend, however suddenly the keys change.
-local function turnTo()
-    if not heading then return aim end
-    local way = (aim - heading + 180) % 360 - 180
-    local most = TURN * Engine.Time.RealDelta
-    return heading + math.max(-most, math.min(way, most))
+-- Returns the direction for this frame. A running hero turns in a curve, even if the keys change suddenly.
+local function getNextDirection()
+    if not heroDirection then return wantedDirection end
+    local difference = (wantedDirection - heroDirection + 180) % 360 - 180
+    local maxTurn = TURN_SPEED * Engine.Time.RealDelta
+    return heroDirection + math.max(-maxTurn, math.min(difference, maxTurn))
 end
 
-local function stand()
-    heading = nil
+local function stopSteering()
+    heroDirection = nil
     hero.steer(0, 0)
 end
 
--- Whether the player leads him anew, and not still.
-local function takesLead()
-    local isNew = isLeaning or keys.isMovePressed()
-    isLeaning = false
+-- Returns whether the player begins to steer the hero in this frame.
+local function takeSteeringStart()
+    local isNew = isStickNew or keys.isMovePressed()
+    isStickNew = false
     return isNew
 end
 
-local function isBusy() return task.isActive() or actions.isWaiting() or entities.getHero().state ~= entities.STANDING end
+local function isBusy()
+    return task.isActive() or actions.isWaiting() or entities.getHero().state ~= entities.STANDING
+end
 
-local function walk()
-    local isNew = takesLead()
+local function updateSteering()
+    local isNew = takeSteeringStart()
     local right, up = keys.getMoveDirection()
-    right, up = right + leanX, up + leanY
+    right, up = right + stickX, up + stickY
     if right == 0 and up == 0 then
-        stand()
+        stopSteering()
         return
     end
-    -- What he was sent to do meanwhile comes before keys that are only still held.
-    if heading and not hero.isSteered() and not isNew and isBusy() then return end
+
+    -- A click or another key may have given the hero a task while movement keys were held. The task comes first then,
+    -- until a movement key is pressed again.
+    local wasInterrupted = heroDirection and not hero.isSteered()
+    if wasInterrupted and not isNew and isBusy() then return end
+
     task.stop()
     steering.stop()
     actions.startSteering(isNew)
     local x, z = camera.getDirection(right, up)
-    aim = math.deg(math.atan(x, z))
-    lead(turnTo())
+    wantedDirection = math.deg(math.atan(x, z))
+    steerTo(getNextDirection())
 end
 
--- He arrives with the land before him, not the player.
+-- A hero who arrives looks in the direction of the camera.
 events.listen(events.ENTITY_ADDED, function(id)
     if id ~= entities.heroId then return end
-    heading = nil
+    heroDirection = nil
     hero.turnTo(Engine.Camera.Main.Transform.EulerAngles.Y)
 end)
 
-local function goTo(entity)
+local function approach(entity)
     clickAssist.remember(entity)
     task.approach(entity)
 end
 
--- Whose name the player has clicked, where the hero can do something with him.
-local function findOwner(under) return under.named and task.isPossible(under.named) and under.named or nil end
+-- Returns the entity whose name was clicked, if the hero can do something with it.
+local function findByName(clicked)
+    local entity = clicked.named
+    return entity and task.isPossible(entity) and entity or nil
+end
 
--- Whose body he has clicked, and with whom the hero can do something. A click goes through all others. Of a name and a body the nearer
--- one is meant; but kites and stones are met in the air beside them, too, and don't come before a name.
-local function findBody(under)
-    local owner, eye = findOwner(under), Engine.Camera.Main.Transform.Position
-    for _, entity in ipairs(under.entities) do
+-- Returns the entity whose body was clicked. Entities with which the hero can't do anything are ignored, so that the
+-- player can click those behind them. If there is also a name at the pointer, the nearer entity counts. The clickable
+-- area of kites and stones is larger than they are, so names always come before them.
+local function findByBody(clicked)
+    local named, eye = findByName(clicked), Engine.Camera.Main.Transform.Position
+    for _, entity in ipairs(clicked.entities) do
         if task.isPossible(entity) then
             local from = { x = eye.X, z = eye.Z }
-            local isNamed = owner and (entity.kind == entities.DOODAD or
-                entities.getDistance(from, owner) < entities.getDistance(from, entity))
-            if isNamed then entity = owner end
-            return target.isFoe(entity) and entity or clickAssist.findFoe() or entity
+            local isNameFirst = named
+                and (entity.kind == entities.DOODAD or entities.getDistance(from, named) < entities.getDistance(from, entity))
+            local found = isNameFirst and named or entity
+            if target.isFoe(found) then return found end
+            return clickAssist.findFoe() or found
         end
     end
+    return nil
 end
 
--- Whom he has clicked, or has hardly missed.
-local function findMeant(under)
-    local x, y, z = under.x, under.y, under.z
-    return findBody(under) or findOwner(under) or clickAssist.findFoe(x, y, z) or items.findClicked(x, y, z) or target.findClicked(x, y, z)
+-- Returns the entity that the player has clicked, or has missed narrowly.
+local function findClicked(clicked)
+    local x, y, z = clicked.x, clicked.y, clicked.z
+    return findByBody(clicked) or findByName(clicked)
+        or clickAssist.findFoe(x, y, z) or items.findClicked(x, y, z) or target.findClicked(x, y, z)
 end
 
--- Shows where he goes. For ground that nobody hides the client does so.
-local function markWay(place) Kestrun.KxLuaWrapper.AddEffectToScene(MARK, place.x, place.y, place.z, 0, false) end
+-- Marks the position to which the hero walks. The client does this itself if the ground was clicked and no entity is in
+-- front of it.
+local function markGround(position)
+    Kestrun.KxLuaWrapper.AddEffectToScene(GROUND_MARK, position.x, position.y, position.z, 0, false)
+end
 
--- The player has clicked what lies there, as the module "clicks" tells it.
-function controls.click(under)
-    if not isReady() then return end
-    local meant, gate, seen = findMeant(under), gates.findClicked(under.x, under.y, under.z), under.named or under.entities[1]
-    if seen and seen ~= meant then target.lookAt(seen) end
-    if meant then return goTo(meant) end
-    -- A friend's name leads to her, as her sign does. Who fights means what lies behind it.
-    if under.named and under.named == target.get() and friends.findMeetingPoint(under.named) then return friends.goTo(under.named) end
-    local place = gate or under.isSky and horizon.findPosition(under.x, under.z) or under
+-- Sends the hero to the clicked ground, to the clicked gate, or, after a click on the sky, far in that direction.
+local function walkToClicked(clicked, gate)
     if gate then
         gates.explainBars()
-    elseif place == under and under.isSky then
-        return actions.refuse()
-    elseif under.isSky or #under.entities > 0 then
-        markWay(place)
+        task.walkTo(gate.x, gate.y, gate.z)
+        return
     end
-    task.walkTo(place.x, place.y, place.z)
-    if place == under then steering.start() end
+
+    if clicked.isSky then
+        local position = horizon.findPosition(clicked.x, clicked.z)
+        if not position then
+            actions.refuse()
+            return
+        end
+        markGround(position)
+        task.walkTo(position.x, position.y, position.z)
+        return
+    end
+
+    if #clicked.entities > 0 then markGround(clicked) end
+    task.walkTo(clicked.x, clicked.y, clicked.z)
+    steering.start()
 end
 
--- Each frame, also while a window lies beside the game.
+-- Handles a click. The argument is what was at the pointer, as "clicks.findTarget" returns it.
+function controls.click(clicked)
+    if not isReady() then return end
+    local entity = findClicked(clicked)
+    local gate = gates.findClicked(clicked.x, clicked.y, clicked.z)
+
+    local visibleEntity = clicked.named or clicked.entities[1]
+    if visibleEntity and visibleEntity ~= entity then target.lookAt(visibleEntity) end
+
+    if entity then
+        approach(entity)
+        return
+    end
+
+    -- A click on a friend's name leads the hero to the friend. During a fight the friend isn't the target, and the
+    -- click counts for what is behind the name.
+    local named = clicked.named
+    if named and named == target.get() and friends.findMeetingPoint(named) then
+        friends.goTo(named)
+        return
+    end
+    walkToClicked(clicked, gate)
+end
+
+-- Runs in each frame, also while a window is open beside the game.
 function controls.handleClicks()
     if pointer.wasPressed() and not pointer.isOverWindow() and isReady() then controls.click(clicks.findTarget()) end
 end
 
+-- Sets how far the player moves the stick of a touch screen, from -1 to 1.
 function controls.setStick(x, y)
-    isLeaning = isLeaning or leanX == 0 and leanY == 0 and (x ~= 0 or y ~= 0)
-    leanX, leanY = x, y
+    local wasReleased = stickX == 0 and stickY == 0
+    local isMoved = x ~= 0 or y ~= 0
+    isStickNew = isStickNew or wasReleased and isMoved
+    stickX, stickY = x, y
 end
 
--- What a key does, also for whoever has none.
+-- Does what a key does. The buttons of touch screens call this, too.
 function controls.pressKey(code)
     local act = ACTIONS[code]
     if not act or not isReady() then return end
@@ -179,21 +235,21 @@ function controls.pressKey(code)
     act()
 end
 
--- Keys and fingers are needed elsewhere.
+-- Ends all steering, because a window needs the keys or the stick.
 function controls.release()
-    leanX, leanY = 0, 0
-    stand()
+    stickX, stickY = 0, 0
+    stopSteering()
     steering.stop()
 end
 
 events.listen(events.SCENE_CHANGE, controls.release)
 
--- Each frame in which no window lies over the game.
+-- Runs in each frame in which no window covers the game.
 function controls.step()
     if not isReady() then return end
-    walk()
+    updateSteering()
     steering.step()
-    for at = 0, input.PressedCount - 1 do controls.pressKey(input.GetPressed(at)) end
+    for index = 0, input.PressedCount - 1 do controls.pressKey(input.GetPressed(index)) end
     drag.step()
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end
 end

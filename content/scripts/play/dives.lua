@@ -1,4 +1,5 @@
--- The hero's kestrel dives at whomever he strikes, once it has rested. The server sees to that where it knows how he is.
+-- Lets the hero's kestrel dive at entities that the hero hits, where scripts decide about fights. Elsewhere the server
+-- does this.
 local entities = require("entities")
 local events = require("events")
 local ai = require("ai")
@@ -7,55 +8,68 @@ local skills = require("skills")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
--- What it wears: its own feathers.
-local LOOKS = { math.tointeger(tables.parameter("kestrelLooks")) }
--- Metres a second on the way to its prey, seconds of a dive, and metres from its master at which it gives up.
-local FLIGHT, DIVE, LEASH = tables.parameter("kestrelFlight"), tables.parameter("kestrelDive"), tables.parameter("kestrelLeash")
+-- What the kestrel wears: its own feathers.
+local OUTFIT = { math.tointeger(tables.parameter("kestrelLooks")) }
+-- Metres per second on the way to its prey.
+local FLIGHT_SPEED = tables.parameter("kestrelFlight")
+-- Seconds.
+local DIVE_DURATION = tables.parameter("kestrelDive")
+-- Metres from the hero at which the kestrel gives up.
+local MAX_DISTANCE = tables.parameter("kestrelLeash")
 
 local dives = {}
-local own, skill, prey
--- When it has rested, and when its dive is over.
-local rested, done = 0, nil
+-- The hero's kestrel, its skill, and the entity that it attacks. Nil if there is none.
+local kestrel, skill, prey
+-- When the kestrel can attack again, and when the current dive ends. The latter is nil before the dive begins.
+local readyTime, diveEnd = 0, nil
 
 local function now() return Engine.Time.ExactNow end
 
-local function giveUp()
-    prey, done, rested = nil, nil, now() + skill.rests
-    wrapper.RoleFightState(own.id, false)
+local function stopAttack()
+    prey, diveEnd, readyTime = nil, nil, now() + skill.rests
+    wrapper.RoleFightState(kestrel.id, false)
 end
 
--- Each frame.
+-- Runs in each frame.
 function dives.step()
-    if not own or not prey or not entities.getHero() then return end
-    if entities.all[own.id] ~= own then
-        own, prey = nil, nil
-    elseif done then
-        if now() > done then giveUp() end
-    elseif prey.isDead or entities.all[prey.id] ~= prey or entities.getDistance(own, entities.getHero()) > LEASH then
-        giveUp()
-    elseif entities.getDistance(own, prey) > skill.near then
-        ai.walkTo(own, prey, FLIGHT)
+    if not kestrel or not prey or not entities.getHero() then return end
+    if entities.all[kestrel.id] ~= kestrel then
+        kestrel, prey = nil, nil
+        return
+    end
+    if diveEnd then
+        if now() > diveEnd then stopAttack() end
+        return
+    end
+
+    local isPreyGone = prey.isDead or entities.all[prey.id] ~= prey
+    if isPreyGone or entities.getDistance(kestrel, entities.getHero()) > MAX_DISTANCE then
+        stopAttack()
+    elseif entities.getDistance(kestrel, prey) > skill.near then
+        ai.walkTo(kestrel, prey, FLIGHT_SPEED)
     else
-        ai.attack(own, skill, prey)
-        done = now() + DIVE
+        ai.attack(kestrel, skill, prey)
+        diveEnd = now() + DIVE_DURATION
     end
 end
 
 events.listen(events.ENTITY_ADDED, function(id)
     if entities.all[id].kind ~= entities.PET or not place.isClientControlled() then return end
-    own, prey, done = entities.all[id], nil, nil
-    skill = skills.get(tables.row("pet_base", own.row).normalSkill)
-    -- The client dresses it by chance.
-    Kestrun.SceneHelper.GetEntityData(id).magicalList = LOOKS
+    kestrel, prey, diveEnd = entities.all[id], nil, nil
+    skill = skills.get(tables.row("pet_base", kestrel.row).normalSkill)
+    -- Otherwise the client would choose random clothes.
+    Kestrun.SceneHelper.GetEntityData(id).magicalList = OUTFIT
 end)
 
-events.listen(events.SCENE_CHANGE, function() own, prey = nil, nil end)
+events.listen(events.SCENE_CHANGE, function() kestrel, prey = nil, nil end)
 
-events.listen(events.DAMAGE, function(hitter, id)
-    local target = entities.all[id]
-    if hitter ~= entities.heroId or not own or prey or not target or target.isDead or now() < rested then return end
-    prey = target
-    wrapper.RoleFightState(own.id, true)
+events.listen(events.DAMAGE, function(attackerId, targetId)
+    local isReady = kestrel and not prey and now() >= readyTime
+    if attackerId ~= entities.heroId or not isReady then return end
+    local hit = entities.all[targetId]
+    if not hit or hit.isDead then return end
+    prey = hit
+    wrapper.RoleFightState(kestrel.id, true)
 end)
 
 return dives

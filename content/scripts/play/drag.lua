@@ -1,37 +1,40 @@
--- The player looks about by dragging, with the right button or a finger. The scene tells of drags that begin where nothing lies above
--- it. Names and messages do lie there, and stop clicks; who looks about may begin on them, too.
+-- Turns the camera while the player drags with the right mouse button or a finger.
+--
+-- The client reports drags that begin on the scene. Names and messages are above the scene, and receive clicks; the
+-- player can begin a drag on them, too, which this module notices by itself.
 local camera = require("play.camera")
 local loadingScreen = require("loadingScreen")
 local events = require("events")
 local pointer = require("pointer")
 
 local input = Engine.Input
-local RIGHT = 1
+local RIGHT_BUTTON = 1
 
 local drag = {}
--- Where the mouse was last, while the scene doesn't tell of it.
-local last
+-- Where the mouse was in the last frame, during a drag that the client doesn't report. Otherwise nil.
+local lastPosition
 
-local function turn(way)
+local function turn(movement)
     if loadingScreen.coversScene() then return end
-    local isTurning = input.GetMouseButton(RIGHT)
-    if isTurning and way:Length() > 0 then input.IsTurning = true end
-    if isTurning or input.TouchCount > 0 then camera.turn(way.X, way.Y) end
+    local isButtonDown = input.GetMouseButton(RIGHT_BUTTON)
+    if isButtonDown and movement:Length() > 0 then input.IsTurning = true end
+    if isButtonDown or input.TouchCount > 0 then camera.turn(movement.X, movement.Y) end
 end
 
--- Each frame in which no window lies over the game.
+-- Runs in each frame in which no window covers the game.
 function drag.step()
-    local place = input.MousePosition
-    if input.GetMouseButtonDown(RIGHT) and pointer.isOverWindow() and not Engine.Gui.Covers(place) then last = place end
-    if not input.GetMouseButton(RIGHT) then last = nil end
-    if not last then return end
-    turn(place - last)
-    last = place
+    local position = input.MousePosition
+    local isStarting = input.GetMouseButtonDown(RIGHT_BUTTON) and pointer.isOverWindow() and not Engine.Gui.Covers(position)
+    if isStarting then lastPosition = position end
+    if not input.GetMouseButton(RIGHT_BUTTON) then lastPosition = nil end
+    if not lastPosition then return end
+    turn(position - lastPosition)
+    lastPosition = position
 end
 
-events.listen(events.DRAG, function(way)
-    last = nil
-    turn(way)
+events.listen(events.DRAG, function(movement)
+    lastPosition = nil
+    turn(movement)
 end)
 
 return drag

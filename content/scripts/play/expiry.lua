@@ -1,24 +1,26 @@
--- What lies there and will be gone in a moment blinks until then.
+-- Lets items on the ground blink before the server removes them.
 local entities = require("entities")
 local nameplates = require("play.nameplates")
 local routines = require("routines")
 local server = require("server")
 
--- Seconds in which it comes or goes, and how it looks: as it is, and faint.
-local BLINK, PLAIN, FAINT = 0.35, 0, 8
+-- Seconds from one change to the next.
+local BLINK_PAUSE = 0.35
+-- The numbers of the client for how an entity is drawn.
+local NORMAL, FADED = 0, 8
 
-local function show(thing, isFaint)
-    Kestrun.KxLuaWrapper.SetEntityMaterialEffect(thing.id, isFaint and FAINT or PLAIN, { isFaint })
-    nameplates.setShown(thing, not isFaint)
+local function setFaded(item, isFaded)
+    Kestrun.KxLuaWrapper.SetEntityMaterialEffect(item.id, isFaded and FADED or NORMAL, { isFaded })
+    nameplates.setShown(item, not isFaded)
 end
 
-server.listen("Passes", function(told)
-    local thing, isFaint = entities.all[told.eid], false
+server.listen("Passes", function(event)
+    local item, isFaded = entities.all[event.eid], false
     routines.start(function()
-        while thing and entities.all[told.eid] == thing do
-            isFaint = not isFaint
-            show(thing, isFaint)
-            routines.wait(BLINK)
+        while item and entities.all[event.eid] == item do
+            isFaded = not isFaded
+            setFaded(item, isFaded)
+            routines.wait(BLINK_PAUSE)
         end
     end)
 end)

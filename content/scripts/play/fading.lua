@@ -1,51 +1,64 @@
--- Who fights near the hero is seen, friend or foe: what stands before him fades.
+-- Keeps entities visible that fight near the hero: the client fades what stands in front of them.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local target = require("play.target")
 
--- Metres within which that matters, how many at most, seconds after a blow in which somebody fights, and until it is looked up again.
-local NEAR, MOST, FIGHTS, PERIOD = 16, 4, 4, 0.25
+-- Metres from the hero. Entities who are farther away don't matter.
+local MAX_DISTANCE = 16
+local MAX_ENTITIES = 4
+-- Seconds after a hit for which an entity counts as fighting.
+local FIGHT_DURATION = 4
+-- Seconds from one update to the next.
+local UPDATE_PAUSE = 0.25
 
 local fading = {}
--- When somebody has struck or was struck last, by his id; when it is looked up again; and the ids of whom the client knows.
-local blows, due, known = {}, 0, {}
+-- When each entity has hit somebody or was hit last, by its ID.
+local lastHitTimes = {}
+-- When the next update is due, and the IDs that the client received last.
+local nextUpdate, sentIds = 0, {}
 
-local function rank(own, entity, foe) return entity == foe and 0 or entities.getDistance(own, entity) end
-
-local function find(own)
+-- Returns the IDs of the most important entities: first the hero's foe, then the nearest ones.
+local function findFighters(hero)
     local foe, now, found = place.findFightingGuardian() or target.get(), Engine.Time.RealNow, {}
     for _, entity in pairs(entities.all) do
-        local isFighting = now < (blows[entity.id] or 0) + FIGHTS and entities.getDistance(own, entity) < NEAR
-        if entity ~= own and (isFighting or entity == foe and target.isFoe(entity)) then found[#found + 1] = entity end
+        local wasHit = now < (lastHitTimes[entity.id] or 0) + FIGHT_DURATION
+        local isFighting = wasHit and entities.getDistance(hero, entity) < MAX_DISTANCE
+        local isFoe = entity == foe and target.isFoe(entity)
+        if entity ~= hero and (isFighting or isFoe) then found[#found + 1] = entity end
     end
-    table.sort(found, function(a, b) return rank(own, a, foe) < rank(own, b, foe) end)
+
+    local function getRank(entity) return entity == foe and 0 or entities.getDistance(hero, entity) end
+    table.sort(found, function(a, b) return getRank(a) < getRank(b) end)
     local ids = {}
-    for at = 1, math.min(MOST, #found) do ids[at] = found[at].id end
+    for index = 1, math.min(MAX_ENTITIES, #found) do ids[index] = found[index].id end
     return ids
 end
 
-local function isKnown(ids)
-    for at = 1, math.max(#ids, #known) do
-        if ids[at] ~= known[at] then return false end
+local function wasSent(ids)
+    for index = 1, math.max(#ids, #sentIds) do
+        if ids[index] ~= sentIds[index] then return false end
     end
     return true
 end
 
--- Each frame.
+-- Runs in each frame.
 function fading.step()
-    local own, now = entities.getHero(), Engine.Time.RealNow
-    if not own or now < due then return end
-    due = now + PERIOD
-    local ids = find(own)
-    if isKnown(ids) then return end
-    known = ids
+    local hero, now = entities.getHero(), Engine.Time.RealNow
+    if not hero or now < nextUpdate then return end
+    nextUpdate = now + UPDATE_PAUSE
+    local ids = findFighters(hero)
+    if wasSent(ids) then return end
+    sentIds = ids
     Kestrun.KxLuaWrapper.KeepInSight(ids)
 end
 
-events.listen(events.DAMAGE, function(hitter, id) blows[hitter], blows[id] = Engine.Time.RealNow, Engine.Time.RealNow end)
-events.listen(events.ENTITY_REMOVED, function(id) blows[id] = nil end)
--- The client has forgotten them.
-events.listen(events.HERO_REMOVED, function() known, blows = {}, {} end)
+events.listen(events.DAMAGE, function(attackerId, targetId)
+    local now = Engine.Time.RealNow
+    lastHitTimes[attackerId], lastHitTimes[targetId] = now, now
+end)
+events.listen(events.ENTITY_REMOVED, function(id) lastHitTimes[id] = nil end)
+-- The client forgets the list together with the hero.
+events.listen(events.HERO_REMOVED, function() sentIds, lastHitTimes = {}, {} end)
 
 return fading

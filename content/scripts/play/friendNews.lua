@@ -1,24 +1,27 @@
--- Friends who come, go elsewhere, leave the game or are beaten. The server tells of those who matter to the player; while few play, of all.
+-- Messages about friends who come, go to another place, leave the game, are defeated or win. The server only reports
+-- players who matter to this one. While few players are online, it reports all of them.
 local hint = require("hint")
 local messages = require("messages")
 local server = require("server")
 local texts = require("texts")
 
-server.listen("Went", function(told)
-    local name, guest, own = texts.short(told.name), told.guest or "", Kestrun.KxLuaHelper.GetConnectParam().rolename
-    if told.name == own then
-        messages.add(texts.stays:format(texts.short(guest)))
-    elseif guest == own and texts.leaves[told.place] then
-        -- He has sat behind her, and stands there all of a sudden.
-        hint.showImportant(texts.leaves[told.place]:format(name))
-    elseif texts.went[told.place] then
-        messages.addTalk(texts.went[told.place]:format(name), "went " .. name)
+-- A player went to another place. "guest" is the passenger who had to stay behind, if there was one.
+server.listen("Went", function(event)
+    local name, passenger = texts.short(event.name), event.guest or ""
+    local ownName = Kestrun.KxLuaHelper.GetConnectParam().rolename
+    if event.name == ownName then
+        messages.add(texts.stays:format(texts.short(passenger)))
+    elseif passenger == ownName and texts.leaves[event.place] then
+        -- The player suddenly stands there without a horse, and must know why.
+        hint.showImportant(texts.leaves[event.place]:format(name))
+    elseif texts.went[event.place] then
+        messages.addTalk(texts.went[event.place]:format(name), "went " .. name)
     end
 end)
 
-server.listen("Fell", function(told)
-    local name = texts.short(told.name)
+server.listen("Fell", function(event)
+    local name = texts.short(event.name)
     messages.add(texts.fell:format(name), nil, "fell " .. name)
 end)
 
-server.listen("Won", function(told) messages.add(texts.won:format(texts.short(told.name))) end)
+server.listen("Won", function(event) messages.add(texts.won:format(texts.short(event.name))) end)

@@ -1,4 +1,5 @@
--- Where the player's friends are. The client knows of those who are near; of all others the server tells each second.
+-- Where the player's friends are, and how the hero gets there. The client knows the position of friends nearby. The
+-- server sends those of all others once per second.
 local entities = require("entities")
 local task = require("play.task")
 local events = require("events")
@@ -9,83 +10,99 @@ local server = require("server")
 local texts = require("texts")
 local paths = require("paths")
 
--- Where somebody is who has left the game.
-local NOWHERE = 0
--- Places come in hundredths, and life too.
-local ONE, WHOLE = 100, 100
--- Seconds without a word after which somebody isn't there any more.
-local SILENT = 5
+-- The server reports this place for a player who has left the game.
+local NO_PLACE = 0
+-- The server sends positions in hundredths of a metre, and health in percent.
+local POSITION_SCALE, FULL_HEALTH = 100, 100
+-- Seconds without an event after which a friend is removed.
+local TIMEOUT = 5
 
--- Metres from a friend, and before the gate that leads to her, at which who goes there stops, and by which she must have moved for
--- another way to be sought.
-local NEAR, BEFORE, MOVED = 2, 4, 1
+-- Metres from a friend, and from the gate that leads to a friend, at which the hero stops.
+local FRIEND_DISTANCE, GATE_DISTANCE = 2, 4
+-- Metres that a friend must move before the hero looks for a new path.
+local MIN_MOVEMENT = 1
 
--- By their ids: "name", the "place" where each is, where there (x, y, z), and the part of her "life" that she has left.
+-- "all" has the friends by their IDs. Each one has "id", "name", "place", the position in that place (x, y, z), and
+-- "life", the part of the health that is left.
 local friends = { all = {} }
--- To which friend the hero is on his way, where she was (x, z), and the "place" to which he walks.
-local way
+-- The hero's current walk to a friend, or nil: the "friend", where the friend was (x, z), and the "position" to which
+-- the hero walks.
+local walk
 
-server.listen("Roams", function(told)
-    local friend = friends.all[told.eid] or { id = told.eid, name = texts.short(told.name) }
-    friends.all[told.eid] = friend
-    friend.place, friend.heard, friend.life = told.place, Engine.Time.RealNow, (told.life or WHOLE) / WHOLE
-    friend.x, friend.y, friend.z = told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE
+server.listen("Roams", function(event)
+    local friend = friends.all[event.eid] or { id = event.eid, name = texts.short(event.name) }
+    friends.all[event.eid] = friend
+    friend.place, friend.updateTime = event.place, Engine.Time.RealNow
+    friend.life = (event.life or FULL_HEALTH) / FULL_HEALTH
+    friend.x, friend.y, friend.z = event.pos.x / POSITION_SCALE, event.pos.y / POSITION_SCALE, event.pos.z / POSITION_SCALE
 end)
 
-server.listen("Went", function(told)
-    if told.place ~= NOWHERE then return end
-    local name = texts.short(told.name)
+server.listen("Went", function(event)
+    if event.place ~= NO_PLACE then return end
+    local name = texts.short(event.name)
     for id, friend in pairs(friends.all) do
         if friend.name == name then friends.all[id] = nil end
     end
 end)
 
-local function follow()
-    local to = way and task.getPosition() == way.place and friends.findMeetingPoint(way.friend)
-    if not to then
-        way = nil
-    elseif entities.getDistance(way, to) > MOVED then
-        friends.goTo(way.friend)
+-- Changes the hero's path if the friend has moved.
+local function updateWalk()
+    local isWalking = walk and task.getPosition() == walk.position
+    local goal = isWalking and friends.findMeetingPoint(walk.friend)
+    if not goal then
+        walk = nil
+    elseif entities.getDistance(walk, goal) > MIN_MOVEMENT then
+        friends.goTo(walk.friend)
     end
 end
 
--- Each frame.
+-- Runs in each frame.
 function friends.step()
     for id, friend in pairs(friends.all) do
-        if Engine.Time.RealNow > friend.heard + SILENT then friends.all[id] = nil end
+        if Engine.Time.RealNow > friend.updateTime + TIMEOUT then friends.all[id] = nil end
     end
-    follow()
+    updateWalk()
 end
 
--- Where the player meets a friend: himself, where he was last, or the gate that leads to where he is. Nil where none does, and
--- where everybody is by himself.
+-- Returns where the hero can meet a friend: the friend's entity, the friend's last known position, or the gate to the
+-- place where the friend is. Returns nil if no gate leads there, and in single-player places.
 function friends.findMeetingPoint(friend)
     if place.isSinglePlayer then return nil end
+
     local entity = entities.all[friend.id]
-    -- Who sits behind a rider is where that one is.
     if entity and entities.isPassenger(entity) then entity = entities.all[entity.driverId] or entity end
     if entity then
         entities.updatePosition(entity)
         return entity
     end
+
     if friend.place == place.id then return friend end
     for _, gate in ipairs(gates.getOpen()) do
         if gate.way.sceneId == friend.place then return gate end
     end
+    return nil
 end
 
--- The hero sets out for her, as far as he can walk, and follows her. A shade has nothing to do there, but can wait beside her.
+-- Sends the hero to a friend, as far as the hero can walk, and lets it follow the friend. If the hero is defeated, it
+-- can only walk there and wait.
 function friends.goTo(friend)
-    local own, to = entities.getHero(), friends.findMeetingPoint(friend)
-    if not own or not to then return end
-    if to.kind and not entities.isDefeated(own) and paths.isReachable(own, to, NEAR) then return task.approach(to) end
-    local stop = entities.getPointBefore(own, to, to.way and BEFORE or NEAR)
-    if not way and entities.getDistance(own, stop) < MOVED then
-        -- He is as near as he can be. Before a gate he reads why she isn't.
-        local why = to.way and texts.leaves[friend.place]
-        return actions.refuse(why and why:format(friend.name) or nil)
+    local hero, goal = entities.getHero(), friends.findMeetingPoint(friend)
+    if not hero or not goal then return end
+
+    local isEntity, isGate = goal.kind ~= nil, goal.way ~= nil
+    if isEntity and not entities.isDefeated(hero) and paths.isReachable(hero, goal, FRIEND_DISTANCE) then
+        task.approach(goal)
+        return
     end
-    way = { friend = friend, x = to.x, z = to.z, place = task.walkTo(stop.x, stop.y, stop.z) }
+
+    local stop = entities.getPointBefore(hero, goal, isGate and GATE_DISTANCE or FRIEND_DISTANCE)
+    if not walk and entities.getDistance(hero, stop) < MIN_MOVEMENT then
+        -- The hero can't come nearer. In front of a gate, the player reads where the friend is.
+        local reason = isGate and texts.leaves[friend.place]
+        actions.refuse(reason and reason:format(friend.name) or nil)
+        return
+    end
+    walk = { friend = friend, x = goal.x, z = goal.z, position = task.walkTo(stop.x, stop.y, stop.z) }
 end
 
 events.listen(events.ROLE_WINDOW, function() friends.all = {} end)

@@ -1,4 +1,4 @@
--- The round gates between the places: whoever walks into one comes out elsewhere.
+-- The round gates between places. A hero who walks into one comes out in another place.
 local bars = require("hollow.bars")
 local entities = require("entities")
 local clicks = require("clicks")
@@ -11,108 +11,123 @@ local routines = require("routines")
 local sounds = require("sounds")
 local texts = require("texts")
 
+-- The type of gates in the file of a place.
 local TELEPORTER = "Teleporter"
--- Where one sees a gate: metres from its foot to its middle, from there to the edge of its stones, and how far these stand out.
-local HIGH, WIDE, STONES = 1.45, 2.1, 0.4
--- Who is in a gate: metres from its middle, and straight before it. Seconds for which the picture ripples until one is away.
-local INSIDE, SILL, RIPPLING = 1.3, 0.7, 0.5
-local RIPPLE = 4
--- Metres from its foot within which one has come to a gate that is barred.
-local BARRED = 3
--- On the way into the hollow the picture closes in a circle meanwhile. Had no answer come after so many seconds, it would open
--- again, in so many.
-local CLOSED, OPENING = 3, 0.5
--- How one arrives: where the place has it, or where the gate says.
-local USUAL, THERE = 0, 1
+-- The shape of a gate in metres: from its foot to its middle, from there to the outer edge of its stones, and how far
+-- the stones stand out.
+local MIDDLE_HEIGHT, OUTER_RADIUS, STONE_DEPTH = 1.45, 2.1, 0.4
+-- A hero enters a gate at this distance from its middle in metres, and at this one in front of it.
+local ENTER_DISTANCE, ENTER_DEPTH = 1.3, 0.7
+-- Seconds for which the view ripples before the hero is in the other place, and the number of this effect.
+local RIPPLE_DURATION, RIPPLE_EFFECT = 0.5, 4
+-- Metres from the foot of a closed gate at which the player reads why it is closed.
+local BARS_DISTANCE = 3
+-- On the way into the hollow, the view also closes in a circle. If the server doesn't answer, it opens again after this
+-- many seconds, and that takes this many more.
+local CLOSED_DURATION, OPENING_DURATION = 3, 0.5
+-- Where the hero arrives: at the other place's usual position, or at the one that the gate's row contains.
+local DEFAULT_ARRIVAL, GATE_ARRIVAL = 0, 1
 
 local gates = {}
--- Those of this place: where they stand (x, y, z) and how high their middle is, where one comes from (aheadX, aheadZ), and the "way" on
--- which they lead.
-local around = {}
--- Who arrives in a gate, or is sent back from it, has to leave it first.
-local isOutside = false
--- He stands before bars.
-local isHeld = false
+-- The gates of this place. Each one has its position (x, y, z), "high", which is the height of its middle, the
+-- direction from which heroes enter it (aheadX, aheadZ), and "way", its data from the place's file.
+local placeGates = {}
+-- Whether the hero has been outside all gates in this place. A hero who arrives in a gate must leave it first.
+local wasOutside = false
+-- Whether the hero is at a closed gate.
+local isAtBars = false
 
--- How many metres a place lies before a gate.
-local function before(gate, x, z) return (x - gate.x) * gate.aheadX + (z - gate.z) * gate.aheadZ end
+-- Returns how many metres a position is in front of a gate.
+local function getDepth(gate, x, z) return (x - gate.x) * gate.aheadX + (z - gate.z) * gate.aheadZ end
 
-local function find(entity)
-    for _, gate in ipairs(around) do
-        if entities.getDistance(gate, entity) < INSIDE and before(gate, entity.x, entity.z) < SILL then return gate end
+-- Returns the gate in which an entity stands, or nil.
+local function findEntered(entity)
+    for _, gate in ipairs(placeGates) do
+        local isNear = entities.getDistance(gate, entity) < ENTER_DISTANCE
+        if isNear and getDepth(gate, entity.x, entity.z) < ENTER_DEPTH then return gate end
     end
+    return nil
 end
 
 local function enter(gate)
-    local way, here = gate.way, around
-    local to = way.toPos or { 0, 0, 0 }
+    local way, gatesHere = gate.way, placeGates
+    local position = way.toPos or { 0, 0, 0 }
     task.stop()
     hero.stop()
     sounds.play("confirm")
-    Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE, RIPPLING * 2, 0, 0)
-    if way.sceneId == place.HOLLOW then Kestrun.KxLuaWrapper.PlaySceneMaskEffect(RIPPLING, CLOSED, OPENING) end
+    Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE_EFFECT, RIPPLE_DURATION * 2, 0, 0)
+    if way.sceneId == place.HOLLOW then
+        Kestrun.KxLuaWrapper.PlaySceneMaskEffect(RIPPLE_DURATION, CLOSED_DURATION, OPENING_DURATION)
+    end
+
     routines.start(function()
-        routines.wait(RIPPLING)
-        -- Something else may have led him away meanwhile.
-        if around ~= here then return end
-        Kestrun.KxLuaHelper.DoSchemeChangeScene(way.sceneId, to[1], to[2], to[3], way.isToSpawnPos and USUAL or THERE)
+        routines.wait(RIPPLE_DURATION)
+        -- The hero may already have come to another place for a different reason.
+        if placeGates ~= gatesHere then return end
+        local arrival = way.isToSpawnPos and DEFAULT_ARRIVAL or GATE_ARRIVAL
+        Kestrun.KxLuaHelper.DoSchemeChangeScene(way.sceneId, position[1], position[2], position[3], arrival)
     end)
 end
 
--- The gate into which a click went that is heard from a place on the ground; nil for none, such as for the ground before a gate. From
--- behind the camera looks past it.
+-- Returns the gate that the player has clicked, or nil. The arguments are the position on the ground behind the
+-- pointer. Clicks on the ground in front of a gate don't count, and neither do those from behind it.
 function gates.findClicked(x, y, z)
     local eye = Engine.Camera.Main.Transform.Position
-    for _, gate in ipairs(around) do
-        local isAhead = before(gate, eye.X, eye.Z) > STONES and before(gate, x, z) < STONES
-        if isAhead and clicks.passesNear(x, y, z, gate.x, gate.y + HIGH, gate.z, WIDE) then return gate end
+    for _, gate in ipairs(placeGates) do
+        local isClickedFromFront = getDepth(gate, eye.X, eye.Z) > STONE_DEPTH and getDepth(gate, x, z) < STONE_DEPTH
+        if isClickedFromFront and clicks.passesNear(x, y, z, gate.x, gate.y + MIDDLE_HEIGHT, gate.z, OUTER_RADIUS) then return gate end
     end
+    return nil
 end
 
--- Those of this place that are open.
-function gates.getOpen() return bars.areClosed() and {} or around end
+-- Returns the gates of this place through which the hero can go.
+function gates.getOpen() return bars.areClosed() and {} or placeGates end
 
--- Whoever wants to go through one reads why he can't while it is barred.
+-- Tells the player why the gates are closed, if they are.
 function gates.explainBars()
     if bars.areClosed() then reasons.show(texts.barred) end
 end
 
-local function isBarred(own)
+local function isNearBars(heroEntity)
     if not bars.areClosed() then return false end
-    for _, gate in ipairs(around) do
-        if entities.getDistance(gate, own) < BARRED then return true end
+    for _, gate in ipairs(placeGates) do
+        if entities.getDistance(gate, heroEntity) < BARS_DISTANCE then return true end
     end
     return false
 end
 
--- Each frame.
+-- Runs in each frame.
 function gates.step()
-    local own = entities.getHero()
-    if not own then return end
-    local gate = find(own)
-    -- Who sits behind a rider gets off there.
-    if gate and isOutside and not entities.isPassenger(own) then enter(gate) end
-    isOutside = not gate
-    local wasHeld = isHeld
-    isHeld = isBarred(own)
-    if isHeld and not wasHeld then gates.explainBars() end
+    local heroEntity = entities.getHero()
+    if not heroEntity then return end
+
+    local gate = findEntered(heroEntity)
+    -- A passenger stays in this place when the driver leaves it.
+    if gate and wasOutside and not entities.isPassenger(heroEntity) then enter(gate) end
+    wasOutside = not gate
+
+    local wasAtBars = isAtBars
+    isAtBars = isNearBars(heroEntity)
+    if isAtBars and not wasAtBars then gates.explainBars() end
+end
+
+local function createGate(object)
+    local x, y, z = table.unpack(object.spawnPos)
+    local yaw = math.rad(object.spawnRot and object.spawnRot[2] or 0)
+    return {
+        x = x, y = y, z = z, high = MIDDLE_HEIGHT, aheadX = math.sin(yaw), aheadZ = math.cos(yaw), way = object.data.teleporters[1],
+    }
 end
 
 events.listen(events.SCENE_OPENED, function()
-    around, isOutside = {}, false
-    for _, thing in pairs(place.loadInhabitants().doodad) do
-        if thing.type == TELEPORTER then
-            local x, y, z = table.unpack(thing.spawnPos)
-            local turn = math.rad(thing.spawnRot and thing.spawnRot[2] or 0)
-            around[#around + 1] = {
-                x = x, y = y, z = z, high = HIGH, aheadX = math.sin(turn), aheadZ = math.cos(turn), way = thing.data.teleporters[1],
-            }
-        end
+    placeGates, wasOutside = {}, false
+    for _, object in pairs(place.loadInhabitants().doodad) do
+        if object.type == TELEPORTER then placeGates[#placeGates + 1] = createGate(object) end
     end
 end)
-events.listen(events.SCENE_CHANGE, function() around = {} end)
-events.listen(events.PATH_RESULT, function(_, isFree)
-    if not isFree then Kestrun.KxLuaWrapper.StopSceneMaskEffect() end
+events.listen(events.SCENE_CHANGE, function() placeGates = {} end)
+events.listen(events.SCENE_CHANGE_RESULT, function(_, isAllowed)
+    if not isAllowed then Kestrun.KxLuaWrapper.StopSceneMaskEffect() end
 end)
 
 return gates

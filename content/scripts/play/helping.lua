@@ -1,4 +1,5 @@
--- Who was beaten lies where he fell until he goes on elsewhere, or a friend helps him up.
+-- Lets heroes help each other up. A defeated hero lies on the ground until it respawns, or until another player helps
+-- it.
 local bending = require("play.bending")
 local entities = require("entities")
 local messages = require("messages")
@@ -7,36 +8,41 @@ local server = require("server")
 local sounds = require("sounds")
 local texts = require("texts")
 
--- The effect "healing", where he stands.
-local REFRESHED, ORIGIN = 42, 0
+-- The row of the effect "healing", and where it plays: at the entity's feet.
+local HEALING_EFFECT, AT_FEET = 42, 0
 
 local helping = {}
 
--- Where he is by himself the only other one is a squire, who gets up by herself and helps nobody.
-local function isFriend(entity) return entity.kind == entities.PLAYER and not place.isSinglePlayer end
+-- In single-player places, the only other player entity is the squire. She gets up by herself, and helps nobody.
+local function isOtherPlayer(entity) return entity.kind == entities.PLAYER and not place.isSinglePlayer end
 
-function helping.isNeeded(entity) return isFriend(entity) and entity.isDead == true end
+-- Returns whether an entity is a defeated player whom the hero can help.
+function helping.isNeeded(entity) return isOtherPlayer(entity) and entity.isDead == true end
 
--- Whether somebody is near who could help the hero up.
+-- Returns whether there is a player nearby who could help the hero.
 function helping.isHelperNear()
     for _, entity in pairs(entities.all) do
-        if isFriend(entity) and not entities.isDefeated(entity) then return true end
+        if isOtherPlayer(entity) and not entities.isDefeated(entity) then return true end
     end
     return false
 end
 
 function helping.start(entity) bending.start(entity, "helpUp") end
 
--- Everybody sees it, and both read of it.
-server.listen("HelpedUp", function(told)
-    Kestrun.KxLuaWrapper.AddEffectToEntity(told.eid, REFRESHED, ORIGIN)
-    local fallen, friend = entities.all[told.eid], entities.all[told.friend]
-    if not fallen or not friend then return end
-    messages.remove("fell " .. fallen.name)
-    if fallen ~= entities.getHero() and friend ~= entities.getHero() then return end
-    sounds.play("blessing")
-    local isOwn = friend == entities.getHero()
-    messages.add((isOwn and texts.helps or texts.helped):format(isOwn and fallen.name or friend.name))
+-- Everybody sees the effect. Only the two heroes' players read about it.
+server.listen("HelpedUp", function(event)
+    Kestrun.KxLuaWrapper.AddEffectToEntity(event.eid, HEALING_EFFECT, AT_FEET)
+    local defeated, helper, hero = entities.all[event.eid], entities.all[event.friend], entities.getHero()
+    if not defeated or not helper then return end
+    messages.remove("fell " .. defeated.name)
+
+    if helper == hero then
+        sounds.play("blessing")
+        messages.add(texts.helps:format(defeated.name))
+    elseif defeated == hero then
+        sounds.play("blessing")
+        messages.add(texts.helped:format(helper.name))
+    end
 end)
 
 return helping

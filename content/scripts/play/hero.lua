@@ -1,4 +1,5 @@
--- What the player lets his hero do.
+-- The hero's basic actions: walking, skills, rolling. What takes several of them, such as walking to a foe and
+-- attacking it, is in "play.task".
 local aim = require("play.aim")
 local entities = require("entities")
 local blessings = require("play.blessings")
@@ -11,73 +12,79 @@ local texts = require("texts")
 local walls = require("play.walls")
 
 local wrapper = Kestrun.KxLuaWrapper
-local ROLL, NOBODY = 1, -1
--- Metres from a place at which he is there.
-local THERE = 0.1
--- What has happened to a skill's rest: it begins, or all go by faster.
-local STARTS, HURRIES = 1, 2
+-- The client's number for a roll, and the target ID of a skill without a target.
+local ROLL, NO_TARGET = 1, -1
+-- Metres from a position at which the hero has reached it.
+local ARRIVAL_DISTANCE = 0.1
+-- How the client reports changes of cooldowns: one has begun, or all of them pass faster or slower.
+local COOLDOWN_STARTED, SPEED_CHANGED = 1, 2
 
 local hero = {}
--- Where he is led by keys or stick, and whether a wall holds him.
-local stickX, stickZ, isHeld = 0, 0, false
--- When skills have rested, by their ids, and how much faster than time that goes.
-local rested, pace = {}, 1
+-- The direction in which keys or the stick steer the hero, and whether a wall stops it.
+local steerX, steerZ, isBlocked = 0, 0, false
+-- When the cooldown of each skill ends, by the skill's ID, and how much faster than normal cooldowns pass.
+local cooldownEnds, cooldownSpeed = {}, 1
 
--- In a direction on the ground, as long as it isn't told otherwise; (0, 0) stops him. Whatever comes in between, the client goes on
--- with it afterwards. Before a wall he only looks that way.
+-- Lets the hero run in a direction on the ground until the direction changes; (0, 0) stops the hero. The client
+-- continues this after interruptions. In front of a wall, the hero only turns to the direction.
 function hero.steer(x, z)
-    local wasHeld = isHeld
-    isHeld = walls.update(entities.getHero(), x, z)
-    if x == stickX and z == stickZ and isHeld == wasHeld then return end
-    stickX, stickZ = x, z
-    if not isHeld then
+    local wasBlocked = isBlocked
+    isBlocked = walls.update(entities.getHero(), x, z)
+    if x == steerX and z == steerZ and isBlocked == wasBlocked then return end
+    steerX, steerZ = x, z
+    if not isBlocked then
         wrapper.JoystickControl(x, 0, z)
         return
     end
-    if not wasHeld then wrapper.JoystickControl(0, 0, 0) end
-    local own = entities.getHero()
-    wrapper.FaceToPoint(own.id, own.x + x, own.y, own.z + z, false, 0)
+    if not wasBlocked then wrapper.JoystickControl(0, 0, 0) end
+    local entity = entities.getHero()
+    wrapper.FaceToPoint(entity.id, entity.x + x, entity.y, entity.z + z, false, 0)
 end
 
-function hero.isSteered() return stickX ~= 0 or stickZ ~= 0 end
+function hero.isSteered() return steerX ~= 0 or steerZ ~= 0 end
 
+-- Lets the hero walk to a position. Returns false if it can't walk now.
 function hero.walkTo(x, y, z)
-    local place = { x = x, z = z }
+    local position = { x = x, z = z }
     return actions.start({
-        isWay = true,
-        try = function(own) wrapper.RoleMove(own.id, x, y, z, 0, false) end,
-        shows = function(own) return own.state == entities.RUNNING or entities.getDistance(own, place) < THERE end,
+        isMovement = true,
+        try = function(entity) wrapper.RoleMove(entity.id, x, y, z, 0, false) end,
+        hasStarted = function(entity)
+            return entity.state == entities.RUNNING or entities.getDistance(entity, position) < ARRIVAL_DISTANCE
+        end,
     })
 end
 
--- At once, by the degrees of the camera.
+-- Turns the hero at once. 0 degrees is north.
 function hero.turnTo(degrees)
-    local own, turn = entities.getHero(), math.rad(degrees)
-    wrapper.FaceToPoint(own.id, own.x + math.sin(turn), own.y, own.z + math.cos(turn), false, 0)
+    local entity, yaw = entities.getHero(), math.rad(degrees)
+    wrapper.FaceToPoint(entity.id, entity.x + math.sin(yaw), entity.y, entity.z + math.cos(yaw), false, 0)
 end
 
 function hero.stop() wrapper.RoleStop(entities.heroId) end
 
--- The skill of a key, or nil. In another shape he has one, the last of its beast's.
+-- Returns the skill of a number key, or nil. A transformed hero has only one: the last skill of the monster.
 function hero.getSkill(number)
-    local beast = blessings.getMonsterShape()
-    if beast then
-        local all = beast.skillIds
-        return number == 1 and all and #all > 0 and skills.get(all[#all - 1]) or nil
+    local monster = blessings.getMonsterShape()
+    if monster then
+        local ids = monster.skillIds
+        if number ~= 1 or not ids or #ids == 0 then return nil end
+        return skills.get(ids[#ids - 1])
     end
-    local own = entities.getHero()
-    return own and skills.getHeroSkills(own.calling)[number]
+    local entity = entities.getHero()
+    return entity and skills.getHeroSkills(entity.calling)[number]
 end
 
--- For how many seconds a skill still rests. They may be shorter than others.
+-- Returns the remaining cooldown of a skill in seconds, at the normal speed.
 function hero.getCooldown(skill)
-    return skill and math.max(0, (rested[skill.id] or 0) - Engine.Time.ExactNow) * pace or 0
+    if not skill then return 0 end
+    return math.max(0, (cooldownEnds[skill.id] or 0) - Engine.Time.ExactNow) * cooldownSpeed
 end
 
-local function setPace(faster)
+local function setCooldownSpeed(speed)
     local now = Engine.Time.ExactNow
-    for id, time in pairs(rested) do rested[id] = now + (time - now) * pace / faster end
-    pace = faster
+    for id, time in pairs(cooldownEnds) do cooldownEnds[id] = now + (time - now) * cooldownSpeed / speed end
+    cooldownSpeed = speed
 end
 
 function hero.canUseSkill(number)
@@ -85,68 +92,73 @@ function hero.canUseSkill(number)
     return skill and not entities.isDefeated(entities.getHero()) and hero.getCooldown(skill) == 0
 end
 
--- Strikes with the skill of a key, towards somebody or where he looks. Some have a second blow, which follows by itself while
--- nobody leads him; after one into the air only if it was aimed there.
+-- Uses the skill of a number key against an entity, or, if there is none, in the hero's direction. Some skills have a
+-- second hit, which follows by itself if the player doesn't steer the hero. Without an entity it only follows if
+-- "isAimed" is true.
 function hero.useSkill(number, entity, isAimed)
-    local skill, other
+    -- The skill, and the ID of the one that replaces it because of a buff.
+    local skill, usedId
     return actions.start({
-        try = function(own)
-            -- Meanwhile he may have taken another shape.
+        try = function(heroEntity)
+            -- While the action was waiting, the hero may have been transformed.
             skill = hero.getSkill(number)
             if not skill then
                 actions.cancel()
                 actions.refuse()
                 return
             end
-            -- A buff may have put another one in its place.
-            other = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
+            usedId = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
             local x, z = 0, 0
-            if entity then x, z = entity.x - own.x, entity.z - own.z end
-            local isWhole = (entity ~= nil or isAimed == true) and not hero.isSteered()
-            wrapper.RoleSkill(own.id, skill.id, x, 0, z, 1, entity and entity.id or NOBODY, isWhole)
+            if entity then x, z = entity.x - heroEntity.x, entity.z - heroEntity.z end
+            local hasDirection = entity ~= nil or isAimed == true
+            local usesSecondHit = hasDirection and not hero.isSteered()
+            wrapper.RoleSkill(heroEntity.id, skill.id, x, 0, z, 1, entity and entity.id or NO_TARGET, usesSecondHit)
         end,
-        shows = function(own)
-            return (own.skill or 0) ~= 0 and (own.skill == other or skills.get(own.skill).first == skill.id)
+        hasStarted = function(heroEntity)
+            local id = heroEntity.skill or 0
+            return id ~= 0 and (id == usedId or skills.get(id).first == skill.id)
         end,
-        begun = function(own)
+        onStarted = function(heroEntity)
             if not entity then return end
-            wrapper.FaceToPoint(own.id, entity.x, own.y, entity.z, false, 0)
+            wrapper.FaceToPoint(heroEntity.id, entity.x, heroEntity.y, entity.z, false, 0)
             aim(skill, entity)
             misses.watch(entity)
         end,
     })
 end
 
--- No beast rolls.
+-- Lets the hero roll. Returns false if it can't now.
 function hero.roll()
     if blessings.getMonsterShape() then
         actions.refuse(texts.beast)
         return false
     end
     return actions.start({
-        try = function(own) wrapper.RoleSlide(own.id, ROLL) end,
-        shows = function(own) return own.state == entities.ROLLING end,
+        try = function(entity) wrapper.RoleSlide(entity.id, ROLL) end,
+        hasStarted = function(entity) return entity.state == entities.ROLLING end,
     })
 end
 
--- The client tells when a skill begins to rest, but not for how long.
+-- The client reports when a cooldown begins, but not how long it is.
 data.listen(data.HERO, function(record)
-    for at = 0, #(record.skillCds or "") - 1 do
-        local change = record.skillCds[at]
+    local changes = record.skillCds
+    for index = 0, #(changes or "") - 1 do
+        local change = changes[index]
         local number = tonumber(change.key)
-        if change.value == HURRIES then
-            setPace(number)
+        if change.value == SPEED_CHANGED then
+            setCooldownSpeed(number)
         else
             local id = math.tointeger(number)
-            rested[id] = Engine.Time.ExactNow + (change.value == STARTS and skills.get(id).rests / pace or 0)
+            local duration = change.value == COOLDOWN_STARTED and skills.get(id).rests / cooldownSpeed or 0
+            cooldownEnds[id] = Engine.Time.ExactNow + duration
         end
     end
 end)
 
-events.listen(events.HERO_REMOVED, function() setPace(1) end)
--- Another one knows nothing of the stick yet.
+events.listen(events.HERO_REMOVED, function() setCooldownSpeed(1) end)
+-- The client doesn't steer a new hero yet.
 events.listen(events.ENTITY_ADDED, function(id)
-    if id == entities.heroId then stickX, stickZ, isHeld = 0, 0, false end
+    if id == entities.heroId then steerX, steerZ, isBlocked = 0, 0, false end
 end)
 
 return hero

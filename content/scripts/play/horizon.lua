@@ -1,21 +1,28 @@
--- Who clicks the clouds or the far town sends the hero as far in that direction as he can go.
+-- Finds where the hero walks after a click on the sky or the distant town: as far as possible in that direction.
 local entities = require("entities")
 local paths = require("paths")
 
--- Metres ahead at most, and from one place that is tried to the next; and how much longer than straight ahead the way there may be.
-local FAR, STEP, ROUND = 40, 4, 1.3
+-- Metres to the farthest position that is tried, and from one position to the next.
+local MAX_DISTANCE, STEP = 40, 4
+-- How much longer than a straight line the path may be.
+local MAX_DETOUR = 1.3
 
 local horizon = {}
 
--- The farthest place that he reaches without a long way round, towards where the camera sees a place; nil for none.
+-- Returns the farthest position that the hero can reach without a long detour, or nil. The arguments are the clicked
+-- position as the camera sees it.
 function horizon.findPosition(x, z)
-    local own, eye = entities.getHero(), Engine.Camera.Main.Transform.Position
-    local wide = math.sqrt((x - eye.X) ^ 2 + (z - eye.Z) ^ 2)
-    for away = FAR, STEP, -STEP do
-        local place = { x = own.x + (x - eye.X) / wide * away, y = own.y, z = own.z + (z - eye.Z) / wide * away }
-        local last, long = paths.measure(own, place)
-        if entities.getDistance(last, place) < STEP / 2 and long < away * ROUND then return last end
+    local hero, eye = entities.getHero(), Engine.Camera.Main.Transform.Position
+    local length = math.sqrt((x - eye.X) ^ 2 + (z - eye.Z) ^ 2)
+    for distance = MAX_DISTANCE, STEP, -STEP do
+        local position = {
+            x = hero.x + (x - eye.X) / length * distance, y = hero.y, z = hero.z + (z - eye.Z) / length * distance,
+        }
+        local pathEnd, pathLength = paths.measure(hero, position)
+        local isReached = entities.getDistance(pathEnd, position) < STEP / 2
+        if isReached and pathLength < distance * MAX_DETOUR then return pathEnd end
     end
+    return nil
 end
 
 return horizon

@@ -1,4 +1,6 @@
--- Whom the player means by E, and by a skill right after a fight: of all who are near enough the one who counts as nearest.
+-- Finds the entity or gate with which the hero interacts if the player presses E, and the loot that the hero takes if
+-- the player uses a skill right after a fight. Of all candidates that are near enough, the one with the lowest score is
+-- chosen.
 local entities = require("entities")
 local helping = require("play.helping")
 local kites = require("play.kites")
@@ -12,132 +14,158 @@ local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
 
--- For each kind: what E does there, by its name in "texts.deeds"; within how many metres E means it, and right after a fight, when its
--- keys are often pressed once too often, E and the skills; by how much its distance counts, and by how many metres more. E means
--- only what is seen.
-local function rule(deed, usual, after, strike, weight, more)
-    return { deed = deed, usual = usual, after = after, strike = strike, weight = weight, more = more or 0 }
-end
+-- The situations in which the player presses a key. Each rule has a maximum distance for each of them.
+local NORMAL, FIGHT, AFTER_FIGHT, SKILL_AFTER_FIGHT = "normal", "fight", "afterFight", "skillAfterFight"
 
+-- Rules for each kind of candidate:
+--     action                the key in "texts.deeds" for what E does, or nil if that depends on the candidate
+--     normal, fight, …      the maximum distance in metres in each situation. Without it, the candidate is ignored.
+--                           Right after a fight, players often press a key once too often, so these distances are smaller.
+--     weight, penalty       the score is the distance times the weight, plus the penalty
+--     far                   another rule for candidates that are farther away, with a higher penalty
 local RULES = {
-    -- Nothing is more urgent, not even the fight that goes on around her. A sign points at her while she isn't seen.
-    fallen = rule("help", 8, 8, 0, 1, -100),
-    -- It is his reward, and doesn't lie there for long.
-    loot = rule("take", 8, 8, 4, 0.25),
-    person = rule("talk", 8, 4, 0, 0.5),
-    plant = rule("take", 8, 4, 0, 1),
-    stone = rule("touch", 8, 4, 0, 1),
-    kite = rule("fly", 8, 4, 0, 1),
-    -- Whoever wants to go in may also walk on, but not up behind a friend who waits before it.
-    gate = rule(nil, 5, 5, 0, 1, 1.5),
-    -- Friends ride beside one another all the time. They wait, and nobody's loot or trader does so behind them.
-    seat = rule("ride", 8, 4, 0, 1, 1.5),
-    -- Last what he has no need of.
-    needless = rule(nil, 8, 4, 0, 1, 1000),
+    -- A defeated player is the most urgent one, even during a fight.
+    defeated = { action = "help", normal = 8, fight = 8, afterFight = 8, weight = 1, penalty = -100 },
+    -- Loot is the hero's reward, and disappears soon.
+    loot = { action = "take", normal = 8, afterFight = 8, skillAfterFight = 4, weight = 0.25, penalty = 0 },
+    person = {
+        action = "talk", normal = 8, afterFight = 4, weight = 0.5, penalty = 0,
+        far = { action = "talk", normal = 12, weight = 0.5, penalty = 100 },
+    },
+    plant = { action = "take", normal = 8, afterFight = 4, weight = 1, penalty = 0 },
+    stone = {
+        action = "touch", normal = 8, afterFight = 4, weight = 1, penalty = 0,
+        far = { action = "touch", normal = 12, weight = 1, penalty = 100 },
+    },
+    kite = { action = "fly", normal = 8, afterFight = 4, weight = 1, penalty = 0 },
+    -- The penalty lets the hero mount behind a friend who waits at the gate, instead of going in alone.
+    gate = { normal = 5, afterFight = 5, weight = 1, penalty = 1.5, far = { normal = 16, weight = 1, penalty = 100 } },
+    -- Friends often ride beside the hero. Loot and people behind them come first.
+    seat = { action = "ride", normal = 8, afterFight = 4, weight = 1, penalty = 1.5 },
+    -- An item that the hero doesn't need now is only chosen if there is nothing else.
+    useless = { normal = 8, afterFight = 4, weight = 1, penalty = 1000 },
+    -- Odo, if the hero can tell him about the victory. He comes before the stone beside him.
+    news = { action = "talk", normal = 12, afterFight = 4, weight = 0.5, penalty = -50 },
+    -- The gate of a single-player place. It is visible from everywhere, and there is little else.
+    exit = { normal = 5, afterFight = 5, weight = 1, penalty = 1.5, far = { normal = 30, weight = 1, penalty = 100 } },
 }
--- In the midst of a fight nobody else is meant.
-RULES.fallen.fight = 8
--- Before that, and after all else, what he sees farther away.
-RULES.person.far = rule("talk", 12, 0, 0, 0.5, 100)
-RULES.stone.far = rule("touch", 12, 0, 0, 1, 100)
-RULES.gate.far = rule(nil, 16, 0, 0, 1, 100)
--- Who brings Odo the news of his victory wants nothing else of him, nor of the stone beside him.
-RULES.news = rule("talk", 12, 4, 0, 0.5, -50)
--- Where everybody is by himself there is little else, and the way out is seen from everywhere.
-RULES.exit = rule(nil, 5, 5, 0, 1, 1.5)
-RULES.exit.far = rule(nil, 30, 0, 0, 1, 100)
-local KINDS = { [entities.DROP] = RULES.loot, [entities.NPC] = RULES.person, [entities.PLANT] = RULES.plant }
--- What stands in a place without another use than to be touched, by the numbers of "doodad".
-local PLAIN = 0
--- Metres from which he acts.
-local NEAR = 2
--- Metres above somebody's feet at which he is seen, if not at his chest; and where that isn't in the picture. Of a banner stone the first
--- is the tip, as the place itself has the stone, which would hide its middle; and how far that stands behind where one touches it.
-local HIGH, CHEST, LOW, STONE = { [entities.DROP] = 0.3, [entities.PLANT] = 0.6, [entities.DOODAD] = 2.7 }, 1.3, 0.3, 1.05
-
--- Metres within which a free seat comes before somebody with whom he has spoken already.
-local BESIDE = 5
+local RULES_BY_KIND = { [entities.DROP] = RULES.loot, [entities.NPC] = RULES.person, [entities.PLANT] = RULES.plant }
+-- The type of objects in the table "doodad" that the hero can only touch.
+local TOUCHABLE = 0
+-- Metres from a candidate to which a path must lead.
+local REACH = 2
+-- A candidate must be visible at this height in metres above its feet, or else at LOW_HEIGHT. For banner stones, it is
+-- their tip.
+local HEIGHTS, DEFAULT_HEIGHT = { [entities.DROP] = 0.3, [entities.PLANT] = 0.6, [entities.DOODAD] = 2.7 }, 1.3
+local LOW_HEIGHT = 0.3
+-- Metres from a banner stone's entity, which is where heroes touch it, to the visible stone behind it.
+local STONE_OFFSET = 1.05
+-- Metres within which a free seat is chosen instead of a person with whom the hero has already talked.
+local SEAT_DISTANCE = 5
 
 local interaction = {}
--- With whom he has spoken, by their ids.
-local heard = {}
+-- Whether the hero has talked with an entity, by the entity's ID.
+local hasTalkedWith = {}
 
--- He has begun to speak with somebody.
-function interaction.rememberTalk(entity) heard[entity.id] = true end
+function interaction.rememberTalk(entity) hasTalkedWith[entity.id] = true end
 
--- Odo waits to hear of it in the valley.
-local function isNews() return place.id == place.VALLEY and quest.hasNews() end
+-- Returns whether the hero can tell Odo in the valley about the victory.
+local function hasNewsHere() return place.id == place.VALLEY and quest.hasNews() end
 
-local function ruleOf(entity)
-    if helping.isNeeded(entity) then return RULES.fallen end
-    -- A rider has a horse of his own.
-    if riding.hasFreeSeat(entity) then return not riding.isRiding(entities.getHero()) and RULES.seat or nil end
-    if entity.kind == entities.NPC and isNews() then return RULES.news end
-    if entity.kind ~= entities.DOODAD then return KINDS[entity.kind] end
-    return kites.isKite(entity) and RULES.kite or tables.row("doodad", entity.row).doodadType == PLAIN and RULES.stone or nil
-end
-
--- Whether one can do anything with somebody, other than fight.
-function interaction.isPossible(entity) return ruleOf(entity) ~= nil and items.isAvailable(entity) end
-
--- How many metres to the east and north of its place something is seen.
-function interaction.getOffset(entity)
-    if ruleOf(entity) ~= RULES.stone then return 0, 0 end
-    local way = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE), wrapper.GetRoleRotation(entity.id))
-    return way.X, way.Z
-end
-
--- What E does at a gate follows from where it leads.
-local function deedAt(gate)
-    return place.isSinglePlayerPlace(gate.way.sceneId) and "enter" or place.isSinglePlayer and "leave" or "pass"
-end
-
-local function isSeen(entity)
-    if helping.isNeeded(entity) then return true end
-    if not entity.kind then return wrapper.IsInSight(entity.x, entity.y + entity.high, entity.z) end
-    local east, north = interaction.getOffset(entity)
-    local high = (HIGH[entity.kind] or CHEST) + entities.getRideHeight(entity)
-    return wrapper.IsInSight(entity.x + east, entity.y + high, entity.z + north) or
-        wrapper.IsInSight(entity.x + east / 2, entity.y + LOW, entity.z + north / 2)
-end
-
-local function find(press, gates)
-    local own, found, least, deed = entities.getHero(), nil, math.huge, nil
-    local function weigh(entity, by, what)
-        local distance = entities.getDistance(own, entity)
-        local counts = distance * by.weight + by.more
-        if distance >= (by[press] or 0) or counts >= least or press ~= "strike" and not isSeen(entity) then return end
-        if paths.hasShortPath(own, entity, NEAR) then found, least, deed = entity, counts, what or by.deed end
+-- Returns the rule for an entity, or nil if the hero can't interact with it.
+local function findRule(entity)
+    if helping.isNeeded(entity) then return RULES.defeated end
+    if riding.hasFreeSeat(entity) then
+        -- A hero who already rides needs no seat.
+        return not riding.isRiding(entities.getHero()) and RULES.seat or nil
     end
+    if entity.kind == entities.NPC and hasNewsHere() then return RULES.news end
+    if entity.kind ~= entities.DOODAD then return RULES_BY_KIND[entity.kind] end
+    if kites.isKite(entity) then return RULES.kite end
+    return tables.row("doodad", entity.row).doodadType == TOUCHABLE and RULES.stone or nil
+end
+
+-- Returns whether the hero can do anything with an entity, except fighting it.
+function interaction.isPossible(entity) return findRule(entity) ~= nil and items.isAvailable(entity) end
+
+-- Returns how many metres to the east and to the north of its position an entity is visible.
+function interaction.getOffset(entity)
+    if findRule(entity) ~= RULES.stone then return 0, 0 end
+    local offset = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE_OFFSET), wrapper.GetRoleRotation(entity.id))
+    return offset.X, offset.Z
+end
+
+-- Returns the key in "texts.deeds" for what E does at a gate.
+local function getGateAction(gate)
+    if place.isSinglePlayerPlace(gate.way.sceneId) then return "enter" end
+    return place.isSinglePlayer and "leave" or "pass"
+end
+
+local function isGate(candidate) return candidate.kind == nil end
+
+local function isVisible(candidate)
+    -- A sign at the edge of the screen points to defeated players who aren't visible.
+    if helping.isNeeded(candidate) then return true end
+    if isGate(candidate) then return wrapper.IsInSight(candidate.x, candidate.y + candidate.high, candidate.z) end
+
+    local east, north = interaction.getOffset(candidate)
+    local height = (HEIGHTS[candidate.kind] or DEFAULT_HEIGHT) + entities.getRideHeight(candidate)
+    return wrapper.IsInSight(candidate.x + east, candidate.y + height, candidate.z + north)
+        or wrapper.IsInSight(candidate.x + east / 2, candidate.y + LOW_HEIGHT, candidate.z + north / 2)
+end
+
+-- Returns the best candidate in a situation, and the key in "texts.deeds" for what the hero does there.
+local function findBest(situation, gates)
+    local hero = entities.getHero()
+    local best, bestScore, bestAction = nil, math.huge, nil
+
+    local function consider(candidate, rule, action)
+        local distance = entities.getDistance(hero, candidate)
+        local score = distance * rule.weight + rule.penalty
+        if distance >= (rule[situation] or 0) or score >= bestScore then return end
+        if situation ~= SKILL_AFTER_FIGHT and not isVisible(candidate) then return end
+        if paths.hasShortPath(hero, candidate, REACH) then
+            best, bestScore, bestAction = candidate, score, action or rule.action
+        end
+    end
+
     for _, entity in pairs(entities.all) do
         if interaction.isPossible(entity) then
-            local by = items.isUseless(entity) and RULES.needless or ruleOf(entity)
-            weigh(entity, by)
-            if by.far then weigh(entity, by.far) end
+            local rule = items.isUseless(entity) and RULES.useless or findRule(entity)
+            consider(entity, rule)
+            if rule.far then consider(entity, rule.far) end
         end
     end
-    local gateway = place.isSinglePlayer and RULES.exit or RULES.gate
+
+    local gateRule = place.isSinglePlayer and RULES.exit or RULES.gate
     for _, gate in ipairs(gates) do
-        local what = deedAt(gate)
-        weigh(gate, gateway, what)
-        weigh(gate, gateway.far, what)
+        local action = getGateAction(gate)
+        consider(gate, gateRule, action)
+        consider(gate, gateRule.far, action)
     end
-    if found and heard[found.id] and not isNews() then
-        least = math.huge
+
+    -- A free seat nearby comes before a person with whom the hero has already talked.
+    if best and hasTalkedWith[best.id] and not hasNewsHere() then
+        bestScore = math.huge
         for _, entity in pairs(entities.all) do
-            if ruleOf(entity) == RULES.seat and entities.getDistance(own, entity) < BESIDE then weigh(entity, RULES.seat) end
+            local isNearSeat = findRule(entity) == RULES.seat and entities.getDistance(hero, entity) < SEAT_DISTANCE
+            if isNearSeat then consider(entity, RULES.seat) end
         end
     end
-    return found, deed
+    return best, bestAction
 end
 
--- By E: somebody, or one of the place's gates, and what he does there, by its name in "texts.deeds". Nil for nobody, and no deed
--- for what he has no need of.
+-- Returns the entity or gate for E, and the key in "texts.deeds" for what the hero does there. There is no key for an
+-- item that the hero doesn't need. Returns nil if there is nothing. The argument is the list of the place's open gates.
 function interaction.findByKey(gates)
-    return find(target.isFighting() and "fight" or target.hasWon() and "after" or "usual", gates)
+    if target.isFighting() then return findBest(FIGHT, gates) end
+    return findBest(target.hasWon() and AFTER_FIGHT or NORMAL, gates)
 end
 
--- By a skill right after a fight: what the foe has left.
-function interaction.findLoot() return (find("strike", {})) end
+-- Returns the loot that the hero takes if the player uses a skill right after a fight, or nil.
+function interaction.findLoot()
+    local loot = findBest(SKILL_AFTER_FIGHT, {})
+    return loot
+end
 
 return interaction

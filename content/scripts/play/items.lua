@@ -1,5 +1,5 @@
--- What lies and grows can be taken: the hero bends down for it at once, and the server says when he has it. What he can
--- wear he puts on, all else refreshes him.
+-- Items on the ground, and plants. The hero bends down to take them, and the server reports when the hero has them. The
+-- hero puts on what it can wear. Everything else heals it.
 local bending = require("play.bending")
 local entities = require("entities")
 local clicks = require("clicks")
@@ -21,46 +21,57 @@ local tables = require("tables")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
-local REFRESHES = tables.parameter("goodsRefresh")
--- Of what lies on the ground: metres to its middle, and how far from there one may click.
-local HIGH, WIDE = 0.2, 0.5
--- Effects: something picked up, healing, a flower picked, something that lies there.
-local PICKED, REFRESHED, PETALS, GLINTS, ORIGIN = 43, 42, 44, 50, 0
--- Small pictures, by the models of what lies there.
-local PICTURES = { [71] = "spear", [72] = "hat", [73] = "feather", [74] = "horn", [75] = "bow", [76] = "kite", [81] = "skybell" }
+-- The part of its health that a hero gets back.
+local HEALED_PART = tables.parameter("goodsRefresh")
+-- For clicks on an item on the ground, in metres: from the ground to its middle, and the radius around that.
+local MIDDLE_HEIGHT, CLICK_RADIUS = 0.2, 0.5
+-- Rows of the table "effect".
+local PICKED_UP_EFFECT, HEALING_EFFECT, PETALS_EFFECT, GLITTER_EFFECT = 43, 42, 44, 50
+local AT_FEET = 0
+-- Icons by the models of items.
+local ICONS = { [71] = "spear", [72] = "hat", [73] = "feather", [74] = "horn", [75] = "bow", [76] = "kite", [81] = "skybell" }
 
--- Who bends down does so for what lies within so many metres.
-local WITHIN = 3
+-- Metres from a player who bends down to the item that the player takes.
+local TAKING_DISTANCE = 3
 
 local items = {}
--- Where they lie and grow, by id.
-local places = {}
+-- The items and plants in the scene by their IDs: position (x, y, z), "isPlant", and "glitter", the ID of the effect on
+-- it.
+local itemPositions = {}
 
--- The small picture of a row of "goods_type".
-function items.getIcon(item) return PICTURES[tables.row("goods_type", item).modelId] end
+-- Returns the icon for a row of the table "goods_type".
+function items.getIcon(row) return ICONS[tables.row("goods_type", row).modelId] end
 
--- The row of "goods_type" that one has of it.
-local function itemOf(entity) return entity.kind == entities.PLANT and tables.row("plant", entity.row).crop or entity.row end
-
--- What grows, and what nobody wears, heals. Who isn't hurt leaves it for later.
-function items.isUseless(entity)
-    local own = entities.getHero()
-    local heals = entity.kind == entities.PLANT or entity.kind == entities.DROP and not tables.row("magical_list", entity.row)
-    return heals and (own.hp or own.hpMax) >= own.hpMax
+-- Returns the row of the table "goods_type" for an entity.
+local function getRow(entity)
+    if entity.kind == entities.PLANT then return tables.row("plant", entity.row).crop end
+    return entity.row
 end
 
--- Says why.
-function items.explainUseless(entity) messages.add(texts.fresh:format(messages.getIcon(items.getIcon(itemOf(entity))), entity.name)) end
+-- Returns whether an item would only heal the hero, who isn't hurt.
+function items.isUseless(entity)
+    local hero = entities.getHero()
+    local isWearable = entity.kind == entities.DROP and tables.row("magical_list", entity.row)
+    local heals = entity.kind == entities.PLANT or entity.kind == entities.DROP and not isWearable
+    return heals and (hero.hp or hero.hpMax) >= hero.hpMax
+end
+
+-- Tells the player why the hero doesn't take such an item.
+function items.explainUseless(entity)
+    messages.add(texts.fresh:format(messages.getIcon(items.getIcon(getRow(entity))), entity.name))
+end
 
 function items.take(entity)
     if items.isUseless(entity) then items.explainUseless(entity) else bending.start(entity, "take") end
 end
 
--- What lies where a click went that is heard from a place on the ground, the hero's own before that of others; nil for nothing.
+-- Returns the item on the ground that the player has clicked, or nil. The arguments are the position on the ground
+-- behind the pointer. Items that the hero can take come before those of other players.
 function items.findClicked(x, y, z)
     local found
     for _, entity in pairs(entities.all) do
-        if entity.kind == entities.DROP and clicks.passesNear(x, y, z, entity.x, entity.y + HIGH, entity.z, WIDE) then
+        local isItem = entity.kind == entities.DROP
+        if isItem and clicks.passesNear(x, y, z, entity.x, entity.y + MIDDLE_HEIGHT, entity.z, CLICK_RADIUS) then
             if items.isAvailable(entity) then return entity end
             found = entity
         end
@@ -68,70 +79,86 @@ function items.findClicked(x, y, z)
     return found
 end
 
--- Not what belongs to somebody else.
+-- Returns whether an entity belongs to nobody else.
 function items.isAvailable(entity) return (entity.owner or 0) == 0 or entity.owner == entities.heroId end
 
--- He comes from where it lay.
-local function tellOfLate(item)
+-- The server brings an item that the hero has left behind in the previous place.
+local function showLateItem(row)
     routines.start(function()
         loadingScreen.waitForScene()
-        hint.showImportant(texts.brought:format(texts.called(tables.row("goods_type", item).name), gear.describeItem(item)))
+        hint.showImportant(texts.brought:format(texts.called(tables.row("goods_type", row).name), gear.describeItem(row)))
         sounds.play("picked")
     end)
 end
 
-server.listen("Got", function(got)
-    if got.isLate then return tellOfLate(got.itemId) end
-    local row, isWorn = tables.row("goods_type", got.itemId), outfits.canWear(got.itemId)
-    local life = not isWorn and place.isClientControlled() and recovery.heal(REFRESHES) or got.life or 0
-    -- It may have been won back for somebody of another calling.
-    local isStrange = not isWorn and tables.row("magical_list", got.itemId) ~= nil
-    local text = isStrange and texts.strange or life > 0 and texts.healed or texts.needless
+-- Tells the player about an item that the hero has got. "healing" is how much health the hero got back.
+local function showItem(row, isWorn, healing)
+    local name = texts.called(tables.row("goods_type", row).name)
     if isWorn then
-        hint.showImportant(texts.putOn:format(texts.called(row.name), gear.describeItem(got.itemId)))
-    else
-        messages.add(text:format(messages.getIcon(items.getIcon(got.itemId)), texts.called(row.name), life))
+        hint.showImportant(texts.putOn:format(name, gear.describeItem(row)))
+        return
     end
-    if life > 0 then combatText.showHealing(entities.heroId, life) end
+    local text = healing > 0 and texts.healed or texts.needless
+    -- The hero may have got back a stolen item for another player, whose hero has a different calling.
+    local isForOtherCalling = tables.row("magical_list", row) ~= nil
+    if isForOtherCalling then text = texts.strange end
+    messages.add(text:format(messages.getIcon(items.getIcon(row)), name, healing))
+end
+
+server.listen("Got", function(event)
+    if event.isLate then
+        showLateItem(event.itemId)
+        return
+    end
+
+    local isWorn = outfits.canWear(event.itemId)
+    local healing = event.life or 0
+    if not isWorn and place.isClientControlled() then healing = recovery.heal(HEALED_PART) end
+    showItem(event.itemId, isWorn, healing)
+    if healing > 0 then combatText.showHealing(entities.heroId, healing) end
+
     local taken = bending.getTarget()
-    wrapper.AddEffectToEntity(entities.heroId, isWorn and PICKED or REFRESHED, ORIGIN)
-    if taken and taken.kind == entities.PLANT then effects.play(PETALS, taken.x, taken.y, taken.z) end
+    wrapper.AddEffectToEntity(entities.heroId, isWorn and PICKED_UP_EFFECT or HEALING_EFFECT, AT_FEET)
+    if taken and taken.kind == entities.PLANT then effects.play(PETALS_EFFECT, taken.x, taken.y, taken.z) end
     sounds.play("picked")
 end)
 
--- When somebody else takes something, one sees that too.
 events.listen(events.ENTITY_ADDED, function(id)
-    local thing = entities.all[id]
-    if thing.kind == entities.DROP or thing.kind == entities.PLANT then
-        places[id] = { x = thing.x, y = thing.y, z = thing.z, isPlant = thing.kind == entities.PLANT }
-    end
-    if thing.kind == entities.DROP and items.isAvailable(thing) then
-        places[id].glints = effects.play(GLINTS, thing.x, thing.y, thing.z)
-    end
+    local entity = entities.all[id]
+    local isItem, isPlant = entity.kind == entities.DROP, entity.kind == entities.PLANT
+    if not isItem and not isPlant then return end
+    local position = { x = entity.x, y = entity.y, z = entity.z, isPlant = isPlant }
+    itemPositions[id] = position
+    if isItem and items.isAvailable(entity) then position.glitter = effects.play(GLITTER_EFFECT, entity.x, entity.y, entity.z) end
 end)
+
+-- Shows the effects of an item on other players who bend down to it when it is removed.
 events.listen(events.ENTITY_REMOVED, function(id)
-    local thing = places[id]
-    places[id] = nil
-    if thing and thing.glints then wrapper.RemoveEffectToScene(thing.glints) end
-    for _, entity in pairs(thing and entities.all or {}) do
-        if entity.kind == entities.PLAYER and entity.state == entities.GATHERING and entities.getDistance(entity, thing) < WITHIN then
-            wrapper.AddEffectToEntity(entity.id, thing.isPlant and REFRESHED or PICKED, ORIGIN)
-            if thing.isPlant then effects.play(PETALS, thing.x, thing.y, thing.z) end
+    local item = itemPositions[id]
+    if not item then return end
+    itemPositions[id] = nil
+    if item.glitter then wrapper.RemoveEffectToScene(item.glitter) end
+    for _, entity in pairs(entities.all) do
+        local isBending = entity.kind == entities.PLAYER and entity.state == entities.GATHERING
+        if isBending and entities.getDistance(entity, item) < TAKING_DISTANCE then
+            wrapper.AddEffectToEntity(entity.id, item.isPlant and HEALING_EFFECT or PICKED_UP_EFFECT, AT_FEET)
+            if item.isPlant then effects.play(PETALS_EFFECT, item.x, item.y, item.z) end
         end
     end
 end)
-events.listen(events.SCENE_CHANGE, function() places = {} end)
 
--- Others turn to what they bend down for; the server doesn't say where they look.
+events.listen(events.SCENE_CHANGE, function() itemPositions = {} end)
+
+-- Turns other players to the item for which they bend down, because the server doesn't send their direction.
 data.listen(data.ENTITY, function(record)
-    local entity = record.state == entities.GATHERING and entities.all[record.id]
-    if not entity or entity.kind ~= entities.PLAYER then return end
-    local nearest, near = nil, WITHIN
-    for _, thing in pairs(places) do
-        local distance = entities.getDistance(entity, thing)
-        if distance < near then nearest, near = thing, distance end
+    local player = record.state == entities.GATHERING and entities.all[record.id]
+    if not player or player.kind ~= entities.PLAYER then return end
+    local nearest, minDistance = nil, TAKING_DISTANCE
+    for _, item in pairs(itemPositions) do
+        local distance = entities.getDistance(player, item)
+        if distance < minDistance then nearest, minDistance = item, distance end
     end
-    if nearest then wrapper.FaceToPoint(entity.id, nearest.x, entity.y, nearest.z, true, bending.TURN_SPEED) end
+    if nearest then wrapper.FaceToPoint(player.id, nearest.x, player.y, nearest.z, true, bending.TURN_SPEED) end
 end)
 
 return items

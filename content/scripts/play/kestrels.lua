@@ -1,4 +1,4 @@
--- Kestrels wait on a circle over their masters, and follow them there.
+-- Lets kestrels fly in circles above their owners, and follow them there.
 local entities = require("entities")
 local events = require("events")
 
@@ -6,8 +6,9 @@ local wrapper = Kestrun.KxLuaWrapper
 
 events.listen(events.ENTITY_ADDED, function(id)
     if entities.all[id].kind ~= entities.PET then return end
+    -- The motions that replace standing and running.
     wrapper.RoleMotion(id, entities.STANDING, "circle", "")
     wrapper.RoleMotion(id, entities.RUNNING, "follow", "")
-    -- It stands there already.
+    -- The kestrel is already standing, so its motion must be started.
     wrapper.PlayMotion(id, "circle", "")
 end)

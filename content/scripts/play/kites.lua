@@ -1,4 +1,4 @@
--- Kites on their lines: whoever takes hold of one is lifted up to the ridge.
+-- Kites on lines. A hero who takes hold of one is lifted up to the ridge.
 local entities = require("entities")
 local data = require("data")
 local effects = require("effects")
@@ -15,110 +15,123 @@ local texts = require("texts")
 local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
--- What lifts somebody, by the numbers of "doodad".
-local JUMP = 6
--- The wind that lifts all around, and by his calling the small kite in the free hand of who flies.
-local UPDRAFT, HELD = 15, { 17, 18 }
--- Metres from which one takes hold of it, and from which a friend has done so, who may be a step ahead.
-local NEAR, AROUND = 2, 4
+-- The type of kites in the table "doodad".
+local KITE_TYPE = 6
+-- Rows of the table "effect": the wind around a kite, and, for each calling, the small kite in the hand of a flying
+-- hero.
+local WIND_EFFECT, HAND_KITE_EFFECTS = 15, { 17, 18 }
+-- Metres from a kite to which a path must lead.
+local REACH = 2
+-- Metres from a kite to another player who has taken hold of it, and may already have moved a little.
+local PLAYER_DISTANCE = 4
 
 local kites = {}
 
--- Whether somebody is one.
-function kites.isKite(entity) return entity.kind == entities.DOODAD and tables.row("doodad", entity.row).doodadType == JUMP end
+function kites.isKite(entity)
+    return entity.kind == entities.DOODAD and tables.row("doodad", entity.row).doodadType == KITE_TYPE
+end
 
--- Whether the hero sees one from up there, to where it would lift him.
-function kites.isBelowHero(thing) return kites.isKite(thing) and paths.isAbove(entities.getHero(), thing) end
+-- Returns whether an entity is a kite below the cliff on which the hero stands. Such a kite would only lift the hero to
+-- where it is already.
+function kites.isBelowHero(entity) return kites.isKite(entity) and paths.isAbove(entities.getHero(), entity) end
 
--- Where somebody goes first who wants to get to a place: to a kite, if that lifts him there sooner than he would walk.
-function kites.findWaypoint(own, goal)
-    local found, least = goal, nil
+-- Returns where the hero should walk first to get to a goal: to a kite, if the way with it is shorter, or else to the
+-- goal itself.
+function kites.findWaypoint(hero, goal)
+    local best, minLength = goal, nil
     for _, entity in pairs(entities.all) do
         if kites.isKite(entity) and paths.isAbove(goal, entity) then
-            local last, long = paths.measure(own, entity)
-            long = long + entities.getDistance(entity, goal)
-            least = least or select(2, paths.measure(own, goal))
-            if long < least and paths.isWithinReach(last, entity, NEAR) then found, least = entity, long end
-        end
-    end
-    return found
-end
-
--- By the place's file, where a kite that leads elsewhere than those of the parameter "kiteWays" has a single one.
-local function waysOf(thing)
-    local usual = tables.list("kiteWays")
-    for _, home in pairs(place.loadInhabitants().doodad) do
-        if home.id == thing.home then
-            for at = 0, #usual - 1 do
-                if usual[at] == home.data.jumpId then return usual end
+            local pathEnd, length = paths.measure(hero, entity)
+            length = length + entities.getDistance(entity, goal)
+            if not minLength then
+                local _, lengthOnFoot = paths.measure(hero, goal)
+                minLength = lengthOnFoot
             end
-            return { [0] = home.data.jumpId }
+            if length < minLength and paths.isWithinReach(pathEnd, entity, REACH) then best, minLength = entity, length end
         end
     end
-    return usual
+    return best
 end
 
--- Each of its ways ends at a place of its own. Who takes hold of it lands where there is room; friends who do so at once don't land
--- in one another.
-local function findWay(own, all)
-    entities.updateAllPositions()
-    for try = 0, #all - 1 do
-        local way = all[(own.id + try) % #all]
-        local last = tables.row("jump_path", way).paths
-        local down = last[last.Count - 1].downPos
-        if spacing.isFree(own, { x = down[0], z = down[2] }) then return way end
+-- Returns the rows of "jump_path" along which a kite can lift a hero. The list begins at index 0. Most kites use those
+-- in the parameter "kiteWays". If the place's file has another one for this kite, it is the only one.
+local function getFlights(kite)
+    local default = tables.list("kiteWays")
+    for _, object in pairs(place.loadInhabitants().doodad) do
+        if object.id == kite.home then
+            local ownFlight = object.data.jumpId
+            for index = 0, #default - 1 do
+                if default[index] == ownFlight then return default end
+            end
+            return { [0] = ownFlight }
+        end
     end
-    return all[0]
+    return default
 end
 
-local function blow(thing) effects.play(UPDRAFT, thing.x, thing.y, thing.z) end
+-- Returns a flight whose end is free. Each hero begins the search with a different flight, so that heroes who fly at
+-- the same time don't land at the same position.
+local function chooseFlight(hero, flights)
+    entities.updateAllPositions()
+    for attempt = 0, #flights - 1 do
+        local flight = flights[(hero.id + attempt) % #flights]
+        local parts = tables.row("jump_path", flight).paths
+        local landing = parts[parts.Count - 1].downPos
+        if spacing.isFree(hero, { x = landing[0], z = landing[2] }) then return flight end
+    end
+    return flights[0]
+end
 
--- False when it isn't one. The client tells the server.
-function kites.tryTake(thing)
-    if not kites.isKite(thing) then return false end
-    local guest
-    local all = waysOf(thing)
+local function showWind(kite) effects.play(WIND_EFFECT, kite.x, kite.y, kite.z) end
+
+-- Lets the hero take hold of a kite. Returns false if the entity isn't one.
+function kites.tryTake(entity)
+    if not kites.isKite(entity) then return false end
+    local passenger
+    local flights = getFlights(entity)
     actions.start({
-        from = actions.STANDING,
-        try = function(own)
-            guest = guest or entities.findPassenger(own)
-            riding.dismount(own)
-            wrapper.RoleJump(own.id, findWay(own, all))
+        allowedStates = actions.STANDING,
+        -- This may be called several times. After the first one there is no passenger any more.
+        try = function(hero)
+            passenger = passenger or entities.findPassenger(hero)
+            riding.dismount(hero)
+            wrapper.RoleJump(hero.id, chooseFlight(hero, flights))
         end,
-        shows = function(own) return own.state == entities.JUMPING end,
-        begun = function()
-            blow(thing)
+        hasStarted = function(hero) return hero.state == entities.JUMPING end,
+        onStarted = function()
+            showWind(entity)
             sounds.play("blessing")
-            if guest then messages.add(texts.staysBelow:format(guest.name)) end
+            if passenger then messages.add(texts.staysBelow:format(passenger.name)) end
         end,
     })
     return true
 end
 
--- Nobody flies without one, also where the picture has no room for what only adorns it.
-local function hold(entity)
-    if not HELD[entity.calling] then return end
+-- Shows the small kite in the hand of a flying hero. This effect is never left out, even if the graphics are reduced.
+local function showHandKite(entity)
+    local effect = HAND_KITE_EFFECTS[entity.calling]
+    if not effect then return end
     routines.start(function()
-        -- It ends with the motion, which only begins.
+        -- The effect ends together with the motion, which only begins in this frame.
         routines.wait()
-        if entity.state == entities.JUMPING then wrapper.AddEffectToEntity(entity.id, HELD[entity.calling], 0) end
+        if entity.state == entities.JUMPING then wrapper.AddEffectToEntity(entity.id, effect, 0) end
     end)
 end
 
--- Who has just been lifted; nil for all else that the client tells.
-local function findFlier(record) return record.state == entities.JUMPING and entities.all[record.id] or nil end
+-- Returns the entity that has just begun to fly, or nil if the client reports something else.
+local function findNewFlier(record) return record.state == entities.JUMPING and entities.all[record.id] or nil end
 
 data.listen(data.HERO, function(record)
-    local own = findFlier(record)
-    if own then hold(own) end
+    local hero = findNewFlier(record)
+    if hero then showHandKite(hero) end
 end)
 data.listen(data.ENTITY, function(record)
-    local friend = findFlier(record)
-    if not friend then return end
-    hold(friend)
-    if riding.wasRecentDriver(friend) then hint.showImportant(texts.flies:format(friend.name)) end
-    for _, thing in pairs(entities.all) do
-        if kites.isKite(thing) and entities.getDistance(friend, thing) < AROUND then blow(thing) end
+    local player = findNewFlier(record)
+    if not player then return end
+    showHandKite(player)
+    if riding.wasRecentDriver(player) then hint.showImportant(texts.flies:format(player.name)) end
+    for _, entity in pairs(entities.all) do
+        if kites.isKite(entity) and entities.getDistance(player, entity) < PLAYER_DISTANCE then showWind(entity) end
     end
 end)
 

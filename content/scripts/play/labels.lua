@@ -1,16 +1,17 @@
--- What falls to the ground and flies on to somebody has its name above it, as long as it lies there.
+-- Names above loot that falls to the ground and then flies to an entity.
 local entities = require("entities")
 local events = require("events")
 local tables = require("tables")
 local texts = require("texts")
 
--- There the client moves what is called by a thing's id.
-local LABEL, PARENT = "UI/Parts/plate.prefab", "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite"
+local LABEL = "UI/Parts/plate.prefab"
+-- The client keeps each object below this one above the loot whose ID is the object's name.
+local PARENT = "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite"
 
--- The ids of the things that have one.
+-- The IDs of the loot that has a label.
 local labelled = {}
 
-local function remove(id)
+local function removeLabel(id)
     if not labelled[id] then return end
     labelled[id] = nil
     local parent = Engine.SceneObject.Find(PARENT)
@@ -19,15 +20,15 @@ local function remove(id)
 end
 
 events.listen(events.ENTITY_ADDED, function(id)
-    local thing = entities.all[id]
-    if thing.kind ~= entities.LOOT then return end
+    local loot = entities.all[id]
+    if loot.kind ~= entities.LOOT then return end
     local label = Kestrun.KxLuaHelper.LoadGoInstance(LABEL)
     label.Name = tostring(id)
-    label:GetComponent(Engine.Text).Value = texts.called(tables.row("loot_type", thing.row).name)
+    label:GetComponent(Engine.Text).Value = texts.called(tables.row("loot_type", loot.row).name)
     label.Transform:SetParent(Engine.SceneObject.Find(PARENT).Transform, false)
     labelled[id] = true
 end)
-events.listen(events.ENTITY_REMOVED, remove)
+events.listen(events.ENTITY_REMOVED, removeLabel)
 events.listen(events.SCENE_CHANGE, function()
-    for id in pairs(labelled) do remove(id) end
+    for id in pairs(labelled) do removeLabel(id) end
 end)

@@ -1,4 +1,4 @@
--- Somebody has reached a new level, and everybody sees it.
+-- Shows everybody nearby when a hero reaches a new level.
 local entities = require("entities")
 local events = require("events")
 local celebration = require("play.celebration")
@@ -11,28 +11,32 @@ local strength = require("play.strength")
 local texts = require("texts")
 local window = require("window")
 
--- The effect "a new level", where he stands.
-local RISEN, ORIGIN = 41, 0
+-- The row of the effect "a new level", and where it plays.
+local LEVEL_EFFECT, AT_FEET = 41, 0
 
--- A victory has become a story, and the player watches it.
-local isTold = false
-events.listen(events.VICTORY, function() isTold = true end)
-for _, ending in ipairs({ events.VICTORY_SHOWN, events.SCENE_CHANGE }) do
-    events.listen(ending, function() isTold = false end)
+-- Whether the player is watching the story after a victory.
+local isWatchingStory = false
+events.listen(events.VICTORY, function() isWatchingStory = true end)
+for _, id in ipairs({ events.VICTORY_SHOWN, events.SCENE_CHANGE }) do
+    events.listen(id, function() isWatchingStory = false end)
 end
 
-local function celebrate(risen)
-    Kestrun.KxLuaWrapper.AddEffectToEntity(risen.eid, RISEN, ORIGIN)
-    if risen.eid ~= entities.heroId then return end
+local function showLevel(id, level)
+    Kestrun.KxLuaWrapper.AddEffectToEntity(id, LEVEL_EFFECT, AT_FEET)
+    if id ~= entities.heroId then return end
     sounds.play("blessing")
-    messages.add(texts.risen:format(risen.level, strength.getAttack(), entities.getHero().hpMax))
+    messages.add(texts.risen:format(level, strength.getAttack(), entities.getHero().hpMax))
 end
 
--- Who looks at something else sees it afterwards, and who is on the way to another place there.
-server.listen("Risen", function(risen)
+-- Returns whether the hero is in a place, and nothing covers the game.
+local function canShow()
+    return Kestrun.SceneHelper.GetHeroData() and entities.getHero() and window.isBaseOnTop() and not isWatchingStory
+end
+
+server.listen("Risen", function(event)
     routines.start(function()
-        repeat routines.wait() until Kestrun.SceneHelper.GetHeroData() and entities.getHero() and window.isBaseOnTop() and not isTold
-        celebrate(risen)
-        if risen.level == levels.MAX then celebration.celebrateLastLevel(risen.eid) end
+        repeat routines.wait() until canShow()
+        showLevel(event.eid, event.level)
+        if event.level == levels.MAX then celebration.celebrateLastLevel(event.eid) end
     end)
 end)

@@ -1,4 +1,4 @@
--- Everybody's name above his head, also that of what lies there to be taken, and what life he has left once he was hurt.
+-- Names above entities and items, and health bars above entities that are hurt.
 local entities = require("entities")
 local caption = require("caption")
 local data = require("data")
@@ -8,17 +8,17 @@ local settings = require("settings")
 local items = require("play.items")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
--- By these numbers the client knows what hangs there and how.
-local PICTURES, STRETCHED = 1, 1
+-- The numbers of the client for HUD meshes that consist of images, and for images that are stretched.
+local IMAGES, STRETCHED = 1, 1
 local SKIN = "UI/Skin/skin.png"
 
--- In units of the design.
-local SIZE = 15
-local BAR = { width = 58, height = 7, edge = 1.5 }
--- The name stays where it is when the bar comes.
-local ABOVE_BAR = 9
+-- All sizes are in units of the design.
+local FONT_SIZE = 15
+local BAR = { width = 58, height = 7, border = 1.5 }
+-- The height of the name above the health bar. The name is always there, also without a bar.
+local NAME_HEIGHT = 9
 
-local NAMES = {
+local COLORS = {
     [entities.HERO] = Engine.Color(1, 0.95, 0.84, 1),
     [entities.PLAYER] = Engine.Color(0.76, 0.89, 1, 1),
     [entities.NPC] = Engine.Color(1, 0.86, 0.55, 1),
@@ -28,115 +28,121 @@ local NAMES = {
     [entities.DROP] = Engine.Color(1, 0.86, 0.55, 1),
 }
 
--- The names and bars, by whose they are.
+-- The HUD meshes of names and health bars, by the IDs of their entities.
 local names, bars = {}, {}
 
 local nameplates = {}
 
--- Who guards a place has his name and life in the window. What lies there for others only confuses.
-local function colorOf(entity)
-    return not entity.isBare and not entities.isGuardian(entity) and items.isAvailable(entity) and NAMES[entity.kind] or nil
+-- Returns the colour of an entity's name, or nil if it has neither a name nor a health bar. Those of a guardian are in
+-- a window. Items of other players have no name.
+local function getColor(entity)
+    if entity.isActor or entities.isGuardian(entity) or not items.isAvailable(entity) then return nil end
+    return COLORS[entity.kind]
 end
 
--- When frames take too long, only strangers lose theirs: friends, and whom one looks for, keep them.
-local function isNamed(entity)
+-- Returns whether the settings allow the name. If frames take too long, the client lowers the setting. Then only
+-- strangers lose their names.
+local function isNameAllowed(entity)
     if settings.get("showNames") == 0 then return false end
-    return not settings.isLowered("showNames") or entity.kind ~= entities.PLAYER or Kestrun.SceneHelper.IsHeroTeamMember(entity.id)
+    local isPlayer = entity.kind == entities.PLAYER
+    return not settings.isLowered("showNames") or not isPlayer or Kestrun.SceneHelper.IsHeroTeamMember(entity.id)
 end
 
-local function sprite(name)
-    return helper.LoadSubResource(SKIN, name, Engine.Sprite)
+local function loadImage(name) return helper.LoadSubResource(SKIN, name, Engine.Sprite) end
+
+local function setName(mesh, entity)
+    caption.setText(mesh, entities.getDisplayName(entity), getColor(entity), FONT_SIZE, NAME_HEIGHT)
 end
 
-local function write(name, entity) caption.setText(name, entities.getDisplayName(entity), colorOf(entity), SIZE, ABOVE_BAR) end
-
-local function hang(entity)
-    if not colorOf(entity) or entity.name == "" then return end
-    local name = caption.create("name", entity.id)
-    write(name, entity)
-    wrapper.ShowHudMesh(name, isNamed(entity))
-    names[entity.id] = name
+local function addName(entity)
+    if not getColor(entity) or entity.name == "" then return end
+    local mesh = caption.create("name", entity.id)
+    setName(mesh, entity)
+    wrapper.ShowHudMesh(mesh, isNameAllowed(entity))
+    names[entity.id] = mesh
 end
 
-local function addBar(entity)
-    local bar = wrapper.CreateEntityHudMesh("life", entity.id, PICTURES, Engine.TextAlign.LowerCenter)
-    wrapper.SetHudMeshPixelOffset(bar, 0, 0)
+local function createBar(entity)
+    local mesh = wrapper.CreateEntityHudMesh("life", entity.id, IMAGES, Engine.TextAlign.LowerCenter)
+    wrapper.SetHudMeshPixelOffset(mesh, 0, 0)
     local scale = design.getWorldScale()
-    local wide, high, edge = BAR.width * scale, BAR.height * scale, BAR.edge * scale
-    wrapper.AddSpriteMeshSprite(bar, sprite("life_track"), STRETCHED, wide, high, 0, 0, 1)
-    wrapper.AddSpriteMeshSprite(bar, sprite(entity.kind == entities.MONSTER and "life_foe" or "life_friend"), STRETCHED,
-        wide - 2 * edge, high - 2 * edge, 0, edge, 1)
-    return bar
+    local width, height, border = BAR.width * scale, BAR.height * scale, BAR.border * scale
+    wrapper.AddSpriteMeshSprite(mesh, loadImage("life_track"), STRETCHED, width, height, 0, 0, 1)
+    local fill = entity.kind == entities.MONSTER and "life_foe" or "life_friend"
+    wrapper.AddSpriteMeshSprite(mesh, loadImage(fill), STRETCHED, width - 2 * border, height - 2 * border, 0, border, 1)
+    return mesh
 end
 
-local function showLife(record)
-    local entity = entities.all[record.id]
-    if not entity or not colorOf(entity) or not entity.hp or not entity.hpMax then return end
+local function updateBar(id)
+    local entity = entities.all[id]
+    if not entity or not getColor(entity) or not entity.hp or not entity.hpMax then return end
     local isHurt = not entities.isDefeated(entity) and entity.hp < entity.hpMax
-    if not bars[entity.id] then
+    if not bars[id] then
         if not isHurt then return end
-        bars[entity.id] = addBar(entity)
+        bars[id] = createBar(entity)
     end
-    wrapper.ShowHudMesh(bars[entity.id], isHurt)
-    wrapper.SetSpriteFillAmount(bars[entity.id], 1, entity.hp / entity.hpMax)
+    wrapper.ShowHudMesh(bars[id], isHurt)
+    wrapper.SetSpriteFillAmount(bars[id], 1, entity.hp / entity.hpMax)
 end
 
 local function forget(id) names[id], bars[id] = nil, nil end
 
--- Who plays a part in a story is nobody by himself, and nothing hangs above him any more.
+-- Removes everything above an entity that plays a part in a story.
 function nameplates.remove(entity)
     wrapper.DestroyEntityHudMeshes(entity.id)
     forget(entity.id)
-    entity.isBare = true
+    entity.isActor = true
 end
 
+-- The client has already removed what was above an old entity with this ID.
 events.listen(events.ENTITY_ADDED, function(id)
     forget(id)
-    hang(entities.all[id])
+    addName(entities.all[id])
 end)
 events.listen(events.ENTITY_REMOVED, forget)
 
-local function show()
-    for id, name in pairs(names) do wrapper.ShowHudMesh(name, isNamed(entities.all[id])) end
-    for id in pairs(bars) do showLife({ id = id }) end
+local function updateAll()
+    for id, mesh in pairs(names) do wrapper.ShowHudMesh(mesh, isNameAllowed(entities.all[id])) end
+    for id in pairs(bars) do updateBar(id) end
 end
 
--- One name, for as long as the player hasn't switched off all of them.
+-- Shows or hides a single name. It stays hidden if the player has turned off all names.
 function nameplates.setShown(entity, isShown)
-    if names[entity.id] then wrapper.ShowHudMesh(names[entity.id], isShown and isNamed(entity)) end
+    local mesh = names[entity.id]
+    if mesh then wrapper.ShowHudMesh(mesh, isShown and isNameAllowed(entity)) end
 end
 
--- Behind the menu, and in a story, nothing hangs above anybody.
+-- Hides everything above entities while the menu or a story covers the game, or shows it again.
 function nameplates.setCovered(isCovered)
     local camera = Engine.SceneObject.Find("HudCamera")
     if camera then camera:GetComponent(Engine.Camera).Enabled = not isCovered end
-    show()
+    updateAll()
 end
 
--- The player has switched them on or off, or the client can't bear so many.
-events.listen(events.NAMES_CHANGED, show)
--- What others have hung there is theirs.
+events.listen(events.NAMES_CHANGED, updateAll)
 events.listen(events.RESIZED, function()
-    for id, name in pairs(names) do write(name, entities.all[id]) end
-    local old = bars
+    for id, mesh in pairs(names) do setName(mesh, entities.all[id]) end
+    local oldBars = bars
     bars = {}
-    for id, bar in pairs(old) do
-        wrapper.DestroyHudMesh(bar)
-        showLife({ id = id })
+    for id, mesh in pairs(oldBars) do
+        wrapper.DestroyHudMesh(mesh)
+        updateBar(id)
     end
 end)
 events.listen(events.SCENE_CHANGE, function() names, bars = {}, {} end)
 
-local function showRiders(record)
-    if not record.driverId then return end
-    for _, id in ipairs({ record.id, record.driverId }) do
-        if names[id] then write(names[id], entities.all[id]) end
-    end
+local function updateName(id)
+    if names[id] then setName(names[id], entities.all[id]) end
 end
 
 for _, kind in ipairs({ data.HERO, data.ENTITY }) do
-    data.listen(kind, showLife)
-    data.listen(kind, showRiders)
+    data.listen(kind, function(record) updateBar(record.id) end)
+    -- A driver's name also has the passenger's.
+    data.listen(kind, function(record)
+        if not record.driverId then return end
+        updateName(record.id)
+        updateName(record.driverId)
+    end)
 end
 
 return nameplates

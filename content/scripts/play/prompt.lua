@@ -1,4 +1,8 @@
--- What E does stands above whom it means, before it is pressed. It is decided here alone: E does what stands there, and nothing else.
+-- The sign above an entity or a gate that says what the key E does there, such as "E: talk". E always does exactly what
+-- the sign says.
+--
+--     prompt.interact()     does what E does
+--     prompt.getAction()    returns the key in "texts.deeds" for that
 local advice = require("hollow.advice")
 local entities = require("entities")
 local caption = require("caption")
@@ -19,87 +23,101 @@ local window = require("window")
 
 local wrapper = Kestrun.KxLuaWrapper
 local GOLD = Engine.Color(0.98, 0.8, 0.42, 1)
--- In units of the design: the letters, and how high it hangs above a name, and where there is none.
-local SIZE, ABOVE_NAME, ABOVE = 14, 28, 6
--- Who has a name there.
-local NAMED = { [entities.NPC] = true, [entities.PLAYER] = true, [entities.DROP] = true }
--- What lies or grows there. Where its name isn't read, the sign has it.
-local THINGS = { [entities.DROP] = true, [entities.PLANT] = true }
--- Who comes and goes all the time, and is never meant.
-local ROAMING = { [entities.MONSTER] = true, [entities.PET] = true, [entities.DEPUTY] = true }
-local BUSY = { [entities.GATHERING] = true, [entities.JUMPING] = true }
--- Of the skills: the one with which he strikes in a fight.
-local FIRST = 1
--- What is done in the midst of a fight too, by its name in "texts.deeds".
+-- In units of the design: the font size, and the height of the sign above an entity with a name and without one.
+local FONT_SIZE, HEIGHT_ABOVE_NAME, HEIGHT = 14, 28, 6
+-- The kinds of entities that have a name above them.
+local HAS_NAME = { [entities.NPC] = true, [entities.PLAYER] = true, [entities.DROP] = true }
+-- Items and plants. If the player can't read the name above them, the sign contains it.
+local IS_ITEM = { [entities.DROP] = true, [entities.PLANT] = true }
+-- Entities that come and go all the time. The hero can't interact with them.
+local IS_IGNORED = { [entities.MONSTER] = true, [entities.PET] = true, [entities.DEPUTY] = true }
+-- States in which the hero can't interact with anything.
+local IS_BUSY = { [entities.GATHERING] = true, [entities.JUMPING] = true }
+-- The number of the skill that E uses in a fight.
+local FIRST_SKILL = 1
+-- The only action that E also does during a fight, by its key in "texts.deeds".
 local HELP = "help"
--- Seconds until it looks again, and metres above the middle of a gate.
-local PAUSE, HIGH = 0.15, 1.2
+-- Seconds from one search to the next.
+local SEARCH_PAUSE = 0.15
+-- Metres from the middle of a gate up to its sign.
+local GATE_SIGN_HEIGHT = 1.2
 
 local prompt = {}
--- Whom it means and what the player does there, what tells of that, and whether its name stands there, too.
-local whom, deed, sign, hasName
--- When it looks again, and how things stood as it did.
-local due, seen = 0, nil
+-- The entity or gate, what E does there, the sign above it, and whether the sign contains the entity's name. Nil if
+-- there is none.
+local current, currentAction, sign, signHasName
+-- When the next search is due, and what "measureSituation" returned before the last one.
+local nextSearch, lastSituation = 0, nil
 
-local function takeDown()
+local function isGate(candidate) return candidate.kind == nil end
+
+local function removeSign()
     if sign then wrapper.DestroyHudMesh(sign) end
-    whom, deed, sign = nil, nil, nil
+    current, currentAction, sign = nil, nil, nil
 end
 
--- Who lies beside the picture has a sign at its edge that says it, unless her name is read.
-local function isHung(entity)
-    return not entity.kind or not helping.isNeeded(entity) or visibility.isPartlyOnScreen(entity) or wrapper.IsNameRead(entity.id)
+-- Returns whether a candidate needs a sign above it. A defeated player outside the view already has one at the edge of
+-- the screen.
+local function needsSign(candidate)
+    if isGate(candidate) or not helping.isNeeded(candidate) then return true end
+    return visibility.isPartlyOnScreen(candidate) or wrapper.IsNameRead(candidate.id)
 end
 
-local function needsName(entity) return THINGS[entity.kind] and not wrapper.IsNameRead(entity.id) end
+local function needsName(candidate) return IS_ITEM[candidate.kind] and not wrapper.IsNameRead(candidate.id) end
 
-local function write()
-    hasName = needsName(whom)
-    -- Fingers have a button for it.
-    local text = keys.isTouchOnly and texts.deeds[deed] or prompt.getLabel(deed)
-    if hasName then text = texts.deedTo:format(text, whom.name) end
-    local gain = whom.kind == entities.DROP and gear.describeGain(whom.row) or ""
+local function writeSign()
+    signHasName = needsName(current)
+    -- Touch screens have a button instead of the key.
+    local text = keys.isTouchOnly and texts.deeds[currentAction] or prompt.getLabel(currentAction)
+    if signHasName then text = texts.deedTo:format(text, current.name) end
+    local gain = current.kind == entities.DROP and gear.describeGain(current.row) or ""
     if gain ~= "" then text = texts.gain:format(text, gain) end
-    caption.setText(sign, text, GOLD, SIZE, NAMED[whom.kind] and ABOVE_NAME or ABOVE)
+    caption.setText(sign, text, GOLD, FONT_SIZE, HAS_NAME[current.kind] and HEIGHT_ABOVE_NAME or HEIGHT)
 end
 
-local function hang()
-    if not isHung(whom) then return end
-    local isGate = not whom.kind
-    sign = caption.create("mark", isGate and 0 or whom.id)
-    if isGate then
-        wrapper.SetHudMeshAnchorPos(sign, whom.x, whom.y + whom.high + HIGH, whom.z)
+local function addSign()
+    if not needsSign(current) then return end
+    if isGate(current) then
+        sign = caption.create("mark", 0)
+        wrapper.SetHudMeshAnchorPos(sign, current.x, current.y + current.high + GATE_SIGN_HEIGHT, current.z)
     else
-        local east, north = interaction.getOffset(whom)
+        sign = caption.create("mark", current.id)
+        local east, north = interaction.getOffset(current)
         wrapper.SetHudMeshAnchorOffset(sign, east, 0, north)
     end
-    write()
+    writeSign()
 end
 
--- As it stands above whom it means.
-function prompt.getLabel(name) return texts.deed:format(keys.getLabel("E"), texts.deeds[name]) end
+-- Returns the text for an action with its key, such as "E: talk".
+function prompt.getLabel(action) return texts.deed:format(keys.getLabel("E"), texts.deeds[action]) end
 
--- It is written anew, in another size or for fingers.
+-- Creates the sign again, because its size or its text has changed.
 function prompt.refresh()
-    takeDown()
-    seen = nil
+    removeSign()
+    lastSituation = nil
 end
 
--- Nobody needs it for what he is about already. Who fights may leave that for a friend who has fallen.
-local function isIdle(own)
-    return window.isBaseOnTop() and (not task.getEntity() or task.getFoe() and target.isFighting()) and not BUSY[own.state]
-        and not entities.isDefeated(own) and not entities.isPassenger(own)
+-- Returns whether the hero can interact with something now. During a fight it can, because it may help a defeated
+-- player.
+local function canInteract(hero)
+    local hasOtherTask = task.getEntity() and not (task.getFoe() and target.isFighting())
+    return window.isBaseOnTop() and not hasOtherTask and not IS_BUSY[hero.state]
+        and not entities.isDefeated(hero) and not entities.isPassenger(hero)
 end
 
--- Another number when somebody has moved, come or gone, or the player sees something else: while nothing happens there is nothing to do.
-local function measure(own)
+-- Returns a number that changes if anything has changed that matters for the search: an entity has moved, come or gone,
+-- or the camera has moved. The factors only prevent that two changes cancel each other out.
+local function measureSituation(hero)
     local eye = Engine.Camera.Main.Transform
-    local from, ahead = eye.Position, eye.Forward
-    local sum = own.x + 3 * own.z + 5 * ahead.X + 7 * ahead.Z + 19 * from.X + 23 * from.Y + 29 * from.Z + (own.hp or 0)
-        + (target.hasWon() and 11 or 0) + (place.findFightingGuardian() and 13 or 0) + (target.isFighting() and 17 or 0)
-    if whom and needsName(whom) then sum = sum + 31 end
+    local position, forward = eye.Position, eye.Forward
+    local sum = hero.x + 3 * hero.z + 5 * forward.X + 7 * forward.Z + 19 * position.X + 23 * position.Y + 29 * position.Z
+        + (hero.hp or 0)
+    if target.hasWon() then sum = sum + 11 end
+    if place.findFightingGuardian() then sum = sum + 13 end
+    if target.isFighting() then sum = sum + 17 end
+    if current and needsName(current) then sum = sum + 31 end
     for id, entity in pairs(entities.all) do
-        if not ROAMING[entity.kind] then
+        if not IS_IGNORED[entity.kind] then
             local state = (entity.rideId or 0) + (entity.driverId or 0) % 1009 + (entity.isDead and 7 or 0)
             sum = sum + id % 1009 * (1 + entity.x + 3 * entity.z + state)
         end
@@ -107,83 +125,103 @@ local function measure(own)
     return sum
 end
 
--- What E does now, by its name in "texts.deeds"; nil for nothing.
-function prompt.getAction() return deed end
+-- Returns the key in "texts.deeds" for what E does now, or nil.
+function prompt.getAction() return currentAction end
 
--- Whether it means somebody.
-function prompt.isFor(id) return whom ~= nil and whom.id == id end
+-- Returns whether E is for the entity with this ID.
+function prompt.isFor(id) return current ~= nil and current.id == id end
 
--- Gives what he has no need of, where there is nothing else.
-local function look()
+-- Looks for an entity or a gate, and updates the sign. If there is only an item that the hero doesn't need, returns
+-- that item.
+local function search()
     entities.updateAllPositions()
-    local entity, what = interaction.findByKey(gates.getOpen())
-    local isAny = what ~= nil
-    if isAny and (entity ~= whom or what ~= deed or isHung(entity) ~= (sign ~= nil)) or not isAny and whom then
-        takeDown()
-        if isAny then
-            whom, deed = entity, what
-            hang()
-        end
-    elseif sign and needsName(whom) ~= hasName then
-        write()
+    local found, action = interaction.findByKey(gates.getOpen())
+    if not action then
+        if current then removeSign() end
+        return found
     end
-    return not isAny and entity or nil
+
+    local hasSign = sign ~= nil
+    if found ~= current or action ~= currentAction or needsSign(found) ~= hasSign then
+        removeSign()
+        current, currentAction = found, action
+        addSign()
+    elseif sign and needsName(current) ~= signHasName then
+        writeSign()
+    end
+    return nil
 end
 
--- By E. In the midst of a fight, and once he is about to strike somebody, he strikes on, unless a friend needs him; what else he has
--- begun goes on.
+-- Does what E does if it has a sign, or tells the player why there is none.
+local function interactWithCurrent()
+    -- Something may have come into view since the last search.
+    local uselessItem = not current and search()
+    if uselessItem then
+        items.explainUseless(uselessItem)
+    elseif not current then
+        -- In the hollow, the squire gives advice instead.
+        local hasAdvice = advice.tryGive()
+        if not hasAdvice then actions.refuse(texts.nobody) end
+    elseif isGate(current) then
+        task.walkTo(current.x, current.y, current.z)
+    else
+        task.approach(current)
+    end
+end
+
+-- Called when the player presses E. During a fight this uses the first skill, unless a defeated player needs help. A
+-- task that the hero has already begun continues.
 function prompt.interact()
-    local own = entities.getHero()
-    if entities.isDefeated(own) then return actions.refuse() end
-    if own.state == entities.GATHERING then return end
+    local hero = entities.getHero()
+    if entities.isDefeated(hero) then
+        actions.refuse()
+        return
+    end
+    if hero.state == entities.GATHERING then return end
+
     if target.isFighting() or task.getFoe() then
-        if not isIdle(own) or deed ~= HELP then return task.useSkill(FIRST) end
+        local canHelp = canInteract(hero) and currentAction == HELP
+        if not canHelp then
+            task.useSkill(FIRST_SKILL)
+            return
+        end
     elseif task.getEntity() then
         return
     end
-    if not isIdle(own) then
-        local rider = entities.isPassenger(own) and entities.all[own.driverId]
-        return actions.refuse(rider and texts.guest:format(rider.name) or nil)
-    end
-    -- It may have come into sight just now.
-    local needless = not whom and look()
-    if needless then
-        items.explainUseless(needless)
-    elseif not whom then
-        -- In the hollow there is more to say to who has nothing else to do.
-        if not advice.tryGive() then actions.refuse(texts.nobody) end
-    elseif whom.kind then
-        task.approach(whom)
-    else
-        task.walkTo(whom.x, whom.y, whom.z)
-    end
-end
 
--- Each frame.
-function prompt.step()
-    local own = entities.getHero()
-    local isShown = own ~= nil and isIdle(own)
-    if not isShown then
-        if whom then takeDown() end
-        seen = nil
+    if not canInteract(hero) then
+        local driver = entities.isPassenger(hero) and entities.all[hero.driverId]
+        actions.refuse(driver and texts.guest:format(driver.name) or nil)
         return
     end
-    if Engine.Time.RealNow < due then return end
-    due = Engine.Time.RealNow + PAUSE
-    local now = measure(own)
-    if now == seen then return end
-    seen = now
-    look()
+    interactWithCurrent()
 end
 
--- It has gone with whoever had it.
+-- Runs in each frame.
+function prompt.step()
+    local hero = entities.getHero()
+    if not hero or not canInteract(hero) then
+        if current then removeSign() end
+        lastSituation = nil
+        return
+    end
+
+    if Engine.Time.RealNow < nextSearch then return end
+    nextSearch = Engine.Time.RealNow + SEARCH_PAUSE
+    local situation = measureSituation(hero)
+    if situation == lastSituation then return end
+    lastSituation = situation
+    search()
+end
+
+-- The client removes the sign together with the entity.
 local function forget(id)
-    if whom and whom.id == id then whom, deed, sign, seen = nil, nil, nil, nil end
+    if current and current.id == id then current, currentAction, sign, lastSituation = nil, nil, nil, nil end
 end
 
 events.listen(events.ENTITY_ADDED, forget)
 events.listen(events.ENTITY_REMOVED, forget)
 events.listen(events.RESIZED, prompt.refresh)
-events.listen(events.SCENE_CHANGE, function() whom, deed, sign = nil, nil, nil end)
+events.listen(events.SCENE_CHANGE, function() current, currentAction, sign = nil, nil, nil end)
 
 return prompt

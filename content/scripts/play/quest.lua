@@ -1,5 +1,9 @@
--- What is worth doing next, from the first ram to the end of the story and on to the last level. It follows from how things stand with
--- the hero, so he may do all of it in another order, and finds it again when he comes back.
+-- What the player should do next, from the first ram to the end of the story and the last level. It follows from the
+-- hero's current state, so the player can do everything in another order, and finds the right step after a break.
+--
+--     local step = quest.getNext()
+--
+-- A step has "words", which are a title and a text, and "deed", a key in "texts.deeds" for what E does. There can be no step.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local achievements = require("achievements")
@@ -15,123 +19,144 @@ local target = require("play.target")
 local texts = require("texts")
 local thieves = require("play.thieves")
 
--- The level from which he is the Old Cairn's match.
-local MATCH = tables.parameter("guardianMatch")
--- Seconds until it looks again.
-local PAUSE = 0.5
--- The keys of Odo and of the gate between valley and hollow in the files of their places, and metres from which one needs no arrows to
--- what one sees. Who comes into the hollow has its gate behind him.
-local ODO, GATE, NEAR, BEFORE = "41", "51", 9, 3
--- Metres above the ground at which one sees both.
-local HIGH = 1.4
+-- The level that a hero needs to beat the Old Cairn.
+local CAIRN_LEVEL = tables.parameter("guardianMatch")
+-- Seconds from one update of the step to the next.
+local UPDATE_PAUSE = 0.5
+-- The keys of Odo and of the gate between the valley and the hollow in the files of these places.
+local ODO, GATE = "41", "51"
+-- Metres from a goal within which no arrows are needed if the player sees it. For the gate in the hollow, where heroes
+-- arrive, it is less.
+local GOAL_DISTANCE, HOLLOW_GATE_DISTANCE = 9, 3
+-- Metres above the ground at which Odo and the gate must be visible.
+local VISIBLE_HEIGHT = 1.4
 
--- Each with the player's "words", which may speak of a level, and what E does there, by its name in "texts.deeds".
-local function step(name, deed, level)
+-- Creates a step. Its text can contain a level.
+local function createStep(name, action, level)
     local words = texts.quest[name]
-    return { deed = deed, words = { words[1], text = words.text:format(level) } }
+    return { deed = action, words = { words[1], text = words.text:format(level) } }
 end
 
-local RAMS, THIEF, GROW, MASTER = step("rams", nil, MATCH), step("thief"), step("grow", nil, MATCH), step("master", nil, levels.MAX)
-local ENTER, LEAVE, FIGHT, BEAT = step("enter", "enter"), step("leave", nil, MATCH), step("fight"), step("beat")
-local TAKE, SHOW, AGAIN = step("take", "take"), step("show", "talk"), step("again")
+local DEFEAT_RAMS = createStep("rams", nil, CAIRN_LEVEL)
+local CATCH_THIEF = createStep("thief")
+local GAIN_LEVELS = createStep("grow", nil, CAIRN_LEVEL)
+local REACH_LAST_LEVEL = createStep("master", nil, levels.MAX)
+local ENTER_HOLLOW = createStep("enter", "enter")
+local LEAVE_HOLLOW = createStep("leave", nil, CAIRN_LEVEL)
+local START_FIGHT = createStep("fight")
+local WIN_FIGHT = createStep("beat")
+local TAKE_LOOT = createStep("take", "take")
+local SHOW_TROPHY = createStep("show", "talk")
+local FIGHT_AGAIN = createStep("again")
 
--- The module "ui.lessons" says whether the player reads that he is to talk to Odo.
-local quest = { leadsToOdo = false }
--- The next one, when it looks again, and whether the Old Cairn has fallen since the hero came there.
-local now, due, hasFallen = nil, 0, false
--- The work that shows him the way.
-local leading
+-- "isLeadingToOdo" is true while a lesson tells the player to talk to Odo. The module "ui.tutorial" sets it.
+local quest = { isLeadingToOdo = false }
+-- The current step, when the next update is due, and whether the hero has beaten the Old Cairn during this visit to the
+-- hollow.
+local currentStep, nextUpdate, hasWon = nil, 0, false
+-- The routine that shows arrows, or nil.
+local arrowRoutine
 
--- Odo knows that he has beaten the Old Cairn.
+-- Returns whether the hero has ended the story by showing the trophy to Odo.
 function quest.isOver() return achievements.has(achievements.SHOWED_TROPHY) end
 
--- He has beaten it, and Odo doesn't know yet.
+-- Returns whether the hero has beaten the Old Cairn, but hasn't shown the trophy to Odo yet.
 function quest.hasNews() return outfits.hasTrophy() and achievements.isMissing(achievements.SHOWED_TROPHY) end
 
--- What the hollow is for. Its squire sends away whom the Old Cairn would beat, unless he fights already.
-local function findInside(own)
-    if hasFallen then return TAKE end
-    if place.guardianState.isUp then return BEAT end
-    return own.level < MATCH and LEAVE or FIGHT
+-- Returns the step in the hollow before the victory.
+local function findHollowStep(hero)
+    if hasWon then return TAKE_LOOT end
+    if place.guardianState.isUp then return WIN_FIGHT end
+    return hero.level < CAIRN_LEVEL and LEAVE_HOLLOW or START_FIGHT
 end
 
--- Whether it has left him something to wear that he hasn't taken yet.
-local function isWaiting()
-    for _, entity in pairs(hasFallen and entities.all or {}) do
+-- Returns whether the Old Cairn has left something that the hero can wear.
+local function hasLoot()
+    if not hasWon then return false end
+    for _, entity in pairs(entities.all) do
         if entity.kind == entities.DROP and outfits.canWear(entity.row) then return true end
     end
     return false
 end
 
--- It plays in these two places, and has nothing to say elsewhere.
-local function isInStory() return place.id == place.VALLEY or place.id == place.HOLLOW end
+-- The story only takes place in the valley and in the hollow.
+local function isInStoryPlace() return place.id == place.VALLEY or place.id == place.HOLLOW end
 
-local function look()
-    local own = entities.getHero()
-    if not own or entities.isDefeated(own) or not isInStory() then return nil end
-    if isWaiting() then return TAKE end
-    if thieves.haveHeroItems() then return THIEF end
-    if quest.hasNews() then return SHOW end
+local function findStep()
+    local hero = entities.getHero()
+    if not hero or entities.isDefeated(hero) or not isInStoryPlace() then return nil end
+    if hasLoot() then return TAKE_LOOT end
+    if thieves.haveHeroItems() then return CATCH_THIEF end
+    if quest.hasNews() then return SHOW_TROPHY end
     if outfits.hasTrophy() then
-        if not quest.isOver() or own.level >= levels.MAX then return nil end
-        return hasFallen and AGAIN or MASTER
+        if not quest.isOver() or hero.level >= levels.MAX then return nil end
+        return hasWon and FIGHT_AGAIN or REACH_LAST_LEVEL
     end
-    if place.id == place.HOLLOW then return findInside(own) end
-    if own.level >= MATCH then return ENTER end
-    return gear.findItem(gear.BACK) and GROW or RAMS
+    if place.id == place.HOLLOW then return findHollowStep(hero) end
+    if hero.level >= CAIRN_LEVEL then return ENTER_HOLLOW end
+    return gear.findItem(gear.BACK) and GAIN_LEVELS or DEFEAT_RAMS
 end
 
--- Nil once the story is over, and nothing makes him stronger any more.
+-- Returns the next step. After the story it is nil as soon as the hero has reached the last level.
 function quest.getNext()
-    if Engine.Time.RealNow >= due then now, due = look(), Engine.Time.RealNow + PAUSE end
-    return now
+    if Engine.Time.RealNow >= nextUpdate then
+        currentStep, nextUpdate = findStep(), Engine.Time.RealNow + UPDATE_PAUSE
+    end
+    return currentStep
 end
 
--- Odo has heard of it. Whatever is left to do can wait until the feast is over.
+-- Ends the story, because the hero has shown the trophy to Odo. There is no next step until the celebration is over.
 function quest.finish()
     achievements.add(achievements.SHOWED_TROPHY)
     thieves.forgetNews()
-    now, due = nil, Engine.Time.RealNow + celebration.celebrateStory()
+    currentStep, nextUpdate = nil, Engine.Time.RealNow + celebration.celebrateStory()
     events.raise(events.STORY_ENDED)
 end
 
--- Nil where he isn't there.
-local function goal(home, near)
-    return home and { x = home.spawnPos[1], y = home.spawnPos[2], z = home.spawnPos[3], near = near }
+-- Returns the position of an object in the place's file, or nil if there is no such object.
+local function createGoal(object, distance)
+    if not object then return nil end
+    return { x = object.spawnPos[1], y = object.spawnPos[2], z = object.spawnPos[3], distance = distance }
 end
 
--- To whom or what arrows lead in this place, by the steps. After his victory the stairs of the hollow bring him up far from Odo.
+-- Returns the positions in this place to which arrows lead, by the steps for which they do.
 local function findGoals()
-    if not isInStory() then return {} end
-    local lists = place.loadInhabitants()
+    if not isInStoryPlace() then return {} end
+    local objects = place.loadInhabitants()
     if place.id == place.HOLLOW then
-        local out = goal(lists.doodad[GATE], BEFORE)
-        return { [LEAVE] = out, [SHOW] = out }
+        local exit = createGoal(objects.doodad[GATE], HOLLOW_GATE_DISTANCE)
+        return { [LEAVE_HOLLOW] = exit, [SHOW_TROPHY] = exit }
     end
-    return { [SHOW] = goal(lists.npc[ODO], NEAR), [ENTER] = goal(lists.doodad[GATE], NEAR), [MASTER] = goal(lists.doodad[GATE], NEAR) }
+    return {
+        [SHOW_TROPHY] = createGoal(objects.npc[ODO], GOAL_DISTANCE),
+        [ENTER_HOLLOW] = createGoal(objects.doodad[GATE], GOAL_DISTANCE),
+        [REACH_LAST_LEVEL] = createGoal(objects.doodad[GATE], GOAL_DISTANCE),
+    }
 end
 
--- Whether he has come there, and needs no arrows any more. He may stand beside it and look elsewhere.
-local function isFound(own, to)
-    return entities.getDistance(own, to) <= to.near and Kestrun.KxLuaWrapper.IsInSight(to.x, to.y + HIGH, to.z)
+-- Returns whether the player sees a goal nearby.
+local function isFound(hero, goal)
+    if entities.getDistance(hero, goal) > goal.distance then return false end
+    return Kestrun.KxLuaWrapper.IsInSight(goal.x, goal.y + VISIBLE_HEIGHT, goal.z)
 end
 
 events.listen(events.SCENE_OPENED, function()
-    if leading then routines.stop(leading) end
+    if arrowRoutine then routines.stop(arrowRoutine) end
     local goals = findGoals()
-    leading = routines.start(arrows.showPath, isInStory, function(own)
-        local wish = quest.isLeadingToOdo and SHOW or quest.getNext()
-        -- What makes him stronger may be out of his sight, or below the cliff.
-        if wish == RAMS or wish == GROW then return target.findFarFoe() end
-        -- Behind the fallen Cairn he sees the way up.
-        local to = not hasFallen and goals[wish]
-        return to and not target.isFighting() and not isFound(own, to) and to
+    arrowRoutine = routines.start(arrows.showPath, isInStoryPlace, function(hero)
+        local step = quest.isLeadingToOdo and SHOW_TROPHY or quest.getNext()
+        -- The nearest monster may be out of view, or below the cliff.
+        if step == DEFEAT_RAMS or step == GAIN_LEVELS then return target.findFarFoe() end
+        -- Right after the victory, the player sees the exit.
+        local goal = not hasWon and goals[step]
+        if not goal or target.isFighting() or isFound(hero, goal) then return nil end
+        return goal
     end)
 end)
-events.listen(events.VICTORY, function() hasFallen = true end)
+events.listen(events.VICTORY, function() hasWon = true end)
 events.listen(events.SCENE_CHANGE, function()
-    now, due, hasFallen = nil, 0, false
-    if leading then routines.stop(leading) end
+    currentStep, nextUpdate, hasWon = nil, 0, false
+    if arrowRoutine then routines.stop(arrowRoutine) end
 end)
 
 return quest

@@ -1,19 +1,22 @@
--- Tells the player why what he wants comes to nothing: by a sound each time, and in words, but not again and again.
+-- Tells the player why something isn't possible: always with a sound, and with a text that isn't repeated within some
+-- seconds.
+--
+--     reasons.show(texts.barred)
 local hint = require("hint")
 local sounds = require("sounds")
 
--- Seconds until the same words are worth saying again.
-local PATIENCE = 12
+-- Seconds until the same text is shown again.
+local REPEAT_PAUSE = 12
 
 local reasons = {}
--- When each text was shown.
-local told = {}
+-- When each text was shown last.
+local showTimes = {}
 
 function reasons.show(text)
     sounds.play("error")
     local now = Engine.Time.RealNow
-    if told[text] and now - told[text] < PATIENCE then return end
-    told[text] = now
+    if showTimes[text] and now - showTimes[text] < REPEAT_PAUSE then return end
+    showTimes[text] = now
     hint.showBrief(text)
 end
 

@@ -1,38 +1,40 @@
--- The hero gets his life back while he is in peace, a little each second, and by what he finds. The server sees to that where it
--- knows how he is.
+-- Restores a part of the hero's health each second while nobody fights the hero, where scripts decide about its health.
+-- Elsewhere the server does this.
 local entities = require("entities")
 local events = require("events")
 local gear = require("gear")
 local place = require("place")
 local tables = require("tables")
 
--- Seconds after his last fight until it begins, which part of his life he gets each time, and how often.
-local CALM, PART, PERIOD = tables.parameter("heroCalm"), tables.parameter("heroRecovers"), 1
+-- Seconds after the last hit until the recovery begins.
+local FIGHT_DELAY = tables.parameter("heroCalm")
+-- The part of the maximum health that the hero gets back each time, and the seconds from one time to the next.
+local HEALED_PART, PAUSE = tables.parameter("heroRecovers"), 1
 
 local recovery = {}
-local due = 0
+local nextTime = 0
 
 local function now() return Engine.Time.ExactNow end
 
--- Gives back a part of his life. Tells how much he lacked of that.
+-- Gives the hero a part of its maximum health. Returns by how much the health has increased.
 function recovery.heal(part)
-    local own = entities.getHero()
-    local life = math.floor(math.min(own.hpMax - own.hp, own.hpMax * part))
-    Kestrun.KxLuaWrapper.UpdateEntityProp(own.id, "hp", own.hp + life)
-    return life
+    local hero = entities.getHero()
+    local healing = math.floor(math.min(hero.hpMax - hero.hp, hero.hpMax * part))
+    Kestrun.KxLuaWrapper.UpdateEntityProp(hero.id, "hp", hero.hp + healing)
+    return healing
 end
 
--- Each frame.
+-- Runs in each frame.
 function recovery.step()
-    local own = entities.getHero()
-    if now() < due or not own or not own.hp or own.hp >= own.hpMax or entities.isDefeated(own) then return end
-    if not place.isClientControlled() then return end
-    due = now() + PERIOD
-    recovery.heal(PART * (1 + gear.getTotal("moreRecovery") / 100))
+    local hero = entities.getHero()
+    if now() < nextTime or not hero or not hero.hp then return end
+    if hero.hp >= hero.hpMax or entities.isDefeated(hero) or not place.isClientControlled() then return end
+    nextTime = now() + PAUSE
+    recovery.heal(HEALED_PART * (1 + gear.getTotal("moreRecovery") / 100))
 end
 
-events.listen(events.DAMAGE, function(hitter, id)
-    if hitter == entities.heroId or id == entities.heroId then due = now() + CALM end
+events.listen(events.DAMAGE, function(attackerId, targetId)
+    if attackerId == entities.heroId or targetId == entities.heroId then nextTime = now() + FIGHT_DELAY end
 end)
 
 return recovery

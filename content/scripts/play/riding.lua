@@ -1,4 +1,4 @@
--- The hero on horseback: alone, with a guest behind him, or behind another rider, who leads then.
+-- The hero on a horse: alone, with a passenger, or as the passenger of another player, who steers then.
 local entities = require("entities")
 local blessings = require("play.blessings")
 local data = require("data")
@@ -12,114 +12,142 @@ local server = require("server")
 local texts = require("texts")
 
 local wrapper = Kestrun.KxLuaWrapper
-local RIDES = 1
--- Out of which a horse comes, and into which it goes.
-local MIST = 19
--- Seconds after a blow in which it is what has thrown him off.
-local THROWN = 0.8
--- Seconds after a ride behind somebody in which his going elsewhere is why it has ended.
-local PARTING = 3
--- Seconds in which the client still hears how somebody comes into the picture, with or without his horse.
-local COMING = 0.5
+-- The value of "rideId" for an entity on its own horse.
+local ON_HORSE = 1
+-- The row of the effect with which a horse appears and disappears.
+local MIST_EFFECT = 19
+-- Seconds after a hit in which the hit is the reason for the end of a ride.
+local THROWN_OFF_TIME = 0.8
+-- Seconds after the hero was a passenger in which the driver still counts as the recent one.
+local RECENT_DRIVER_TIME = 3
+-- Seconds after an entity has appeared in which the client still reports whether it rides. There is no mist then.
+local APPEARING_TIME = 0.5
 
--- Metres from a rider's middle to others, so that the horse doesn't stand in them.
+-- "WIDTH" is the distance in metres from a rider to other entities, so that the horse doesn't stand inside them.
 local riding = { WIDTH = 2.2 }
--- Whether he is held on a seat behind somebody, whose that is or was last, and until when; and when he was struck last.
-local isHeld, rider, sat, struck = false, nil, 0, 0
--- By id, when somebody has come, and whether he rides.
-local came, rides = {}, {}
+-- Whether the client keeps the hero at its position because it is a passenger.
+local isLocked = false
+-- The last driver of the hero, when the hero was a passenger last, and when somebody has hit the hero last.
+local driver, passengerTime, hitTime = nil, 0, 0
+-- When each entity has appeared, and whether it rides, by its ID.
+local appearTimes, areRiding = {}, {}
 
 function riding.hasHorse() return (entities.getHero().rideMagicId or 0) ~= 0 end
 
+-- Returns whether the hero has ever ridden its own horse.
 function riding.hasRidden() return achievements.has(achievements.RODE_HORSE) end
 
-function riding.isRiding(entity) return entity.rideId == RIDES or entities.isPassenger(entity) end
+-- Returns whether an entity is on a horse, also as a passenger.
+function riding.isRiding(entity) return entity.rideId == ON_HORSE or entities.isPassenger(entity) end
 
--- Somebody else who rides, and nobody sits behind him.
+-- Returns whether an entity is another player who rides without a passenger.
 function riding.hasFreeSeat(entity)
-    return entity.kind == entities.PLAYER and entity.rideId == RIDES and (entity.driverId or 0) == 0
+    return entity.kind == entities.PLAYER and entity.rideId == ON_HORSE and (entity.driverId or 0) == 0
 end
 
-local function mount(own, wants)
-    if not entities.isPassenger(own) then wrapper.UpdateEntityProp(own.id, "rideId", wants and RIDES or 0) end
-    server.request("ride", { isRiding = wants }, function(reply)
+-- The client shows the change at once. The server may refuse it afterwards.
+local function setRiding(hero, isRiding)
+    if not entities.isPassenger(hero) then wrapper.UpdateEntityProp(hero.id, "rideId", isRiding and ON_HORSE or 0) end
+    server.request("ride", { isRiding = isRiding }, function(reply)
         if reply.retcode ~= 0 then
-            wrapper.UpdateEntityProp(own.id, "rideId", 0)
-        elseif wants then
+            wrapper.UpdateEntityProp(hero.id, "rideId", 0)
+        elseif isRiding then
             achievements.add(achievements.RODE_HORSE)
         end
     end)
 end
 
-function riding.dismount(own)
-    if riding.isRiding(own) then mount(own, false) end
+function riding.dismount(hero)
+    if riding.isRiding(hero) then setRiding(hero, false) end
 end
 
--- He mounts, or gets off. That is seen at once; the server may say otherwise.
+-- Lets the hero mount or dismount. Returns false if it can't now.
 function riding.toggle()
-    local wants, isBeast = not riding.isRiding(entities.getHero()), blessings.getMonsterShape() ~= nil
-    -- No horse carries a ram.
-    if isBeast or wants and not riding.hasHorse() then
-        actions.refuse(isBeast and texts.beast or texts.noHorse)
+    local isMounting = not riding.isRiding(entities.getHero())
+    if blessings.getMonsterShape() then
+        actions.refuse(texts.beast)
         return false
     end
-    return actions.start({ isRide = true, from = actions.MOVING, try = function(own) mount(own, wants) end })
+    if isMounting and not riding.hasHorse() then
+        actions.refuse(texts.noHorse)
+        return false
+    end
+    return actions.start({
+        isMounting = true,
+        allowedStates = actions.STANDING_OR_RUNNING,
+        try = function(hero) setRiding(hero, isMounting) end,
+    })
 end
 
--- On horseback he stands or runs, and does nothing else. The server sees to that where it knows how he is.
+-- A rider can only stand and run. Everything else ends the ride. Where the server knows the hero's state, it does this.
 data.listen(data.HERO, function(record)
-    local own = entities.getHero()
-    if record.state and own and own.rideId == RIDES and record.state ~= entities.STANDING and record.state ~= entities.RUNNING and
-        place.isClientControlled() then
-        mount(own, false)
-    end
+    local hero = entities.getHero()
+    if not record.state or not hero or hero.rideId ~= ON_HORSE then return end
+    local canRide = record.state == entities.STANDING or record.state == entities.RUNNING
+    if not canRide and place.isClientControlled() then setRiding(hero, false) end
 end)
 
--- Up behind somebody who has a seat.
+-- Lets the hero mount behind another player.
 function riding.sitBehind(entity)
-    actions.start({ from = actions.STANDING, try = function() server.request("sitBehind", { eid = entity.id }) end })
+    actions.start({
+        allowedStates = actions.STANDING,
+        try = function() server.request("sitBehind", { eid = entity.id }) end,
+    })
 end
 
-events.listen(events.ENTITY_ADDED, function(id) came[id], rides[id] = Engine.Time.RealNow, nil end)
-events.listen(events.ENTITY_REMOVED, function(id) came[id], rides[id] = nil, nil end)
-events.listen(events.SCENE_CHANGE, function() came, rides = {}, {} end)
+events.listen(events.ENTITY_ADDED, function(id) appearTimes[id], areRiding[id] = Engine.Time.RealNow, nil end)
+events.listen(events.ENTITY_REMOVED, function(id) appearTimes[id], areRiding[id] = nil, nil end)
+events.listen(events.SCENE_CHANGE, function() appearTimes, areRiding = {}, {} end)
 
-local function showMist(record)
+-- Notices when an entity mounts or dismounts, and shows the mist.
+local function onEntityChanged(record)
     local id, entity = record.id, entities.all[record.id]
-    local isRiding = entity ~= nil and riding.isRiding(entity)
-    if not entity or not came[id] or isRiding == (rides[id] or false) then return end
-    rides[id] = isRiding
-    if id == entities.heroId and not isRiding and Engine.Time.RealNow < struck + THROWN then messages.add(texts.thrownOff) end
-    if Engine.Time.RealNow - came[id] <= COMING then return end
-    local isBehind = entities.isPassenger(entity)
-    -- Who sits behind somebody is seen on that one's horse, and no longer where he stood.
-    if isBehind then effects.play(MIST, entity.x, entity.y, entity.z) end
-    wrapper.AddEffectToEntity(isBehind and entity.driverId or id, MIST, 0)
+    if not entity or not appearTimes[id] then return end
+    local isRiding = riding.isRiding(entity)
+    if isRiding == (areRiding[id] or false) then return end
+    areRiding[id] = isRiding
+
+    local now = Engine.Time.RealNow
+    local wasThrownOff = id == entities.heroId and not isRiding and now < hitTime + THROWN_OFF_TIME
+    if wasThrownOff then messages.add(texts.thrownOff) end
+    if now - appearTimes[id] <= APPEARING_TIME then return end
+
+    if entities.isPassenger(entity) then
+        -- A passenger disappears at its old position and appears on the driver's horse.
+        effects.play(MIST_EFFECT, entity.x, entity.y, entity.z)
+        wrapper.AddEffectToEntity(entity.driverId, MIST_EFFECT, 0)
+    else
+        wrapper.AddEffectToEntity(id, MIST_EFFECT, 0)
+    end
 end
 
-data.listen(data.HERO, showMist)
-data.listen(data.ENTITY, showMist)
+data.listen(data.HERO, onEntityChanged)
+data.listen(data.ENTITY, onEntityChanged)
 
-events.listen(events.DAMAGE, function(_, id)
-    if id == entities.heroId then struck = Engine.Time.RealNow end
+events.listen(events.DAMAGE, function(_, targetId)
+    if targetId == entities.heroId then hitTime = Engine.Time.RealNow end
 end)
 
--- Whether he sits behind somebody, or did until a moment ago.
-function riding.wasRecentDriver(entity) return entity == rider and Engine.Time.RealNow < sat + PARTING end
+-- Returns whether the hero is a passenger of this entity, or was one until a moment ago.
+function riding.wasRecentDriver(entity)
+    return entity == driver and Engine.Time.RealNow < passengerTime + RECENT_DRIVER_TIME
+end
 
--- Each frame: a guest is where the horse is, once he is seen on it and no longer beside it.
+-- Keeps the hero at the driver's position while it is a passenger. Runs in each frame.
 function riding.step()
-    local own = entities.getHero()
-    if not own then return end
-    local isBehind = entities.isPassenger(own)
-    if isBehind ~= isHeld then
-        isHeld = isBehind
-        wrapper.SetHeroLocked(isBehind)
+    local hero = entities.getHero()
+    if not hero then return end
+    local isPassenger = entities.isPassenger(hero)
+    if isPassenger ~= isLocked then
+        isLocked = isPassenger
+        wrapper.SetHeroLocked(isPassenger)
     end
-    if not isBehind then return end
-    rider, sat = entities.all[own.driverId], Engine.Time.RealNow
-    if rider and own.hideState and entities.getDistance(own, rider) > 0 then
-        wrapper.RolePosition(own.id, rider.x, rider.y, rider.z)
+    if not isPassenger then return end
+
+    driver, passengerTime = entities.all[hero.driverId], Engine.Time.RealNow
+    -- The hero's own model is hidden as soon as the hero is visible on the horse.
+    if driver and hero.hideState and entities.getDistance(hero, driver) > 0 then
+        wrapper.RolePosition(hero.id, driver.x, driver.y, driver.z)
     end
 end
 

@@ -1,5 +1,5 @@
--- The hero after a defeat: he lies there for a while, then walks as a shade until he gets up at the shrine. The server sees to that
--- where it knows how he is.
+-- Lets a defeated hero walk as a shade after some seconds on the ground, until the player lets it respawn at the
+-- shrine. This is only for places where scripts decide about the hero's health. Elsewhere the server does it.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
@@ -8,22 +8,25 @@ local server = require("server")
 local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
-local WAIT = tables.parameter("shadeWait")
-local defeats = 0
+-- Seconds from the defeat until the hero is a shade.
+local DELAY = tables.parameter("shadeWait")
+local defeatCount = 0
 
 events.listen(events.ENTITY_DEFEATED, function(id)
     if id ~= entities.heroId or not place.isClientControlled() then return end
-    defeats = defeats + 1
-    local number, fallen = defeats, entities.getHero()
+    defeatCount = defeatCount + 1
+    local number, defeated = defeatCount, entities.getHero()
     routines.start(function()
-        routines.wait(WAIT)
-        -- He may have gone elsewhere meanwhile, or fallen again.
-        local own = entities.getHero()
-        if number ~= defeats or own ~= fallen or not own.isDead then return end
+        routines.wait(DELAY)
+        -- Meanwhile the hero may have gone to another place, or was defeated again.
+        local hero = entities.getHero()
+        if number ~= defeatCount or hero ~= defeated or not hero.isDead then return end
         wrapper.UpdateEntityProp(id, "isSoul", 1)
-        -- Who has some life can walk.
+        -- Without health the hero couldn't walk.
         wrapper.UpdateEntityProp(id, "hp", 1)
     end)
 end)
 
-events.listen(events.SCENE_OPENED, function() server.handle("getUp", place.isClientControlled() and require("respawn") or nil) end)
+events.listen(events.SCENE_OPENED, function()
+    server.handle("getUp", place.isClientControlled() and require("respawn") or nil)
+end)

@@ -1,4 +1,5 @@
--- Where the hero arrives, lands, gets up, mounts, gets off or takes another shape he may stand in somebody. Then he steps aside.
+-- Lets the hero step aside if it stands inside another entity. This can happen after it has arrived, landed, got up,
+-- mounted, dismounted or changed its shape.
 local entities = require("entities")
 local blessings = require("play.blessings")
 local data = require("data")
@@ -9,46 +10,61 @@ local riding = require("play.riding")
 local spacing = require("spacing")
 local routines = require("routines")
 
--- Seconds until he is in the saddle, or where the server puts him, and in which others see that somebody has stepped aside.
-local SETTLES, SEEN = 0.4, 0.7
--- How he is there. On his way are those whom no key leads.
-local ON_FOOT, RIDES, LIES, ON_HIS_WAY, FLIES, RAM = 1, 2, 3, 4, 5, 6
+-- Seconds until the hero is in the saddle, or where the server has placed it.
+local SETTLING_TIME = 0.4
+-- Seconds until other players see that somebody has stepped aside.
+local VISIBLE_DELAY = 0.7
+-- What the hero is doing. WALKING means that it walks to a position by itself, without keys.
+local ON_FOOT, RIDING, LYING, WALKING, FLYING, TRANSFORMED = 1, 2, 3, 4, 5, 6
 
-local last = ON_FOOT
+local previousPosture = ON_FOOT
 
-local function posture(own)
-    if own.state == entities.JUMPING then return FLIES end
-    if own.state == entities.RUNNING and not hero.isSteered() then return ON_HIS_WAY end
-    return entities.isDefeated(own) and LIES or riding.isRiding(own) and RIDES or blessings.getMonsterShape() and RAM or ON_FOOT
+local function getPosture(heroEntity)
+    if heroEntity.state == entities.JUMPING then return FLYING end
+    if heroEntity.state == entities.RUNNING and not hero.isSteered() then return WALKING end
+    if entities.isDefeated(heroEntity) then return LYING end
+    if riding.isRiding(heroEntity) then return RIDING end
+    return blessings.getMonsterShape() and TRANSFORMED or ON_FOOT
 end
 
-local function step()
-    local own = entities.getHero()
-    local width = riding.isRiding(own) and riding.WIDTH or spacing.WIDTH
-    if own.state ~= entities.STANDING or actions.isWaiting() or entities.isDefeated(own) or hero.isSteered() or
-        entities.isPassenger(own) then return end
+local function isIdle(heroEntity)
+    return heroEntity.state == entities.STANDING
+        and not actions.isWaiting()
+        and not entities.isDefeated(heroEntity)
+        and not hero.isSteered()
+        and not entities.isPassenger(heroEntity)
+end
+
+local function stepAside()
+    local heroEntity = entities.getHero()
+    if not isIdle(heroEntity) then return end
+    local width = riding.isRiding(heroEntity) and riding.WIDTH or spacing.WIDTH
     entities.updateAllPositions()
-    if spacing.isFree(own, own, width) then return end
-    local place = spacing.findFreePoint(own, width)
-    if place then hero.walkTo(place.x, place.y, place.z) end
+    if spacing.isFree(heroEntity, heroEntity, width) then return end
+    local position = spacing.findFreePoint(heroEntity, width)
+    if position then hero.walkTo(position.x, position.y, position.z) end
 end
 
-local function look()
-    local own = entities.getHero()
-    if not own or posture(own) == last then return end
-    local lands = last == FLIES
-    last = posture(own)
+local function onHeroChanged()
+    local heroEntity = entities.getHero()
+    if not heroEntity then return end
+    local posture = getPosture(heroEntity)
+    if posture == previousPosture then return end
+    local hasLanded = previousPosture == FLYING
+    previousPosture = posture
+
     routines.start(function()
-        -- Who lands stands where he is seen.
-        routines.wait(lands and 0 or SETTLES)
-        -- Of several who have come there at once one after the other does so, or all would go the same way.
-        if entities.getHero() == own then routines.wait(SEEN * spacing.countLaterPlayers(own)) end
-        if entities.getHero() == own then step() end
+        -- After a flight the hero is already where it will stand.
+        routines.wait(hasLanded and 0 or SETTLING_TIME)
+        -- If several heroes arrive at once, they step aside one after the other. Otherwise all of them would go to the
+        -- same position.
+        if entities.getHero() == heroEntity then routines.wait(VISIBLE_DELAY * spacing.countLaterPlayers(heroEntity)) end
+        if entities.getHero() == heroEntity then stepAside() end
     end)
 end
 
-data.listen(data.HERO, look)
-data.listen(data.HERO_BUFFS, look)
+data.listen(data.HERO, onHeroChanged)
+data.listen(data.HERO_BUFFS, onHeroChanged)
 
--- Others may have come there before him.
-events.listen(events.SCENE_SHOWN, step)
+-- Other entities may already be where the hero arrives.
+events.listen(events.SCENE_SHOWN, stepAside)

@@ -1,34 +1,35 @@
--- Who keeps the button down after a click on the ground leads the hero on to wherever he points.
+-- Lets the hero follow the pointer while the player keeps the mouse button down after a click on the ground.
 local entities = require("entities")
 local clicks = require("clicks")
 local task = require("play.task")
 local actions = require("play.actions")
 
 local input = Engine.Input
-local LEFT = 0
--- Seconds after which it was more than a click, and from one new way to the next.
-local HELD, EVERY = 0.25, 0.15
--- Metres from him within which he needn't go anywhere.
-local HERE = 0.7
+local LEFT_BUTTON = 0
+-- Seconds after which this isn't a normal click any more, and seconds from one new path to the next.
+local CLICK_TIME, PATH_PAUSE = 0.25, 0.15
+-- Metres from the hero. The hero doesn't walk to positions that are nearer.
+local MIN_DISTANCE = 0.7
 
 local steering = {}
--- When he looks again where the player points; nil while the button leads nobody.
-local due
+-- When the hero gets the next path. Nil if it doesn't follow the pointer.
+local nextPathTime
 
--- The hero has just been sent to the ground by a click.
-function steering.start() due = Engine.Time.RealNow + HELD end
+-- Must be called after a click has sent the hero to a position on the ground.
+function steering.start() nextPathTime = Engine.Time.RealNow + CLICK_TIME end
 
-function steering.stop() due = nil end
+function steering.stop() nextPathTime = nil end
 
--- Each frame in which no window lies over the game.
+-- Runs in each frame in which no window covers the game.
 function steering.step()
-    local own = entities.getHero()
-    -- Who lies there or rides behind somebody has heard already that he can't.
-    if not input.GetMouseButton(LEFT) or own.isDead or entities.isPassenger(own) then due = nil end
-    if not due or Engine.Time.RealNow < due or actions.isWaiting() then return end
-    due = Engine.Time.RealNow + EVERY
-    local place = clicks.findTarget()
-    if not place.isSky and entities.getDistance(own, place) > HERE then task.walkTo(place.x, place.y, place.z) end
+    local hero = entities.getHero()
+    -- A defeated hero or a passenger can't walk. The player has already learned that from the click.
+    if not input.GetMouseButton(LEFT_BUTTON) or hero.isDead or entities.isPassenger(hero) then nextPathTime = nil end
+    if not nextPathTime or Engine.Time.RealNow < nextPathTime or actions.isWaiting() then return end
+    nextPathTime = Engine.Time.RealNow + PATH_PAUSE
+    local position = clicks.findTarget()
+    if position.isSky or entities.getDistance(hero, position) <= MIN_DISTANCE then return end
+    task.walkTo(position.x, position.y, position.z)
 end
 
 return steering

@@ -1,30 +1,32 @@
--- Whose blows are heavier than a beginner's. Where the client decides what they cost, it knows nothing of that: the rest is taken
--- here, and the number that flies has it too.
+-- Extra damage of heroes who are stronger than a beginner, where scripts decide about damage. The client only
+-- calculates the damage of a beginner; this module subtracts the rest from the target's health.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local tables = require("tables")
 
-local BEGINNER = 1
+local BEGINNER_LEVEL = 1
 
 local strength = {}
 
--- The hero's, by his level and what he wears. What blessings do to it doesn't count, as on the server.
+-- Returns the hero's attack value, which depends on the level and on the gear. Buffs don't count, as on the server.
 function strength.getAttack() return Kestrun.SceneHelper.GetHeroData().coreProp:GetFloatProp("atk", false) end
 
--- What a blow costs on top of what the client has told.
-function strength.getExtraDamage(hitter, target, amount)
-    local own = entities.getHero()
-    if not own or hitter ~= own.id or target == own.id or amount <= 0 or not place.isClientControlled() then return 0 end
-    return math.floor(amount * (strength.getAttack() / tables.row("level_attribute", BEGINNER).base_atk - 1))
+-- Returns how much damage a hit causes in addition to what the client has calculated.
+function strength.getExtraDamage(attackerId, targetId, damage)
+    local hero = entities.getHero()
+    local isHeroAttacking = hero and attackerId == hero.id and targetId ~= hero.id
+    if not isHeroAttacking or damage <= 0 or not place.isClientControlled() then return 0 end
+    local beginnerAttack = tables.row("level_attribute", BEGINNER_LEVEL).base_atk
+    return math.floor(damage * (strength.getAttack() / beginnerAttack - 1))
 end
 
-events.listen(events.DAMAGE, function(hitter, target, amount)
-    local extra = strength.getExtraDamage(hitter, target, amount)
+events.listen(events.DAMAGE, function(attackerId, targetId, damage)
+    local extra = strength.getExtraDamage(attackerId, targetId, damage)
     if extra == 0 then return end
-    -- The scripts hear of its life only with the next frame.
-    local life = Kestrun.SceneHelper.GetEntityData(target).propertyData:GetLongProp("hp")
-    Kestrun.KxLuaWrapper.UpdateEntityProp(target, "hp", math.max(0, life - extra))
+    -- The entity's "hp" in scripts doesn't contain this hit before the next frame.
+    local health = Kestrun.SceneHelper.GetEntityData(targetId).propertyData:GetLongProp("hp")
+    Kestrun.KxLuaWrapper.UpdateEntityProp(targetId, "hp", math.max(0, health - extra))
 end)
 
 return strength

@@ -1,4 +1,5 @@
--- Whom the player has in view: the being that he clicked last, struck, or chose by key.
+-- The hero's target: the entity that the player has clicked, hit or selected by key last. It can also be an entity that
+-- isn't a foe.
 local entities = require("entities")
 local clicks = require("clicks")
 local events = require("events")
@@ -7,200 +8,242 @@ local place = require("place")
 local visibility = require("visibility")
 local paths = require("paths")
 
--- Who is farther away, in metres, is forgotten, and not found. Whoever only talks is so as soon as the hero goes so far from him.
-local FARTHEST, LEAVING = 25, 4
--- From so near he strikes whoever stands there.
-local NEAR = 3
--- From so near he finds somebody whom the player doesn't see.
-local FINDS = 10
--- Metres that he runs by himself to another one while he fights.
-local RUN = 12
--- Of a beast: metres to its middle, and how far from there one may click. It is longer than what the client takes for it, and walks on
--- while the player aims.
-local MIDDLE, WIDE = 0.7, 0.9
+-- Metres from the hero. Entities who are farther away can't be the target.
+local MAX_DISTANCE = 25
+-- Metres by which the hero can move away from a person before the person isn't the target any more.
+local MAX_PERSON_DISTANCE = 4
+-- Metres from a foe to which a path must lead.
+local REACH = 3
+-- Metres from the hero within which it attacks foes who aren't in the player's view.
+local NEAR_DISTANCE = 10
+-- Metres from the hero to the next foe during a fight.
+local MAX_SWITCH_DISTANCE = 12
+-- For clicks on a foe, in metres: from its feet to its middle, and the radius around that. It is larger than the
+-- client's own, because monsters are long and move on while the player aims.
+local MIDDLE_HEIGHT, CLICK_RADIUS = 0.7, 0.9
 
--- Seconds after a blow in which the fight goes on and whoever struck the hero comes before those who are nearer, and after a choice in
--- which the chosen one comes before whoever stands right there.
-local ANGRY, MEANT = 5, 5
--- Seconds after which he is forgotten with whom the hero does nothing.
-local IDLE = 10
--- Metres by which a foe may be farther away whom a friend fights, and still come first.
-local SHARED = 4
--- Seconds after a fight in which the player may still press its keys.
-local AFTER = 2.5
+-- Seconds after a hit for which the fight continues.
+local FIGHT_DURATION = 5
+-- Seconds after the player has chosen a target in which it comes before foes who are nearer.
+local CHOICE_DURATION = 5
+-- Seconds without any action of the hero after which the target is reset.
+local IDLE_TIMEOUT = 10
+-- Metres that count less for a foe who fights another player, so that friends fight together.
+local SHARED_FOE_BONUS = 4
+-- Seconds after a victory in which players still press the keys of the fight.
+local VICTORY_DURATION = 2.5
 
 local target = {}
--- And how near the hero has come to him, when the player meant him last, and when the hero was last about something with him.
-local chosen, nearest, meant, busy = nil, nil, 0, 0
--- When the last one fell whom he had fought; long ago once the player has chosen another.
-local won = -AFTER
+-- The target, or nil, and the smallest distance that the hero has had from it.
+local current, minDistance = nil, nil
+-- When the player has chosen a target last, and when the hero has last done something with it.
+local choiceTime, actionTime = 0, 0
+-- When the hero has won its last fight. Choosing another target resets it.
+local victoryTime = -VICTORY_DURATION
 
-local function isNear(entity) return entities.getDistance(entities.getHero(), entity) < FARTHEST end
+-- This module also sets these fields of entities:
+--     fightTime        when the hero and the entity have hit each other last
+--     attackTime       when the entity has hit the hero last
+--     sharedFightTime  when a player has hit the entity last
 
--- The player has just chosen him, or the hero is on his way to him.
-local function isMeant() return Engine.Time.ExactNow - meant < MEANT end
+-- Returns whether a fight continues if its last hit was at this time.
+local function isRecent(time) return time ~= nil and Engine.Time.ExactNow - time < FIGHT_DURATION end
 
-local function isLeft(entity)
-    if Engine.Time.ExactNow - math.max(busy, entity.fought or 0) > IDLE then return true end
-    if not isNear(entity) or entity.kind ~= entities.NPC then return not isNear(entity) and not isMeant() end
+local function isInRange(entity) return entities.getDistance(entities.getHero(), entity) < MAX_DISTANCE end
+
+local function wasJustChosen() return Engine.Time.ExactNow - choiceTime < CHOICE_DURATION end
+
+-- Returns whether the hero has left the target, or hasn't done anything with it for a long time.
+local function isAbandoned(entity)
+    if Engine.Time.ExactNow - math.max(actionTime, entity.fightTime or 0) > IDLE_TIMEOUT then return true end
+    if not isInRange(entity) then return not wasJustChosen() end
+    if entity.kind ~= entities.NPC then return false end
     local distance = entities.getDistance(entities.getHero(), entity)
-    nearest = math.min(nearest, distance)
-    return distance > nearest + LEAVING
+    minDistance = math.min(minDistance, distance)
+    return distance > minDistance + MAX_PERSON_DISTANCE
 end
 
--- Where the server decides, nobody can strike those whom scripts have brought.
+-- Returns whether the hero can fight an entity. Where the server decides about fights, it can't fight monsters that
+-- scripts have created.
 function target.isFoe(entity)
-    return entity.kind == entities.MONSTER and (entity.id < entities.FIRST_CLIENT_ID or place.isClientControlled())
+    if entity.kind ~= entities.MONSTER then return false end
+    return entity.id < entities.FIRST_CLIENT_ID or place.isClientControlled()
 end
 
--- Nil when there is nobody.
+-- Returns the target, or nil.
 function target.get()
-    if chosen and (entities.all[chosen.id] ~= chosen or chosen.isDead or not entities.getHero() or isLeft(chosen)) then
-        chosen = nil
-    end
-    return chosen
+    if not current then return nil end
+    local isGone = entities.all[current.id] ~= current or current.isDead or not entities.getHero()
+    if isGone or isAbandoned(current) then current = nil end
+    return current
 end
 
--- Shows him somebody whom he may mean next.
-function target.suggest(entity) chosen, nearest, busy = entity, math.huge, Engine.Time.ExactNow end
+-- Makes an entity the target, because the player will probably want to do something with it.
+function target.suggest(entity) current, minDistance, actionTime = entity, math.huge, Engine.Time.ExactNow end
 
+-- Makes an entity the target, because the player has chosen it. Nil resets the target.
 function target.choose(entity)
     target.suggest(entity)
-    meant, won = Engine.Time.ExactNow, -AFTER
+    choiceTime, victoryTime = Engine.Time.ExactNow, -VICTORY_DURATION
 end
 
--- The hero is about something with somebody, who stays in view if he is.
+-- Must be called while the hero is doing something with an entity. If it is the target, it remains the target.
 function target.keep(entity)
-    if entity == chosen then busy = Engine.Time.ExactNow end
+    if entity == current then actionTime = Engine.Time.ExactNow end
 end
 
--- Another player is seen in the window too, while no foe is.
+-- Handles a click on an entity with which the hero can't do anything. Other players become the target unless it is a
+-- foe.
 function target.lookAt(entity)
-    local last = target.get()
-    if entity.kind == entities.PLAYER and not (last and target.isFoe(last)) then target.choose(entity) end
+    local previous = target.get()
+    local hasFoe = previous and target.isFoe(previous)
+    if entity.kind == entities.PLAYER and not hasFoe then target.choose(entity) end
 end
 
--- Where the hero stands to strike somebody up or down a cliff with a skill: where he is, or a few steps on. Nil where he goes round.
+-- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
+-- cliff.
 function target.findCliffEdge(entity, skill)
     return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.reach)
 end
 
--- Whether a skill, or else the hero's first one, reaches somebody, or a way leads there, and not a long one round a cliff.
+-- Returns whether the hero can attack an entity with a skill, or walk to it without a long detour around a cliff.
+-- Without a skill, the first one counts.
 function target.canReach(entity, skill)
-    local own = entities.getHero()
+    local heroEntity = entities.getHero()
     skill = skill or hero.getSkill(1)
-    if skill and paths.isWithinReach(own, entity, skill.reach) then return true end
-    return paths.isReachable(own, entity, NEAR) or target.findCliffEdge(entity, skill) ~= nil
+    if skill and paths.isWithinReach(heroEntity, entity, skill.reach) then return true end
+    return paths.isReachable(heroEntity, entity, REACH) or target.findCliffEdge(entity, skill) ~= nil
 end
 
--- The foes whom the hero can get at with a skill, or else with the first one: those who strike him, then the others, the nearest
--- first. Friends stay together.
+-- Returns the foes whom the hero can reach with a skill, or else with the first one. Those who attack the hero come
+-- first, then the nearest ones.
 local function findFoes(skill)
-    local own, found, now = entities.getHero(), {}, Engine.Time.ExactNow
-    local function rank(entity)
-        if entity.struck and now - entity.struck < ANGRY then return entities.getDistance(own, entity) - FARTHEST end
-        return entities.getDistance(own, entity) - (entity.shared and now - entity.shared < ANGRY and SHARED or 0)
+    local heroEntity, found = entities.getHero(), {}
+    local function getRank(entity)
+        local distance = entities.getDistance(heroEntity, entity)
+        if isRecent(entity.attackTime) then return distance - MAX_DISTANCE end
+        return distance - (isRecent(entity.sharedFightTime) and SHARED_FOE_BONUS or 0)
     end
     for _, entity in pairs(entities.all) do
-        if target.isFoe(entity) and not entity.isDead and isNear(entity) and target.canReach(entity, skill) then
-            found[#found + 1] = entity
-        end
+        local isLivingFoe = target.isFoe(entity) and not entity.isDead
+        if isLivingFoe and isInRange(entity) and target.canReach(entity, skill) then found[#found + 1] = entity end
     end
-    table.sort(found, function(a, b) return rank(a) < rank(b) end)
+    table.sort(found, function(a, b) return getRank(a) < getRank(b) end)
     return found
 end
 
-local function isWithin(foe, distance) return entities.getDistance(entities.getHero(), foe) < distance + entities.getExtraRadius(foe) end
-
--- Whether he could strike somebody with a skill from where he stands, so many metres away or up or down a cliff.
-local function isInReach(foe, skill, reach)
-    return isWithin(foe, reach) or target.findCliffEdge(foe, skill) == entities.getHero()
+-- Returns whether a foe is within a distance from the hero. Guardians are larger than others.
+local function isWithin(foe, distance)
+    return entities.getDistance(entities.getHero(), foe) < distance + entities.getExtraRadius(foe)
 end
 
--- The foe whom a click hardly missed that ends at a place: of several the one before the others.
+-- Returns whether the hero can attack a foe with a skill without walking: within a distance, or above or below a cliff.
+local function canAttackFromHere(foe, skill, distance)
+    return isWithin(foe, distance) or target.findCliffEdge(foe, skill) == entities.getHero()
+end
+
+-- Returns the foe whom the player has clicked or narrowly missed, or nil. The arguments are the position on the ground
+-- behind the pointer. Of several foes, it is the one who is nearest to the camera.
 function target.findClicked(x, y, z)
-    local eye, found, least = Engine.Camera.Main.Transform.Position, nil, math.huge
+    local eye, found, minSquare = Engine.Camera.Main.Transform.Position, nil, math.huge
     entities.updateAllPositions()
     for _, entity in pairs(entities.all) do
-        local away = (entity.x - eye.X) ^ 2 + (entity.z - eye.Z) ^ 2
-        if target.isFoe(entity) and not entity.isDead and away < least and
-            clicks.passesNear(x, y, z, entity.x, entity.y + MIDDLE, entity.z, WIDE) then
-            found, least = entity, away
+        local square = (entity.x - eye.X) ^ 2 + (entity.z - eye.Z) ^ 2
+        local isNearer = target.isFoe(entity) and not entity.isDead and square < minSquare
+        if isNearer and clicks.passesNear(x, y, z, entity.x, entity.y + MIDDLE_HEIGHT, entity.z, CLICK_RADIUS) then
+            found, minSquare = entity, square
         end
     end
     return found
 end
 
--- Of the foes in the picture, the one that comes after this one; after the last, the first. False when there is no other. Who is
--- fighting leaves that for nobody far away.
+-- Selects the next foe in the player's view. After the last one comes the first one again. Returns false if there is no
+-- other foe. During a fight, foes who are far away are ignored.
 function target.selectNext(isFighting)
-    local from, foes = target.get(), {}
-    local following = 1
-    for _, entity in ipairs(findFoes()) do
-        if visibility.isOnScreen(entity) and (not isFighting or isWithin(entity, RUN)) then foes[#foes + 1] = entity end
-        if entity == from then following = #foes + 1 end
+    local previous, foes = target.get(), {}
+    local nextIndex = 1
+    for _, foe in ipairs(findFoes()) do
+        if visibility.isOnScreen(foe) and (not isFighting or isWithin(foe, MAX_SWITCH_DISTANCE)) then foes[#foes + 1] = foe end
+        if foe == previous then nextIndex = #foes + 1 end
     end
-    local found = foes[following] or foes[1]
-    if not found or found == from then return false end
+    local found = foes[nextIndex] or foes[1]
+    if not found or found == previous then return false end
     target.choose(found)
     return true
 end
 
-local function find(foes, isFound)
+local function findFirst(foes, isMatch)
     for _, foe in ipairs(foes) do
-        if isFound(foe) then return foe end
+        if isMatch(foe) then return foe end
     end
+    return nil
 end
 
--- For a blow of a skill that is used from so near: whom the player has just chosen; whoever stands within reach; and if the hero runs
--- there by himself, the chosen one, or else the first who is near, or in the picture if none was chosen. That one is the chosen one from
--- now on. To whom the player has just chosen he runs wherever a click would lead him. Where there is nobody, the one whom the player may
--- have meant, chosen or in the picture, and false.
-function target.findFoe(reach, runs, skill)
-    local foe, foes = target.get(), findFoes(skill)
-    if foe and not target.isFoe(foe) then foe = nil end
-    local function isReached(other) return isInReach(other, skill, reach) end
-    -- Nobody leaves a hill for a blow who strikes from there with a click.
-    local isLed = foe and runs and isMeant() and not target.findCliffEdge(foe, hero.getSkill(1))
-    local isMet = foe and (isLed or (runs or isReached(foe)) and target.canReach(foe, skill))
-    if isMet and (isReached(foe) or isMeant()) then return foe, true end
-    local found = find(foes, isReached) or isMet and foe or
-        runs and find(foes, function(other) return isWithin(other, FINDS) or not foe and visibility.isOnScreen(other) end)
-    if not found then return foe or find(foes, function(other) return visibility.isOnScreen(other) end), false end
-    chosen, busy = found, Engine.Time.ExactNow
+-- Finds the foe for an attack. "distance" is the one from which the hero uses the skill, and "canWalk" says whether the
+-- hero may walk to the foe. The target comes first if the player has just chosen it, then any foe within the distance.
+-- If the hero may walk, the target or another foe who is near or visible is next. That foe becomes the target.
+--
+-- Returns the foe and true. If there is none, returns the foe for whom the attack was probably meant, or nil, and
+-- false.
+function target.findFoe(distance, canWalk, skill)
+    local previous, foes = target.get(), findFoes(skill)
+    if previous and not target.isFoe(previous) then previous = nil end
+    local function isInReach(foe) return canAttackFromHere(foe, skill, distance) end
+
+    -- The hero walks to a foe whom the player has just chosen even if this is a long way. But it doesn't leave a cliff
+    -- from which it can attack the foe with the first skill.
+    local walksAnyWay = previous and canWalk and wasJustChosen() and not target.findCliffEdge(previous, hero.getSkill(1))
+    local canAttackPrevious = previous
+        and (walksAnyWay or (canWalk or isInReach(previous)) and target.canReach(previous, skill))
+    if canAttackPrevious and (isInReach(previous) or wasJustChosen()) then return previous, true end
+
+    local found = findFirst(foes, isInReach)
+    if not found and canAttackPrevious then found = previous end
+    if not found and canWalk then
+        found = findFirst(foes, function(foe)
+            return isWithin(foe, NEAR_DISTANCE) or not previous and visibility.isOnScreen(foe)
+        end)
+    end
+    if not found then return previous or findFirst(foes, visibility.isOnScreen), false end
+    current, actionTime = found, Engine.Time.ExactNow
     return found, true
 end
 
--- The foe to whom the shortest way leads, where there is nobody to whom the hero would run by himself; else nil.
+-- Returns the foe to whom the path is the shortest. Returns nil if there is a foe near the hero or in the player's
+-- view.
 function target.findFarFoe()
-    if find(findFoes(), function(foe) return isWithin(foe, FINDS) or visibility.isOnScreen(foe) end) then return nil end
-    local own, found, least = entities.getHero(), nil, math.huge
+    local nearFoe = findFirst(findFoes(), function(foe) return isWithin(foe, NEAR_DISTANCE) or visibility.isOnScreen(foe) end)
+    if nearFoe then return nil end
+    local heroEntity, found, minLength = entities.getHero(), nil, math.huge
     entities.updateAllPositions()
     for _, entity in pairs(entities.all) do
         if target.isFoe(entity) and not entity.isDead then
-            local last, long = paths.measure(own, entity)
-            if long < least and paths.isWithinReach(last, entity, NEAR) then found, least = entity, long end
+            local pathEnd, length = paths.measure(heroEntity, entity)
+            if length < minLength and paths.isWithinReach(pathEnd, entity, REACH) then found, minLength = entity, length end
         end
     end
     return found
 end
 
--- Whether the hero and somebody who is near have just exchanged blows.
+-- Returns whether the hero and an entity nearby have just hit each other.
 function target.isOpponent(entity)
-    return entity.fought ~= nil and not entity.isDead and Engine.Time.ExactNow - entity.fought < ANGRY and isWithin(entity, FINDS)
+    return isRecent(entity.fightTime) and not entity.isDead and isWithin(entity, NEAR_DISTANCE)
 end
 
--- Whom he fights: the chosen one, or else the nearest; nil in peace.
+-- Returns the entity that the hero fights: the target, or else the nearest opponent. Returns nil if there is no fight.
 function target.getOpponent()
-    local own, found = entities.getHero(), target.get()
-    if not own or found and target.isOpponent(found) then return own and found end
-    found = nil
+    local heroEntity = entities.getHero()
+    if not heroEntity then return nil end
+    local chosen = target.get()
+    if chosen and target.isOpponent(chosen) then return chosen end
+
+    local nearest
     for _, entity in pairs(entities.all) do
-        if target.isOpponent(entity) and (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then
-            found = entity
-        end
+        local isNearer = target.isOpponent(entity)
+            and (not nearest or entities.getDistance(heroEntity, entity) < entities.getDistance(heroEntity, nearest))
+        if isNearer then nearest = entity end
     end
-    return found
+    return nearest
 end
 
 function target.isFighting()
@@ -210,32 +253,43 @@ function target.isFighting()
     return false
 end
 
--- Whether the hero has just won a fight. Who still presses its keys means nobody far away.
-function target.hasWon() return Engine.Time.ExactNow - won < AFTER and not target.isFighting() end
+-- Returns whether the hero has just won a fight. Players often press the keys of the fight once too often then.
+function target.hasWon() return Engine.Time.ExactNow - victoryTime < VICTORY_DURATION and not target.isFighting() end
 
--- The player is still about what the fight has left.
+-- Extends the time after a victory, because the hero is taking the loot.
 function target.extendVictory()
-    if target.hasWon() then won = Engine.Time.ExactNow end
+    if target.hasWon() then victoryTime = Engine.Time.ExactNow end
 end
 
--- Whom he fights is seen, whoever has begun. A blow that the chosen one is too far away for is meant for whom it meets.
-events.listen(events.DAMAGE, function(hitter, id)
-    local by, struck = entities.all[hitter], entities.all[id]
-    if by and struck and by.kind == entities.PLAYER then struck.shared = Engine.Time.ExactNow end
-    local isOwn, last = hitter == entities.heroId, target.get()
-    local foe = entities.all[isOwn and id or id == entities.heroId and hitter or nil]
+events.listen(events.DAMAGE, function(attackerId, targetId)
+    local now = Engine.Time.ExactNow
+    local attacker, hit = entities.all[attackerId], entities.all[targetId]
+    if attacker and hit and attacker.kind == entities.PLAYER then hit.sharedFightTime = now end
+
+    local previous = target.get()
+    local isHeroAttacking = attackerId == entities.heroId
+    local foe
+    if isHeroAttacking then
+        foe = hit
+    elseif targetId == entities.heroId then
+        foe = attacker
+    end
     if not foe or not target.isFoe(foe) then return end
-    foe.fought = Engine.Time.ExactNow
+    foe.fightTime = now
     if foe.isDead then return end
-    if not isOwn then foe.struck = foe.fought end
+    if not isHeroAttacking then foe.attackTime = now end
+
+    -- The foe becomes the target if there is no other one, or if the hero has hit it because the other one is out of
+    -- reach.
     local skill = hero.getSkill(1)
-    if not last or not target.isFoe(last) or isOwn and not (skill and isInReach(last, skill, skill.reach)) then chosen = foe end
+    local hasFoe = previous and target.isFoe(previous)
+    local isOutOfReach = hasFoe and isHeroAttacking and not (skill and canAttackFromHere(previous, skill, skill.reach))
+    if not hasFoe or isOutOfReach then current = foe end
 end)
 
 events.listen(events.ENTITY_DEFEATED, function(id)
-    local foe = entities.all[id]
-    if foe.fought and Engine.Time.ExactNow - foe.fought < ANGRY then won = Engine.Time.ExactNow end
+    if isRecent(entities.all[id].fightTime) then victoryTime = Engine.Time.ExactNow end
 end)
-events.listen(events.HERO_REMOVED, function() chosen = nil end)
+events.listen(events.HERO_REMOVED, function() current = nil end)
 
 return target

@@ -1,5 +1,12 @@
--- The hero's way to a place or to somebody, and what he does there: he strikes foes, and talks with people. Each press is worth a blow
--- and what follows it by itself. Who wants more presses again, or keeps button or key down.
+-- The hero's current task: it walks to a position or an entity, and then does something there, such as attacking a foe
+-- or talking with a person.
+--
+-- Each press of the player is worth one attack, and what follows it automatically. The hero continues the fight if the
+-- player presses again, or keeps the mouse button or the key down.
+--
+--     task.approach(entity)    walks to an entity, and does what is possible there
+--     task.walkTo(x, y, z)     walks to a position
+--     task.useSkill(1)         uses a skill against the best foe
 local Talk = require("ui.talk")
 local bending = require("play.bending")
 local entities = require("entities")
@@ -22,41 +29,60 @@ local items = require("play.items")
 local paths = require("paths")
 local window = require("window")
 
--- Metres from which one talks or picks up, and by which he must have moved for another way to be sought.
-local NEAR, MOVED = 2, 0.5
-local TAKING = { [entities.PLANT] = true, [entities.DROP] = true }
--- Part of a skill's reach from which it is used.
-local REACH = 0.8
--- Part of the distance from which he acts, at which he stops.
-local CLOSE = 0.9
--- Seconds that he takes to step out from between a guardian's feet, or from where a friend stands, and how often he tries that.
-local STEPPING, TRIES = 0.35, 3
--- Metres from a place at which he is there.
-local THERE = 0.3
--- The key of the skill that one uses again and again. Here they are numbers from 1 on, not the codes of "controls".
-local FIRST = 1
+-- Metres from an entity from which the hero can talk with it or take it.
+local REACH = 2
+-- Metres that an entity must move before the hero looks for a new path.
+local MIN_MOVEMENT = 0.5
+local IS_ITEM = { [entities.PLANT] = true, [entities.DROP] = true }
+-- The part of a skill's range from which the hero uses it.
+local SKILL_RANGE_PART = 0.8
+-- The part of the distance for a task at which the hero stops.
+local STOP_PART = 0.9
+-- Seconds for one step aside, if the hero stands between a guardian's feet or inside another player, and how often it
+-- steps aside.
+local SIDESTEP_DURATION, MAX_SIDESTEPS = 0.35, 3
+-- Metres from a position at which the hero has reached it.
+local ARRIVAL_DISTANCE = 0.3
+-- The number of the skill that the hero uses again and again.
+local FIRST_SKILL = 1
 
 local task = {}
--- To whom he goes, from how near he acts, the keys of the skills with which he strikes next and has struck last, whether the player has
--- pressed again since, whether that one lay there, and how often he has stepped aside there; or only the place; or that he strikes
--- where he looks.
-local goal
--- Where that one was when the way was sought, or he himself on his way to a place; nil while he doesn't walk.
-local sought
--- The last conversation.
+-- The current task, or nil. It is one of these:
+--   A walk to an entity:
+--     entity          the entity
+--     wasDead         whether the entity was dead at the beginning
+--     distance        metres from which the hero acts
+--     nextSkill       the number of the skill for the next attack
+--     lastSkill       the number of the skill of the last attack, or nil before the first one
+--     isRepeated      whether the player has pressed again since that attack
+--     sidestepCount   how often the hero has stepped aside
+--     waitUntil       when the current step aside ends
+--   A walk to a position: "position" (x, y, z)
+--   An attack in the hero's direction, without an entity: "isAimedByPlayer" is true
+local current
+-- While the hero walks to an entity, the position for which it has looked for a path. While it walks to a position,
+-- where it has begun. Otherwise nil.
+local pathPosition
+-- The window of the last talk, or nil.
 local talk
 
--- Some beasts can't strike, and nor can he in their shape.
-local function reach(key, foe)
-    local skill = hero.getSkill(key)
-    return (skill and skill.reach * REACH or 0) + entities.getExtraRadius(foe)
+-- Returns the distance from which the hero uses a skill against a foe. Some monsters have no skill, and neither has a
+-- hero in their shape.
+local function getSkillDistance(number, foe)
+    local skill = hero.getSkill(number)
+    return (skill and skill.reach * SKILL_RANGE_PART or 0) + entities.getExtraRadius(foe)
 end
 
--- Where he stands to strike a foe up or down a cliff; nil where he needn't, or can't.
-local function overCliff(entity) return target.isFoe(entity) and target.findCliffEdge(entity, hero.getSkill(goal.key)) end
+-- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
+-- cliff.
+local function findCliffEdge(entity)
+    return target.isFoe(entity) and target.findCliffEdge(entity, hero.getSkill(current.nextSkill))
+end
 
--- Whether he acts from where he is.
-local function isThere(own, entity) return paths.isWithinReach(own, entity, goal.near) or overCliff(entity) == own end
+-- Returns whether the hero can act from where it is.
+local function isNearEnough(heroEntity, entity)
+    return paths.isWithinReach(heroEntity, entity, current.distance) or findCliffEdge(entity) == heroEntity
+end
 
 local function endTalk()
     if talk then talk:close() end
@@ -65,11 +91,11 @@ end
 
 function task.isTalking() return talk ~= nil and talk.object ~= nil end
 
--- A talk waits until the player has written, or closed what he looks at.
+-- Returns whether a talk can begin. It must not cover a window, or take away a text that the player is writing.
 local function canTalk() return window.isBaseOnTop() and not keys.isTyping() end
 
--- He may have begun to write while his hero was still coming to rest.
-local function converse(entity)
+local function startTalk(entity)
+    -- The player may have begun to write while the hero was stopping.
     if not canTalk() then
         task.approach(entity)
         return
@@ -79,51 +105,66 @@ local function converse(entity)
     interaction.rememberTalk(entity)
 end
 
+-- Attacks the foe of the current task with the next skill. After that, the hero continues with the first skill.
+local function attack(foe)
+    local number = current.nextSkill
+    current.nextSkill, current.distance = FIRST_SKILL, getSkillDistance(FIRST_SKILL, foe)
+    -- The skill of a transformed hero has a cooldown, for which the hero must wait.
+    if not hero.canUseSkill(number) then return end
+    current.lastSkill, current.isRepeated = number, false
+    local isAccepted = hero.useSkill(number, foe)
+    if not isAccepted then current = nil end
+end
+
+-- Does what is possible with the entity of the current task.
 local function act()
-    local entity = goal.entity
+    local entity = current.entity
     if target.isFoe(entity) then
-        -- The others rest afterwards. He fights on with the first, each time when a blow is over. A beast's own rests, too: he waits.
-        local key = goal.key
-        goal.key, goal.near = FIRST, reach(FIRST, entity)
-        if not hero.canUseSkill(key) then return end
-        goal.last, goal.isAgain = key, false
-        if not hero.useSkill(key, entity) then goal = nil end
+        attack(entity)
         return
     end
-    goal = nil
+
+    current = nil
     if helping.isNeeded(entity) then helping.start(entity) end
     if riding.hasFreeSeat(entity) then riding.sitBehind(entity) end
-    if TAKING[entity.kind] then items.take(entity) end
-    if entity.kind == entities.DOODAD and not kites.tryTake(entity) then blessings.touchStone(entity) end
-    if entity.kind == entities.NPC then actions.start({ from = actions.STANDING, try = function() converse(entity) end }) end
+    if IS_ITEM[entity.kind] then items.take(entity) end
+    if entity.kind == entities.DOODAD then
+        local isKite = kites.tryTake(entity)
+        if not isKite then blessings.touchStone(entity) end
+    end
+    if entity.kind == entities.NPC then
+        actions.start({ allowedStates = actions.STANDING, try = function() startTalk(entity) end })
+    end
 end
 
--- A shade has no hands: the window says so.
-local function isShade()
-    local isFallen = entities.isDefeated(entities.getHero())
-    if isFallen then actions.refuse() end
-    return isFallen
+-- Refuses the player's input if the hero is defeated. Returns whether it is.
+local function refuseIfDefeated()
+    local isDefeated = entities.isDefeated(entities.getHero())
+    if isDefeated then actions.refuse() end
+    return isDefeated
 end
 
-local function isDown(entity) return entity.isDead == true end
+local function isDead(entity) return entity.isDead == true end
 
--- Comes before whatever he was about. Keys by which he is still led wait until he is done.
-local function begin(errands)
+-- Starts a new task. This ends everything else that the hero was doing. Movement keys that are still held have no
+-- effect until the task is done.
+local function start(newTask)
     endTalk()
     hero.steer(0, 0)
     actions.cancel()
-    goal, sought = errands, nil
-    goal.isDown = goal.entity ~= nil and isDown(goal.entity)
+    current, pathPosition = newTask, nil
+    current.wasDead = current.entity ~= nil and isDead(current.entity)
     task.step()
 end
 
--- Whether he strikes at somebody already, with the first skill. He goes on then, as soon as a blow is over.
-local function strikeAgain(entity)
-    if not goal or goal.entity ~= entity or goal.last ~= FIRST then return false end
-    goal.isAgain = true
+-- Continues the fight if the hero is already attacking a foe with the first skill. Returns false otherwise.
+local function tryRepeatAttack(foe)
+    if not current or current.entity ~= foe or current.lastSkill ~= FIRST_SKILL then return false end
+    current.isRepeated = true
     return true
 end
 
+-- Lets the hero walk to an entity, and do there what is possible. If nothing is, the player reads why.
 function task.approach(entity)
     if not items.isAvailable(entity) then
         local owner = entities.all[entity.owner]
@@ -135,217 +176,299 @@ function task.approach(entity)
         return
     end
     if entity.kind == entities.DROP then target.extendVictory() end
-    -- It is his in a moment.
-    if bending.getTarget() == entity or isShade() or strikeAgain(entity) then return end
-    if not TAKING[entity.kind] and entity.kind ~= entities.DOODAD and not helping.isNeeded(entity) then target.choose(entity) end
-    local near = entity.kind == entities.NPC and riding.isRiding(entities.getHero()) and riding.WIDTH / CLOSE or NEAR
-    begin({ entity = entity, key = FIRST, near = target.isFoe(entity) and reach(FIRST, entity) or near })
+    -- The hero is already taking it.
+    if bending.getTarget() == entity then return end
+    if refuseIfDefeated() then return end
+    local isRepeated = tryRepeatAttack(entity)
+    if isRepeated then return end
+
+    local canBeTarget = not IS_ITEM[entity.kind] and entity.kind ~= entities.DOODAD and not helping.isNeeded(entity)
+    if canBeTarget then target.choose(entity) end
+
+    local distance = REACH
+    if target.isFoe(entity) then
+        distance = getSkillDistance(FIRST_SKILL, entity)
+    elseif entity.kind == entities.NPC and riding.isRiding(entities.getHero()) then
+        distance = riding.WIDTH / STOP_PART
+    end
+    start({ entity = entity, nextSkill = FIRST_SKILL, distance = distance })
 end
 
--- Whether he can do anything with somebody, or reads why he can't. A click on others, such as his squire, or a player who doesn't
--- offer him a seat, means what lies behind them.
+-- Returns whether the hero can do anything with an entity, or whether the player can read why not. Clicks on other
+-- entities, such as the squire, count for what is behind them.
 function task.isPossible(entity)
-    local isAny = interaction.isPossible(entity) or target.isFoe(entity) or entity.kind == entities.DROP
-    return isAny and (not entity.isDead or helping.isNeeded(entity))
+    local isInteresting = interaction.isPossible(entity) or target.isFoe(entity) or entity.kind == entities.DROP
+    return isInteresting and (not entity.isDead or helping.isNeeded(entity))
 end
 
--- Whether that one is still there, and as he was: who falls meanwhile, or gets up, is another matter.
-local function isSame(entity) return isDown(entity) == goal.isDown and entities.all[entity.id] == entity end
+-- Returns whether the entity of the current task still exists, and hasn't died or got up since the beginning.
+local function isUnchanged(entity) return isDead(entity) == current.wasDead and entities.all[entity.id] == entity end
 
--- To whom he goes; nil for nobody.
+-- Returns the entity to which the hero walks or which it attacks, or nil.
 function task.getEntity()
-    local entity = goal and goal.entity
-    return entity and isSame(entity) and entity or nil
+    local entity = current and current.entity
+    return entity and isUnchanged(entity) and entity or nil
 end
 
--- At whom he strikes, or runs to do so; nil for nobody.
+-- Returns the same if it is a foe, or nil.
 function task.getFoe()
     local entity = task.getEntity()
     return entity and target.isFoe(entity) and entity or nil
 end
 
--- The place to which he walks; nil for none.
-function task.getPosition() return goal and goal.place end
+-- Returns the position to which the hero walks, or nil.
+function task.getPosition() return current and current.position end
 
-function task.isActive() return goal ~= nil end
-function task.stop() goal = nil end
+function task.isActive() return current ~= nil end
 
--- Whoever rolls out of a fight isn't to run back into it by himself.
+function task.stop() current = nil end
+
+-- Ends the task if it is a fight, for example because the player has rolled away.
 function task.stopFighting()
-    if task.getFoe() then goal = nil end
+    if task.getFoe() then current = nil end
 end
 
--- Whether the player himself turns the hero to whom he wants to strike.
-local function isAimer() return settings.get("lock") == 0 end
+-- Returns whether the player turns the hero to its foes. Otherwise the hero turns by itself.
+local function isAimedByPlayer() return settings.get("lock") == 0 end
 
-local function strikeAhead(key) goal = hero.useSkill(key, nil, true) and { isAhead = true } or nil end
+-- Uses a skill in the hero's direction.
+local function attackAhead(number)
+    local isAccepted = hero.useSkill(number, nil, true)
+    current = isAccepted and { isAimedByPlayer = true } or nil
+end
 
--- Uses the skill of a key against the foe whom the player means, who may stand some steps away. Whom the player leads doesn't go there
--- by himself, and strikes at once. Only the first is used into the air, and nobody gets off his horse for that. Right after a fight each
--- takes what the foe has left, and leads to nobody far away: the player may only have pressed it once too often. For who aims himself all
--- go where the hero looks, at once, and lead to nobody.
-function task.useSkill(key)
-    if isShade() then return end
-    local isLed, isOver, isAimed = hero.isSteered(), target.hasWon(), isAimer()
-    local loot = isOver and not isLed and not isAimed and interaction.findLoot()
+-- Tells the player why the hero hasn't attacked the foe for whom a skill was probably meant.
+local function explainMissingFoe(foe, skill)
+    -- Another skill may have a longer range.
+    local text = target.canReach(foe) and texts.tooFar or texts.noWay
+    local skillTexts = texts.skills[skill.id] or { skill.name }
+    reasons.show(text:format(foe.name, skillTexts[1]))
+end
+
+-- Uses a skill against the best foe, who can be some steps away. While the player steers the hero, the hero doesn't
+-- walk to foes by itself, and attacks immediately. Without a foe, only the first skill is used, and not from a horse.
+local function useSkillAgainstFoe(number, hasWon)
+    local skill, isSteered = hero.getSkill(number), hero.isSteered()
+    local distance = isSteered and skill.reach or skill.reach * SKILL_RANGE_PART
+    local canWalk = not isSteered and not hasWon
+    local foe, isFound = target.findFoe(distance, canWalk, skill)
+    if isFound and not isSteered then
+        start({ entity = foe, nextSkill = number, distance = distance + entities.getExtraRadius(foe) })
+        return
+    end
+
+    current = nil
+    if isFound then
+        hero.useSkill(number, foe)
+        return
+    end
+
+    local heroEntity = entities.getHero()
+    -- For a passenger, "useSkill" tells the player why it isn't possible.
+    local isWithoutFoe = number == FIRST_SKILL and (not riding.isRiding(heroEntity) or entities.isPassenger(heroEntity))
+    if isWithoutFoe then hero.useSkill(number, nil) end
+    if foe and not hasWon then
+        -- If the hero has used a skill without a foe, the player may not have meant one, unless the foe is the target.
+        if not isWithoutFoe or not isSteered and foe == target.get() then explainMissingFoe(foe, skill) end
+    elseif not isWithoutFoe then
+        actions.refuse(not hasWon and texts.noFoe or nil)
+    end
+end
+
+-- Called when the player presses the key of a skill. Right after a fight, this takes the foe's loot, and doesn't lead
+-- to other foes: the player may only have pressed the key once too often. If the player aims, the hero uses the skill
+-- immediately and in its current direction.
+function task.useSkill(number)
+    if refuseIfDefeated() then return end
+    local hasWon, isAimed = target.hasWon(), isAimedByPlayer()
+    local loot = hasWon and not hero.isSteered() and not isAimed and interaction.findLoot()
     if loot then
-        if not goal or goal.entity ~= loot then task.approach(loot) end
+        if not current or current.entity ~= loot then task.approach(loot) end
         return
     end
-    -- What he is about goes on.
-    if not hero.canUseSkill(key) then
-        actions.refuse(not hero.getSkill(key) and texts.beast or nil)
+
+    -- The current task continues.
+    if not hero.canUseSkill(number) then
+        actions.refuse(not hero.getSkill(number) and texts.beast or nil)
         return
     end
-    if key == FIRST and task.getFoe() and not actions.isWaiting() and strikeAgain(goal.entity) then return end
-    if isAimed then return strikeAhead(key) end
-    local skill = hero.getSkill(key)
-    local near = isLed and skill.reach or skill.reach * REACH
-    local foe, isMet = target.findFoe(near, not isLed and not isOver, skill)
-    if isMet and not isLed then
-        begin({ entity = foe, key = key, near = near + entities.getExtraRadius(foe) })
-        return
+
+    if number == FIRST_SKILL and task.getFoe() and not actions.isWaiting() then
+        local isRepeated = tryRepeatAttack(current.entity)
+        if isRepeated then return end
     end
-    goal = nil
-    local own = entities.getHero()
-    -- Who rides behind somebody reads that he does.
-    local isIntoAir = key == FIRST and (not riding.isRiding(own) or entities.isPassenger(own))
-    if isMet or isIntoAir then hero.useSkill(key, isMet and foe or nil) end
-    if isMet then return end
-    -- Who strikes the air may not even see anybody.
-    if foe and not isOver and (not isIntoAir or not isLed and foe == target.get()) then
-        -- He may stand right beside somebody huge, whom only this skill doesn't reach.
-        reasons.show((target.canReach(foe) and texts.tooFar or texts.noWay):format(foe.name, (texts.skills[skill.id] or { skill.name })[1]))
-    elseif not isIntoAir then
-        actions.refuse(not isOver and texts.noFoe or nil)
+    if isAimed then
+        attackAhead(number)
+    else
+        useSkillAgainstFoe(number, hasWon)
     end
 end
 
--- Has the next foe in view; where none is seen, one who is near.
+-- Selects the next foe in the player's view. If no foe is visible, selects one nearby. During a fight, the hero attacks
+-- the new foe.
 function task.selectNextFoe()
-    local last = target.get()
-    if target.selectNext(task.getFoe() ~= nil) then
+    local previous = target.get()
+    local hasChanged = target.selectNext(task.getFoe() ~= nil)
+    if hasChanged then
         if task.getFoe() then task.approach(target.get()) end
-    elseif last and target.isFoe(last) then
+    elseif previous and target.isFoe(previous) then
         actions.refuse()
     else
-        local _, isMet = target.findFoe(0, true)
-        if not isMet then reasons.show(texts.noFoe) end
+        local _, isFound = target.findFoe(0, true)
+        if not isFound then reasons.show(texts.noFoe) end
     end
 end
 
--- To a place, or as near as he gets, where he has nothing else to do. Gives back what "errand.place" answers until he does something else.
+-- Lets the hero walk to a position, or as near as possible. Returns what "task.getPosition" returns during this task.
 function task.walkTo(x, y, z)
-    local place = { x = x, y = y, z = z }
-    begin({ place = place })
-    return place
+    local position = { x = x, y = y, z = z }
+    start({ position = position })
+    return position
 end
 
--- Sets out for whom he wants to meet, or says that no way leads there.
-local function go(own, entity)
-    sought = { x = entity.x, z = entity.z }
-    local edge = overCliff(entity)
+-- Lets the hero walk to the entity of the current task. If there is no path, the task ends, and the player reads why.
+local function walkToEntity(heroEntity, entity)
+    pathPosition = { x = entity.x, z = entity.z }
+    local edge = findCliffEdge(entity)
     if edge then
-        edge = edge == own and spacing.findFreePoint(own) or edge
-        if not hero.walkTo(edge.x, edge.y, edge.z) then goal = nil end
+        local position = edge == heroEntity and spacing.findFreePoint(heroEntity) or edge
+        local isWalking = hero.walkTo(position.x, position.y, position.z)
+        if not isWalking then current = nil end
         return
     end
-    local last = paths.findEnd(own, entity)
-    if not paths.isWithinReach(last, entity, goal.near) then
-        goal = nil
+
+    local pathEnd = paths.findEnd(heroEntity, entity)
+    if not paths.isWithinReach(pathEnd, entity, current.distance) then
+        current = nil
         hero.stop()
         reasons.show(texts.noWay:format(entity.name))
         return
     end
-    -- Bodies keep apart. What stands between he goes round.
-    local place = spacing.findPointBefore(own, entity, goal.near * CLOSE)
-    last = paths.findEnd(own, place)
-    if not paths.isWithinReach(last, place, MOVED) or not paths.isWithinReach(last, entity, goal.near) then place = entity end
-    if not hero.walkTo(place.x, place.y, place.z) then goal = nil end
+
+    -- The hero stops at a free position in front of the entity. If it can't get there, it walks directly to the entity.
+    local position = spacing.findPointBefore(heroEntity, entity, current.distance * STOP_PART)
+    pathEnd = paths.findEnd(heroEntity, position)
+    local isGood = paths.isWithinReach(pathEnd, position, MIN_MOVEMENT) and paths.isWithinReach(pathEnd, entity, current.distance)
+    if not isGood then position = entity end
+    local isWalking = hero.walkTo(position.x, position.y, position.z)
+    if not isWalking then current = nil end
 end
 
--- He goes on after whatever came in between, as long as that brings him on.
-local function walkOn(own)
-    if sought then
-        if own.state ~= entities.STANDING then return end
-        if entities.getDistance(own, sought) < MOVED or entities.getDistance(own, paths.findEnd(own, goal.place)) < THERE then
-            goal = nil
+-- Continues the walk to a position after interruptions. Ends the task if the hero has arrived, or doesn't come nearer.
+local function continueWalk(heroEntity)
+    if pathPosition then
+        if heroEntity.state ~= entities.STANDING then return end
+        local hasMoved = entities.getDistance(heroEntity, pathPosition) >= MIN_MOVEMENT
+        local pathEnd = hasMoved and paths.findEnd(heroEntity, current.position)
+        if not hasMoved or entities.getDistance(heroEntity, pathEnd) < ARRIVAL_DISTANCE then
+            current = nil
             return
         end
     end
-    sought = { x = own.x, z = own.z }
-    hero.walkTo(goal.place.x, goal.place.y, goal.place.z)
+    pathPosition = { x = heroEntity.x, z = heroEntity.z }
+    hero.walkTo(current.position.x, current.position.y, current.position.z)
 end
 
--- Whether nobody would see him there, or friends would stand in one another. In a fight nobody steps aside who needn't walk.
-local function mustStep(own, entity)
-    if not sought and (entity.kind ~= entities.NPC or spacing.isHidden(own, entity)) then return spacing.isHidden(own, entity) end
-    return isThere(own, entity) and (goal.steps or 0) < TRIES and spacing.isTaken(own)
+-- Returns whether the hero must step aside, because it stands between a guardian's feet, where nobody sees it, or
+-- inside another player. It doesn't make room for players if it can attack without walking.
+local function mustStepAside(heroEntity, entity)
+    local isHidden = spacing.isHidden(heroEntity, entity)
+    local hasWalked = pathPosition ~= nil
+    if not hasWalked and (entity.kind ~= entities.NPC or isHidden) then return isHidden end
+    return isNearEnough(heroEntity, entity) and (current.sidestepCount or 0) < MAX_SIDESTEPS and spacing.isTaken(heroEntity)
 end
 
--- Whether the player wants more blows than he has pressed for.
-local function isInsisting() return goal.isAgain or pointer.isPressed() or Engine.Input.GetKey(Engine.Key.D1) end
+-- Returns whether the player wants another attack.
+local function isRepeating()
+    return current.isRepeated or pointer.isPressed() or Engine.Input.GetKey(Engine.Key.D1)
+end
 
--- Whom he strikes has fallen, or gone. If the player has pressed for another blow, he takes what that one has left instead, once he may
--- leave the last one.
-local function endFight()
-    local isAgain = goal.isAgain
-    goal = nil
-    if not isAgain then return end
-    actions.start({ from = actions.STANDING, try = function()
+-- Ends the task because its entity has died, got up or gone. If the player has pressed again, the hero takes the loot
+-- as soon as its last attack ends.
+local function endWithoutEntity()
+    local isRepeated = current.isRepeated
+    current = nil
+    if not isRepeated then return end
+    actions.start({ allowedStates = actions.STANDING, try = function()
         local loot = interaction.findLoot()
         if loot then task.approach(loot) end
     end })
 end
 
--- Each frame, also while the player writes or looks something up: what he began goes on.
-function task.step()
-    target.keep(task.isTalking() and talk.entity or task.getEntity())
-    if not goal then return end
-    local own, entity = entities.getHero(), goal.entity
-    if entity then entities.updatePosition(entity) end
-    if entity and entities.isDefeated(own) then
-        goal = nil
-    elseif entity and not isSame(entity) then
-        endFight()
-    end
-    -- His blows may meet others on the way.
-    if task.getFoe() then target.choose(entity) end
-    if not goal or actions.isWaiting() or Engine.Time.ExactNow < (goal.rests or 0) then return end
-    if goal.place then
-        walkOn(own)
-        return
-    end
-    if goal.last or goal.isAhead then
-        if own.state == entities.ATTACKING then return end
-        if not isInsisting() then
-            goal = nil
-            return
-        end
-    end
-    if goal.isAhead then return hero.canUseSkill(FIRST) and strikeAhead(FIRST) end
-    if mustStep(own, entity) then
-        go(own, entity)
-        if goal then goal.rests, goal.steps = Engine.Time.ExactNow + STEPPING, (goal.steps or 0) + 1 end
-    elseif isThere(own, entity) then
-        if sought then hero.stop() end
-        sought = nil
-        if entity.kind ~= entities.NPC or canTalk() then act() end
-    elseif not sought or own.state == entities.STANDING or entities.getDistance(sought, entity) > MOVED then
-        go(own, entity)
+-- Ends the task if the hero was defeated, or if its entity is gone.
+local function checkEntity(heroEntity, entity)
+    entities.updatePosition(entity)
+    if entities.isDefeated(heroEntity) then
+        current = nil
+    elseif not isUnchanged(entity) then
+        endWithoutEntity()
     end
 end
 
+-- Continues the task with an entity: the hero steps aside, acts, or walks nearer.
+local function continueWithEntity(heroEntity, entity)
+    if mustStepAside(heroEntity, entity) then
+        walkToEntity(heroEntity, entity)
+        if current then
+            current.waitUntil = Engine.Time.ExactNow + SIDESTEP_DURATION
+            current.sidestepCount = (current.sidestepCount or 0) + 1
+        end
+        return
+    end
+
+    if isNearEnough(heroEntity, entity) then
+        if pathPosition then hero.stop() end
+        pathPosition = nil
+        if entity.kind ~= entities.NPC or canTalk() then act() end
+        return
+    end
+
+    local needsPath = not pathPosition or heroEntity.state == entities.STANDING
+        or entities.getDistance(pathPosition, entity) > MIN_MOVEMENT
+    if needsPath then walkToEntity(heroEntity, entity) end
+end
+
+-- Continues the task. Runs in each frame, also while a window is open.
+function task.step()
+    target.keep(task.isTalking() and talk.entity or task.getEntity())
+    if not current then return end
+    local heroEntity, entity = entities.getHero(), current.entity
+    if entity then checkEntity(heroEntity, entity) end
+    -- The hero's attacks can also hit others on the way, who would become the target.
+    if task.getFoe() then target.choose(entity) end
+    if not current or actions.isWaiting() or Engine.Time.ExactNow < (current.waitUntil or 0) then return end
+
+    if current.position then
+        continueWalk(heroEntity)
+        return
+    end
+
+    local hasAttacked = current.lastSkill or current.isAimedByPlayer
+    if hasAttacked then
+        if heroEntity.state == entities.ATTACKING then return end
+        if not isRepeating() then
+            current = nil
+            return
+        end
+    end
+    if current.isAimedByPlayer then
+        if hero.canUseSkill(FIRST_SKILL) then attackAhead(FIRST_SKILL) end
+        return
+    end
+    continueWithEntity(heroEntity, entity)
+end
+
 events.listen(events.HERO_REMOVED, task.stop)
--- Who gets up again begins anew, whatever he wanted before he fell, or as he lay there or went as a shade.
-local function beginAnew(id)
+
+-- A hero who was defeated or has got up has no task.
+local function reset(id)
     if id ~= entities.heroId then return end
     task.stop()
     actions.cancel()
     hero.stop()
 end
 
-events.listen(events.ENTITY_DEFEATED, beginAnew)
-events.listen(events.ENTITY_REVIVED, beginAnew)
+events.listen(events.ENTITY_DEFEATED, reset)
+events.listen(events.ENTITY_REVIVED, reset)
 
 return task

@@ -1,18 +1,18 @@
--- What test cases ask of the scripts.
-local beasts = require("offline.monsters")
+-- What the client's test cases need from scripts.
+local monsters = require("offline.monsters")
 local entities = require("entities")
 local camera = require("play.camera")
 local events = require("events")
 
--- The row of their own beasts, which no server leads.
-local BEAST = 1004101
+-- The row of the monsters that test cases create. No server controls them.
+local TEST_MONSTER = 1004101
 
 events.listen(events.ENTITY_ADDED, function(id)
     local entity = entities.all[id]
-    if entity.kind == entities.MONSTER and entity.row == BEAST then beasts.enter(entity) end
+    if entity.kind == entities.MONSTER and entity.row == TEST_MONSTER then monsters.enter(entity) end
 end)
 events.listen(events.STOP_MIND, function(id)
-    beasts.leave(id)
+    monsters.leave(id)
     Kestrun.KxLuaWrapper.RoleStop(id)
 end)
 

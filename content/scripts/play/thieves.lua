@@ -1,6 +1,6 @@
--- A windling has stolen what was to be the hero's: it flies away to the thief, who bears its sign from then on, and arrows before
--- the hero's feet lead there, by the way that he can walk. It flies back to him when the thief is struck down, by him or a friend.
--- Who has robbed a friend bears such a sign, too, with that one's name.
+-- Windlings can steal items that were meant for the hero. The item flies to the thief, which has the item's icon above
+-- it from then on, and arrows lead the hero there. When the hero or another player defeats the thief, the item flies
+-- back. A thief that has robbed another player also has an icon, with that player's name.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local caption = require("caption")
@@ -17,162 +17,187 @@ local texts = require("texts")
 local items = require("play.items")
 
 local wrapper = Kestrun.KxLuaWrapper
--- The way of what flies to somebody.
-local WAY = "[[11, true], [3, 10, 0, 0.8, 0]]"
--- Places come in hundredths.
-local ONE = 100
--- The sign hangs above the name: a tile, and on it the picture of what was stolen, in units of the design.
-local PICTURES, STRETCHED, TILE, SIZE, ABOVE = 1, 1, 40, 30, 32
--- The name of whom it belongs to stands over that.
-local LETTERS, NEXT, BLUE = 13, 3, Engine.Color(0.76, 0.89, 1, 1)
--- Metres from which he needs no arrows, unless the thief is up the cliff.
-local NEAR = 9
--- Seconds for which it is news that somebody has caught a thief.
-local NEWS = 600
+-- How the item flies, in the format of the client's loot.
+local FLIGHT_PATH = "[[11, true], [3, 10, 0, 0.8, 0]]"
+-- The server sends positions in hundredths of a metre.
+local POSITION_SCALE = 100
+-- The numbers of the client for HUD meshes that consist of images, and for images that are stretched.
+local IMAGES, STRETCHED = 1, 1
+-- The sign above a thief, in units of the design: a tile with an icon on it, above the name.
+local TILE_SIZE, ICON_SIZE, TILE_HEIGHT = 40, 30, 32
+-- The name of the robbed player above that: its font size, the gap below it, and its colour.
+local FONT_SIZE, GAP, BLUE = 13, 3, Engine.Color(0.76, 0.89, 1, 1)
+-- Metres from a thief within which no arrows are needed if the hero can reach it.
+local NEAR_DISTANCE = 9
+-- Seconds for which Odo talks about a caught thief.
+local NEWS_DURATION = 600
 
--- What thieves have, by their ids: its "picture", the "signs" above the thief, and the "owner", if that isn't the hero.
-local stolen = {}
-local isLeading = false
--- When a thief was caught last, and by whom, unless that was the hero.
-local caught, catcher = -NEWS, nil
+-- The stolen items by the IDs of the thieves: "icon", "signs", the HUD meshes above the thief, and "owner", the name of
+-- the robbed player. There is no owner if the item was the hero's.
+local stolenItems = {}
+local isShowingArrows = false
+-- When a thief was caught last, and the name of the player who did it. Nil if it was the hero.
+local catchTime, catcher = -NEWS_DURATION, nil
 
 local thieves = {}
 
+-- Returns whether a thief has an item of the hero.
 function thieves.haveHeroItems()
-    for _, had in pairs(stolen) do
-        if not had.owner then return true end
+    for _, item in pairs(stolenItems) do
+        if not item.owner then return true end
     end
     return false
 end
 
--- By the hero himself.
-function thieves.hasHeroCaughtOne() return Engine.Time.RealNow < caught + NEWS and not catcher end
+local function isNews() return Engine.Time.RealNow < catchTime + NEWS_DURATION end
 
--- The friend's name; nil for nobody.
-function thieves.getCatcher() return Engine.Time.RealNow < caught + NEWS and catcher or nil end
+-- Returns whether the hero has caught a thief lately.
+function thieves.hasHeroCaughtOne() return isNews() and not catcher end
 
--- Odo has spoken of it, or of something greater.
-function thieves.forgetNews() caught = -NEWS end
+-- Returns the name of another player who has caught a thief lately, or nil.
+function thieves.getCatcher() return isNews() and catcher or nil end
 
-local function fly(told)
-    local place = Engine.Vector3(told.pos.x / ONE, told.pos.y / ONE, told.pos.z / ONE)
-    wrapper.CreateLootEntity(tables.row("goods_type", told.itemId).lootId, place, WAY, place, told.eid, told.itemId, 1)
+-- Must be called when Odo has talked about it, or about something more important.
+function thieves.forgetNews() catchTime = -NEWS_DURATION end
+
+-- Shows how an item flies to the entity of an event.
+local function showFlight(event)
+    local position = Engine.Vector3(event.pos.x / POSITION_SCALE, event.pos.y / POSITION_SCALE, event.pos.z / POSITION_SCALE)
+    local loot = tables.row("goods_type", event.itemId).lootId
+    wrapper.CreateLootEntity(loot, position, FLIGHT_PATH, position, event.eid, event.itemId, 1)
 end
 
-local function nameOf(told) return texts.called(tables.row("goods_type", told.itemId).name) end
+local function getItemName(event) return texts.called(tables.row("goods_type", event.itemId).name) end
 
-local function draw(thief, sheet, name, size)
-    local sign, scale = wrapper.CreateEntityHudMesh("mark", thief.id, PICTURES, Engine.TextAlign.LowerCenter), design.getWorldScale()
-    local picture = Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite)
-    wrapper.SetHudMeshPixelOffset(sign, 0, (ABOVE + (TILE - size) / 2) * scale)
-    wrapper.AddSpriteMeshSprite(sign, picture, STRETCHED, size * scale, size * scale, 0, 0, 1)
-    return sign
+local function createImage(thief, sheet, name, size)
+    local mesh = wrapper.CreateEntityHudMesh("mark", thief.id, IMAGES, Engine.TextAlign.LowerCenter)
+    local scale = design.getWorldScale()
+    local image = Kestrun.KxLuaHelper.LoadSubResource(sheet, name, Engine.Sprite)
+    wrapper.SetHudMeshPixelOffset(mesh, 0, (TILE_HEIGHT + (TILE_SIZE - size) / 2) * scale)
+    wrapper.AddSpriteMeshSprite(mesh, image, STRETCHED, size * scale, size * scale, 0, 0, 1)
+    return mesh
 end
 
-local function write(thief, owner)
-    local sign = caption.create("mark", thief.id)
-    caption.setText(sign, texts.robbed:format(owner), BLUE, LETTERS, ABOVE + TILE + NEXT)
-    return sign
+local function createOwnerName(thief, owner)
+    local mesh = caption.create("mark", thief.id)
+    caption.setText(mesh, texts.robbed:format(owner), BLUE, FONT_SIZE, TILE_HEIGHT + TILE_SIZE + GAP)
+    return mesh
 end
 
-local function hang(thief)
-    local had = stolen[thief.id]
-    had.signs = { draw(thief, "UI/Skin/skin.png", "slot", TILE), draw(thief, "UI/Skin/icons.png", had.picture, SIZE) }
-    if had.owner then had.signs[3] = write(thief, had.owner) end
-    thief.crowned = ABOVE + TILE
+local function addSigns(thief)
+    local item = stolenItems[thief.id]
+    item.signs = {
+        createImage(thief, "UI/Skin/skin.png", "slot", TILE_SIZE),
+        createImage(thief, "UI/Skin/icons.png", item.icon, ICON_SIZE),
+    }
+    if item.owner then item.signs[3] = createOwnerName(thief, item.owner) end
+    -- The module "play.combatText" shows damage above the signs.
+    thief.signHeight = TILE_HEIGHT + TILE_SIZE
 end
 
-local function takeDown(id)
-    for _, sign in ipairs(stolen[id] and stolen[id].signs or {}) do wrapper.DestroyHudMesh(sign) end
-    if entities.all[id] then entities.all[id].crowned = nil end
+local function removeSigns(id)
+    local item = stolenItems[id]
+    for _, mesh in ipairs(item and item.signs or {}) do wrapper.DestroyHudMesh(mesh) end
+    if entities.all[id] then entities.all[id].signHeight = nil end
 end
 
--- Among the messages, what the player reads about one of them.
-local function subject(id) return "thief " .. id end
+-- Returns the subject of the messages about a thief, see the module "messages".
+local function getSubject(id) return "thief " .. id end
 
-local function forget(id)
-    takeDown(id)
-    stolen[id] = nil
-    messages.remove(subject(id))
+local function removeItem(id)
+    removeSigns(id)
+    stolenItems[id] = nil
+    messages.remove(getSubject(id))
 end
 
-local function nearest(own)
-    local found
-    for id, had in pairs(stolen) do
-        local thief = not had.owner and entities.all[id]
-        if thief and (not found or entities.getDistance(own, thief) < entities.getDistance(own, found)) then found = thief end
+-- Returns the nearest thief that has an item of the hero, or nil.
+local function findNearest(hero)
+    local nearest
+    for id, item in pairs(stolenItems) do
+        local thief = not item.owner and entities.all[id]
+        if thief and (not nearest or entities.getDistance(hero, thief) < entities.getDistance(hero, nearest)) then nearest = thief end
     end
-    return found
+    return nearest
 end
 
-local function lead()
-    if isLeading then return end
-    isLeading = true
-    arrows.showPath(thieves.haveHeroItems, function(own)
-        local thief = nearest(own)
+-- A routine that shows arrows to the nearest thief, until no thief has an item of the hero.
+local function showArrows()
+    if isShowingArrows then return end
+    isShowingArrows = true
+    arrows.showPath(thieves.haveHeroItems, function(hero)
+        local thief = findNearest(hero)
         target.keep(thief)
-        return thief and (entities.getDistance(own, thief) > NEAR or not target.canReach(thief)) and thief
+        if not thief then return nil end
+        local needsArrows = entities.getDistance(hero, thief) > NEAR_DISTANCE or not target.canReach(thief)
+        return needsArrows and thief or nil
     end)
-    isLeading = false
+    isShowingArrows = false
 end
 
-server.listen("Stolen", function(told)
-    -- Otherwise that was before he went elsewhere.
-    local isNew = told.pos ~= nil
+-- A thief has stolen an item of the hero.
+server.listen("Stolen", function(event)
+    -- Without a position, this happened before the hero went to another place and came back.
+    local isNew = event.pos ~= nil
     if isNew then
-        fly(told)
-        hint.showImportant(texts.stolen:format(nameOf(told)))
+        showFlight(event)
+        hint.showImportant(texts.stolen:format(getItemName(event)))
     end
-    forget(told.eid)
-    stolen[told.eid] = { picture = items.getIcon(told.itemId) }
-    local thief = entities.all[told.eid]
+    removeItem(event.eid)
+    stolenItems[event.eid] = { icon = items.getIcon(event.itemId) }
+    local thief = entities.all[event.eid]
     if thief then
         if isNew then target.suggest(thief) end
-        hang(thief)
+        addSigns(thief)
     end
-    routines.start(lead)
+    routines.start(showArrows)
 end)
 
-server.listen("WonBack", function(told)
-    -- A friend has had a part in it: he has struck it down, or owns what it had.
-    local friend, isOwn = (told.friend or "") ~= "" and texts.short(told.friend) or nil, told.eid == entities.heroId
-    caught, catcher = Engine.Time.RealNow, isOwn and friend or nil
-    fly(told)
-    forget(told.thief)
+-- A thief was defeated, and its item flies to its owner. "friend" is the other player who was involved: the one who has
+-- defeated the thief of the hero's item, or the owner of the item if the hero has defeated the thief.
+server.listen("WonBack", function(event)
+    local hasFriend = (event.friend or "") ~= ""
+    local friend = hasFriend and texts.short(event.friend) or nil
+    local isHeroItem = event.eid == entities.heroId
+    catchTime, catcher = Engine.Time.RealNow, isHeroItem and friend or nil
+    showFlight(event)
+    removeItem(event.thief)
     sounds.play("confirm")
-    local form = not friend and texts.wonBack or isOwn and texts.wonBackBy or texts.wonBackFor
-    hint.showImportant(form:format(nameOf(told), friend))
+
+    local text = texts.wonBack
+    if friend then text = isHeroItem and texts.wonBackBy or texts.wonBackFor end
+    hint.showImportant(text:format(getItemName(event), friend))
 end)
 
-server.listen("Robbed", function(told)
-    forget(told.eid)
-    if told.itemId == 0 then return end
-    local name = texts.short(told.name)
-    stolen[told.eid] = { picture = items.getIcon(told.itemId), owner = name }
-    if entities.all[told.eid] then hang(entities.all[told.eid]) end
-    messages.add(messages.getIcon(stolen[told.eid].picture) .. " " .. texts.robs:format(name), nil, subject(told.eid))
+-- A thief has robbed another player, or, without an item, was defeated.
+server.listen("Robbed", function(event)
+    removeItem(event.eid)
+    if event.itemId == 0 then return end
+    local name, icon = texts.short(event.name), items.getIcon(event.itemId)
+    stolenItems[event.eid] = { icon = icon, owner = name }
+    if entities.all[event.eid] then addSigns(entities.all[event.eid]) end
+    messages.add(messages.getIcon(icon) .. " " .. texts.robs:format(name), nil, getSubject(event.eid))
 end)
 
--- Whoever is far away isn't there for a while, and nor are his signs.
+-- The client removes the signs together with the entity. A thief that is far away comes back later.
 events.listen(events.ENTITY_REMOVED, function(id)
-    if stolen[id] then stolen[id].signs = nil end
+    if stolenItems[id] then stolenItems[id].signs = nil end
 end)
 events.listen(events.ENTITY_ADDED, function(id)
-    if stolen[id] then hang(entities.all[id]) end
+    if stolenItems[id] then addSigns(entities.all[id]) end
 end)
 events.listen(events.RESIZED, function()
-    for id in pairs(stolen) do
+    for id in pairs(stolenItems) do
         if entities.all[id] then
-            takeDown(id)
-            hang(entities.all[id])
+            removeSigns(id)
+            addSigns(entities.all[id])
         end
     end
 end)
 events.listen(events.SCENE_CHANGE, function()
-    for id in pairs(stolen) do messages.remove(subject(id)) end
-    stolen = {}
+    for id in pairs(stolenItems) do messages.remove(getSubject(id)) end
+    stolenItems = {}
 end)
--- Another one may play now.
+-- The player may choose another hero.
 events.listen(events.ROLE_WINDOW, thieves.forgetNews)
 
 return thieves

@@ -1,27 +1,31 @@
--- Beasts tell their blows by red light on the ground. The client leaves out what the deeds of others look like while the picture is slow,
--- or the player doesn't want to see it. He needs these lights all the same. Where they shine already, they go on.
+-- Shows the red light on the ground that warns of a monster's attack. The client doesn't play the effects of other
+-- entities if the graphics are reduced, or if the player has turned them off. But the player always needs these ones.
+-- If the client already plays an effect, it isn't played twice.
 local entities = require("entities")
 local data = require("data")
 local routines = require("routines")
 
--- By the models of beasts: the effects, and how many seconds after the blow has begun each of them does.
-local LIGHTS = { [21] = { { 27, 0 } }, [22] = { { 28, 0 }, { 29, 0.46 } } }
-local ORIGIN = 0
+-- The effects of each monster by its model: the row of the effect, and the seconds from the beginning of the attack.
+local EFFECTS = { [21] = { { 27, 0 } }, [22] = { { 28, 0 }, { 29, 0.46 } } }
+local AT_FEET = 0
 
--- Within a routine.
-local function shine(beast, lights)
-    local passed = 0
-    for _, light in ipairs(lights) do
-        -- What the beast did until now ends with the frame, and takes its lights with it.
-        routines.wait(light[2] - passed)
-        passed = light[2]
-        if entities.all[beast.id] ~= beast or beast.state ~= entities.ATTACKING then return end
-        Kestrun.KxLuaWrapper.AddEffectToEntity(beast.id, light[1], ORIGIN)
+-- A routine that plays the effects of an attack.
+local function showWarning(monster, effects)
+    local elapsed = 0
+    for _, effect in ipairs(effects) do
+        local id, time = effect[1], effect[2]
+        -- This waits for a frame even if the effect is due immediately. The client ends the effects of the monster's
+        -- previous state in this frame.
+        routines.wait(time - elapsed)
+        elapsed = time
+        if entities.all[monster.id] ~= monster or monster.state ~= entities.ATTACKING then return end
+        Kestrun.KxLuaWrapper.AddEffectToEntity(monster.id, id, AT_FEET)
     end
 end
 
 data.listen(data.ENTITY, function(record)
     local entity = record.state == entities.ATTACKING and entities.all[record.id]
-    local lights = entity and entity.kind == entities.MONSTER and LIGHTS[entity.model]
-    if lights then routines.start(shine, entity, lights) end
+    if not entity or entity.kind ~= entities.MONSTER then return end
+    local effects = EFFECTS[entity.model]
+    if effects then routines.start(showWarning, entity, effects) end
 end)

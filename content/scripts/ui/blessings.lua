@@ -30,13 +30,13 @@ end
 function view:change(row, blessing)
     self.window:show(row.path, blessing ~= nil)
     if not blessing then return end
-    self.window:draw(row.path .. "/icon", blessing.picture, "icons")
+    self.window:draw(row.path .. "/icon", blessing.icon, "icons")
     self.window:write(row.path .. "/name", blessing.name)
 end
 
 function view:count(row, blessing)
-    local left = math.max(0, blessing.ends - Engine.Time.ExactNow)
-    row.shade.FillAmount = 1 - left / blessing.lasts
+    local left = math.max(0, blessing.endTime - Engine.Time.ExactNow)
+    row.shade.FillAmount = 1 - left / blessing.duration
     -- He has it until the server takes it from him.
     local seconds = math.max(1, math.ceil(left))
     if row.seconds == seconds then return end
