@@ -220,8 +220,8 @@ public sealed partial class PressJourney : GameJourney
     public void The_first_skill_is_for_whom_the_player_has_just_chosen_or_else_for_whoever_stands_there()
     {
         Hands hands = EnterAlone(DANCER);
-        (string Choice, int Later, long Struck)[] cases = [($"beings.all[{hands.Far}]", 5, hands.Far),
-            ($"beings.all[{hands.Far}]", LONG_AGO, hands.Near), ("nil", 5, hands.Near)];
+        (string Choice, int Later, long Struck)[] cases = [($"entities.all[{hands.Far}]", 5, hands.Far),
+            ($"entities.all[{hands.Far}]", LONG_AGO, hands.Near), ("nil", 5, hands.Near)];
         foreach ((string choice, int later, long struck) in cases)
         {
             hands.Calm();
