@@ -47,15 +47,15 @@ public sealed class LogicServerTests : IDisposable
 
         player.Request("tryScene", ("sceneId", HOLLOW), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
         player.Request("enterComplete");
-        var events = new Listener("Anna");
+        var events = new FakePlayer("Anna");
         player.ReceiveEvents().ForEach(events.QueueEvent);
 
         // In the new place there is only the hero's own pet.
-        SpObject entity = Assert.Single(events.All("EntityAdd"));
+        SpObject entity = Assert.Single(events.GetEvents("EntityAdd"));
         Assert.Equal(EntityType.Pet, entity["etype"]!.AsInt());
-        Assert.Empty(events.All("EntityInfoChanged"));
+        Assert.Empty(events.GetEvents("EntityInfoChanged"));
         // What the hero wears doesn't depend on the place, so this event is kept.
-        Assert.Single(events.All("ChangeEffectList"));
+        Assert.Single(events.GetEvents("ChangeEffectList"));
     }
 
     /// <summary>The server has to wait for the player's next request for events before it can send the reason.</summary>

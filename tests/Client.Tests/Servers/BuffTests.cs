@@ -3,209 +3,231 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>What buffs do in the server's valley.</summary>
-public sealed class BuffTests : ValleyTest
+/// <summary>Tests what buffs do on the server. The numbers come from the tables "buff" and "buff_effect".</summary>
+public sealed class BuffTests : ServerWorldTest
 {
     private const int TAILWIND = 101;
-    private const int WEIGHT = 102;
-    private const int COAT = 103;
-    private const int MIST = 104;
-    private const int HANDS = 105;
+    private const int STONES_WEIGHT = 102;
+    private const int RAMS_COAT = 103;
+    private const int MIST_CLOAK = 104;
+    private const int QUICK_HANDS = 105;
     private const int FALLING_STONE = 111;
     private const int STUNNED = 201;
     private const int FROZEN = 202;
     private const int ANGRY = 301;
 
-    private const int PONY = 4;
-    private const int LUNGE = 101;
-    private const int TURN = 102;
-    private const int CHARGE = 311;
-    private const int BUTT = 301;
+    private const int REAPING_TURN = 102;
+    private const int RAMS_CHARGE = 311;
+    private const int RAMS_BUTT = 301;
 
     [Theory]
     [InlineData(STUNNED, 1.5)]
     [InlineData(FROZEN, 2.5)]
-    public void Who_is_stunned_or_frozen_can_do_nothing_for_a_while_and_all_see_it(int buff, double lasts)
+    public void A_stunned_or_frozen_entity_cannot_act_until_the_buff_ends_and_players_see_the_buff(int buff, double seconds)
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
-        ram.Buffs.Add(buff, wren.Hero!);
-        wren.Hero!.Buffs.Add(buff, ram);
-        Assert.Equal([ram.Id, wren.Hero.Id], wren.All("BuffAdd").Select(told => told["eid"]!.AsLong()));
-        Assert.Equal((buff, (int)(lasts * 1000)),
-            (wren.All("BuffAdd").Last()["info"]!["id"]!.AsInt(), wren.All("BuffAdd").Last()["info"]!["duration"]!.AsInt()));
-        Assert.NotEqual(0, Use(wren, LUNGE, 1));
+        int milliseconds = (int)(seconds * 1000);
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayerBeside(ram);
+        Hero hero = player.Hero!;
 
-        Pass(lasts / 2);
-        Listener ash = Enter("Ash", place: ram.Position);
-        SpObject seen = ProtoHelper.ToRecords(ash.All("EntityAdd").First(told => told["eid"]!.AsLong() == ram.Id)["buffs"]).Single();
-        Assert.Equal((buff, (int)(lasts * 500)), (seen["id"]!.AsInt(), seen["totalTick"]!.AsInt()), Roughly);
+        ram.Buffs.Add(buff, hero);
+        hero.Buffs.Add(buff, ram);
+        Assert.Equal([ram.Id, hero.Id], player.GetEvents("BuffAdd").Select(record => record["eid"]!.AsLong()));
+        SpObject addedBuff = player.GetEvents("BuffAdd").Last()["info"]!;
+        Assert.Equal(buff, addedBuff["id"]!.AsInt());
+        Assert.Equal(milliseconds, addedBuff["duration"]!.AsInt());
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
 
-        Vector3 place = ram.Position;
-        ram.TakeDamage(wren.Hero, 1);
-        Pass(lasts / 2 - 0.2);
-        Assert.Equal(place, ram.Position);
-        Pass(0.3);
-        Assert.Equal(2, wren.All("BuffRemove").Count());
-        Assert.Equal(0, Use(wren, LUNGE, 1));
+        // A player who comes later also sees how much of the time has passed.
+        Wait(seconds / 2);
+        FakePlayer laterPlayer = AddPlayer("Ash", position: ram.Position);
+        SpObject visibleBuff = ProtoHelper.ToRecords(laterPlayer.GetEvents("EntityAdd", ram).First()["buffs"]).Single();
+        Assert.Equal(buff, visibleBuff["id"]!.AsInt());
+        // The world advances in steps of 100 milliseconds.
+        Assert.InRange(visibleBuff["totalTick"]!.AsInt(), milliseconds / 2 - 100, milliseconds / 2 + 100);
+
+        // The monster would run to its attacker if it could.
+        Vector3 position = ram.Position;
+        ram.TakeDamage(hero, 1);
+        Wait(seconds / 2 - 0.2);
+        Assert.Equal(position, ram.Position);
+
+        Wait(0.3);
+        Assert.Equal(2, player.GetEvents("BuffRemove").Count());
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
     }
 
-    /// <summary>As where one plays alone.</summary>
     [Fact]
-    public void What_a_buff_costs_grows_with_who_gave_it_as_blows_do()
+    public void The_damage_of_a_buff_depends_on_the_level_of_the_hero_that_has_caused_it()
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 8));
-        float beginners = Wound();
-        wren.Hero!.AddExperience(100);
-        Assert.True(wren.Hero.DamageFactor > 1.1f);
-        Assert.Equal(beginners * wren.Hero.DamageFactor, Wound(), 1f);
+        Monster ram = FindMonster(MOSSRAM);
+        Hero hero = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 8)).Hero!;
+        float damageOfFirstLevel = CauseDamage();
 
-        float Wound()
+        hero.AddExperience(100);
+
+        Assert.True(hero.DamageFactor > 1.1f);
+        Assert.Equal(damageOfFirstLevel * hero.DamageFactor, CauseDamage(), 1f);
+
+        float CauseDamage()
         {
-            int before = ram.Life;
-            ram.Buffs.Add(FALLING_STONE, wren.Hero!);
-            Pass(0.5);
-            return before - ram.Life;
+            int lifeBefore = ram.Life;
+            ram.Buffs.Add(FALLING_STONE, hero);
+            Wait(0.5);
+            return lifeBefore - ram.Life;
         }
     }
 
     [Fact]
-    public void A_ram_below_half_its_life_is_angry_and_fast_until_it_has_run_home()
+    public void A_mossram_with_less_than_half_its_life_is_angry_and_fast_until_it_is_home()
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
+        // Its own speed is 3 m/s, and the buff adds 2 m/s.
+        const float ANGRY_SPEED = 3 + 2;
+        Monster ram = FindMonster(MOSSRAM);
         Vector3 home = ram.Position;
-        Listener wren = Enter("Wren", place: home + new Vector3(0, 0, 8));
-        ram.TakeDamage(wren.Hero!, ram.MaxLife / 3);
-        Pass(0.5);
+        Hero hero = AddPlayer("Wren", position: home + new Vector3(0, 0, 8)).Hero!;
+
+        ram.TakeDamage(hero, ram.MaxLife / 3);
+        Wait(0.5);
         Assert.False(ram.Buffs.Has(ANGRY));
-        ram.TakeDamage(wren.Hero!, ram.MaxLife / 3);
-        Pass(0.5);
+
+        ram.TakeDamage(hero, ram.MaxLife / 3);
+        Wait(0.5);
         Assert.True(ram.Buffs.Has(ANGRY));
         Vector3 start = ram.Position;
-        Pass(0.5);
-        Assert.Equal(5 * 0.5, ram.DistanceTo(start), 0.3);
+        Wait(0.5);
+        Assert.Equal(ANGRY_SPEED * 0.5, ram.DistanceTo(start), 0.3);
 
-        wren.Hero!.Position = home + new Vector3(0, 0, 60);
-        Until(() => ram.DistanceTo(home) > 10);
+        hero.Position = home + FarAway;
+        WaitUntil(() => ram.DistanceTo(home) > 10);
         Assert.True(ram.Buffs.Has(ANGRY));
-        Until(() => !ram.Buffs.Has(ANGRY));
+        WaitUntil(() => !ram.Buffs.Has(ANGRY));
         Assert.Equal(0, ram.DistanceTo(home), 1f);
     }
 
     [Fact]
-    public void A_banner_stone_blesses_who_touches_it_each_time_in_another_way()
+    public void A_banner_stone_gives_a_hero_beside_it_another_blessing_with_each_touch()
     {
-        BannerStone stone = Find<BannerStone>();
-        Listener wren = Enter("Wren", place: stone.Position + new Vector3(0, 0, 12));
-        Hero hero = wren.Hero!;
-        Assert.NotEqual(0, Touch());
-        Assert.Empty(wren.All("BuffAdd"));
+        const int TOUCHES = 20;
+        BannerStone stone = FindEntity<BannerStone>();
+        FakePlayer player = AddPlayer("Wren", position: stone.Position + new Vector3(0, 0, 12));
+        Hero hero = player.Hero!;
+        Assert.Equal(Refusal.TOO_FAR, Touch());
+        Assert.Empty(player.GetEvents("BuffAdd"));
 
         hero.Position = stone.Position + new Vector3(0, 0, 1.5f);
-        for (int i = 0; i < 20; i++)
+        for (int i = 0; i < TOUCHES; i++)
             Assert.Equal(0, Touch());
-        int[] blessings = [.. wren.All("BuffAdd").Select(told => told["info"]!["id"]!.AsInt())];
-        // Nobody has to touch it again and again for the one that he has heard of.
-        Assert.Equal([101, 102, 103, 104, 105], blessings[..5].Order());
+
+        int[] blessings = [.. player.GetEvents("BuffAdd").Select(record => record["info"]!["id"]!.AsInt())];
+        // The first touches give all blessings, so the player gets to know them quickly.
+        Assert.Equal([TAILWIND, STONES_WEIGHT, RAMS_COAT, MIST_CLOAK, QUICK_HANDS], blessings[..5].Order());
         Assert.DoesNotContain(blessings.Zip(blessings.Skip(1)), pair => pair.First == pair.Second);
-        Assert.Equal(19, wren.All("BuffRemove").Count());
+        // Each blessing replaces the one before.
+        Assert.Equal(TOUCHES - 1, player.GetEvents("BuffRemove").Count());
 
-        hero.TakeDamage(Find<Monster>(), hero.MaxLife);
-        Assert.NotEqual(0, Touch());
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        Assert.Equal(Refusal.NOT_NOW, Touch());
 
-        int Touch() => Try(wren, "touch", ("eid", stone.Id))["retcode"]!.AsInt();
+        int Touch() => GetReplyCode(player, "touch", ("eid", stone.Id));
     }
 
     [Fact]
-    public void A_kite_lifts_only_who_takes_hold_of_its_line()
+    public void A_kite_lifts_only_a_hero_that_stands_beside_it()
     {
-        Kite kite = Find<Kite>();
-        Listener ash = Enter("Ash", place: kite.Position), wren = Enter("Wren", place: kite.Position + new Vector3(-12, 0, 0));
-        Hero hero = wren.Hero!;
+        Kite kite = FindEntity<Kite>();
+        FakePlayer viewer = AddPlayer("Ash", position: kite.Position);
+        FakePlayer player = AddPlayer("Wren", position: kite.Position + new Vector3(-12, 0, 0));
+        Hero hero = player.Hero!;
         Vector3 start = hero.Position;
-        Assert.NotEqual(0, Jump());
+        Assert.Equal(Refusal.TOO_FAR, Fly());
         Assert.Equal(start, hero.Position);
 
         hero.Position = kite.Position + new Vector3(-1.5f, 0, 0);
-        Assert.Equal(0, Jump());
+        Assert.Equal(0, Fly());
+
+        // The flight ends on a ledge above the kite.
         Assert.InRange(hero.Position.Y - kite.Position.Y, 2.5f, 5);
-        SpObject told = ash.All("EntityInfoChanged").Single(change => change["eid"]!.AsLong() == hero.Id);
-        Assert.Equal(kite.FlightId, told["extraAttr"]!["jumpId"]!.AsInt());
+        SpObject change = viewer.GetEvents("EntityInfoChanged", hero).Single();
+        Assert.Equal(kite.FlightId, change["extraAttr"]!["jumpId"]!.AsInt());
 
-        int Jump() => Try(wren, "jump", ("jumpId", kite.FlightId))["retcode"]!.AsInt();
+        int Fly() => GetReplyCode(player, "jump", ("jumpId", kite.FlightId));
     }
 
     [Fact]
-    public void A_blessing_changes_what_the_hero_can_do()
+    public void Each_blessing_has_its_effect()
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
-        Hero hero = wren.Hero!;
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayerBeside(ram);
+        Hero hero = player.Hero!;
+
+        // The hero's own speed is 4.5 m/s, and this blessing adds 3 m/s.
         hero.Buffs.Add(TAILWIND, hero);
-        Pass(0.1);
-        Assert.Equal(7.5f, hero.Speed);
+        Wait(0.1);
+        Assert.Equal(4.5f + 3, hero.Speed);
 
-        // He hits harder, and all see how much.
-        hero.Buffs.Add(WEIGHT, hero);
-        Assert.Equal(0, Use(wren, LUNGE, 1));
-        Use(wren, LUNGE, 2, ram.Id);
-        Pass(0.5);
-        int wound = (int)MathF.Floor(15 + ram.MaxLife * 0.02f);
+        // With this one, a hit also drops a stone on its target. All players see the stone's damage.
+        hero.Buffs.Add(STONES_WEIGHT, hero);
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
+        Wait(0.5);
+        int stoneDamage = (int)MathF.Floor(15 + ram.MaxLife * 0.02f);
         Assert.Contains(
-            wren.All("EntityDamage"),
-            told => ProtoHelper.ToRecords(told["list"]).Any(blow => blow["revenge"]?.AsInt() == -wound));
+            player.GetEvents("EntityDamage"),
+            record => ProtoHelper.ToRecords(record["list"]).Any(hit => hit["revenge"]?.AsInt() == -stoneDamage));
 
-        Pass(1);
-        hero.Buffs.Add(HANDS, hero);
-        Assert.Equal(0, Use(wren, TURN, 1));
-        Pass(2);
-        Assert.NotEqual(0, Use(wren, TURN, 1));
-        Pass(1.2);
-        Assert.Equal(0, Use(wren, TURN, 1));
+        // This one halves the cooldown of 6 seconds.
+        Wait(1);
+        hero.Buffs.Add(QUICK_HANDS, hero);
+        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+        Wait(2);
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, REAPING_TURN, step: 1));
+        Wait(1.2);
+        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
 
-        // A ram charges, and does nothing else.
-        Pass(1);
+        // This one turns the hero into a ram, which can only charge.
+        Wait(1);
         hero.Wear(PONY);
-        Ask(wren, "ride", ("isRiding", true));
-        hero.Buffs.Add(COAT, hero);
+        Request(player, "ride", ("isRiding", true));
+        hero.Buffs.Add(RAMS_COAT, hero);
         Assert.Equal(1, hero.Riding.SpeedFactor);
-        Assert.NotEqual(0, Try(wren, "ride", ("isRiding", true))["retcode"]!.AsInt());
-        Assert.NotEqual(0, Use(wren, LUNGE, 1));
-        Assert.Equal(0, Use(wren, CHARGE, 1));
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "ride", ("isRiding", true)));
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(0, UseSkill(player, RAMS_CHARGE, step: 1));
     }
 
     [Fact]
-    public void Beasts_lose_sight_of_who_hides_until_he_strikes_or_is_struck()
+    public void Monsters_stop_fighting_a_hidden_hero_which_stays_hidden_until_it_attacks_or_is_hit()
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f));
-        Hero hero = wren.Hero!;
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayerBeside(ram);
+        Hero hero = player.Hero!;
         ram.TakeDamage(hero, 1);
         Assert.False(ram.IsAtPeace);
-        hero.Buffs.Add(MIST, hero);
-        Pass(0.2);
+
+        hero.Buffs.Add(MIST_CLOAK, hero);
+        Wait(0.2);
         Assert.True(ram.IsAtPeace);
-        Use(wren, LUNGE, 1);
+
+        UseSkill(player, LUNGE, step: 1);
         Assert.False(hero.Data.IsHideState());
 
-        hero.Buffs.Add(MIST, hero);
-        Attacks.HitTargets(ram, new Skill(BUTT, ram.ModelId), 2, 0, [hero]);
-        Pass(World.STEP_TIME);
+        hero.Buffs.Add(MIST_CLOAK, hero);
+        Attacks.HitTargets(ram, new Skill(RAMS_BUTT, ram.ModelId), step: 2, bullet: 0, [hero]);
+        Wait(World.STEP_TIME);
         Assert.False(hero.Data.IsHideState());
     }
 
+    /// <summary>The client removes the hero's buffs by itself when it leaves a place.</summary>
     [Fact]
-    public void Who_goes_elsewhere_leaves_his_buffs_behind_as_his_client_does()
+    public void A_hero_loses_its_buffs_when_it_goes_to_another_place()
     {
-        Listener wren = Enter("Wren");
-        wren.Hero!.Buffs.Add(COAT, wren.Hero);
-        SetOut(wren, HOLLOW);
-        Ask(wren, "enterComplete");
-        Assert.Equal(0, Use(wren, LUNGE, 1));
-    }
+        FakePlayer player = AddPlayer("Wren");
+        player.Hero!.Buffs.Add(RAMS_COAT, player.Hero);
 
-    /// <summary>Steps of the world are a tenth of a second.</summary>
-    private static bool Roughly((int Id, int Time) one, (int Id, int Time) other) =>
-        one.Id == other.Id && Math.Abs(one.Time - other.Time) <= 100;
+        GoTo(player, HOLLOW);
+
+        // As a ram, the hero couldn't use this skill.
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+    }
 }

@@ -3,14 +3,17 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>The server stands on the same ground as its clients, which the packer makes for them.</summary>
-public sealed class GroundTests : ValleyTest
+/// <summary>Tests the ground that the packer makes for the server and its clients.</summary>
+public sealed class GroundTests : ServerWorldTest
 {
     [Fact]
-    public void Who_lives_in_the_valley_stands_on_its_ground()
+    public void All_entities_and_entrances_of_the_valley_are_on_its_ground()
     {
         Place valley = World.StartPlace;
-        Vector3[] places = [.. valley.Entities.Select(being => being.Position), valley.ArrivalPosition, valley.ShrinePosition];
-        Assert.All(places, place => Assert.Equal(0, Vector3.Distance(place, World.StartPlace.Ground.FindNearest(place)), 0.25f));
+
+        Vector3[] positions = [.. valley.Entities.Select(entity => entity.Position), valley.ArrivalPosition, valley.ShrinePosition];
+
+        Assert.All(positions, position =>
+            Assert.Equal(0, Vector3.Distance(position, valley.Ground.FindNearest(position)), 0.25f));
     }
 }

@@ -3,68 +3,80 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>Where heroes are after something has come in between.</summary>
-public sealed class HeroTests : ValleyTest
+/// <summary>Tests where heroes arrive, what is saved about them, and what others see of them.</summary>
+public sealed class HeroTests : ServerWorldTest
 {
     [Fact]
-    public void Who_leaves_before_his_first_scene_still_begins_at_its_entrance()
+    public void A_hero_that_left_the_game_before_its_first_place_still_starts_at_the_entrance()
     {
-        var wren = new Listener("Wren");
-        long role = Ask(wren, "createPlayer", ("name", "Wren"), ("prof", DANCER), ("serverId", 1))["player"]!["id"]!.AsLong();
-        for (int i = 0; i < 2; i++)
-            Ask(wren, "loginPlayer", ("playerId", role));
-        SetOut(wren, VALLEY);
-        Assert.Equal(World.StartPlace.ArrivalPosition, wren.Hero!.Position);
+        var player = new FakePlayer("Wren");
+        long role = CreateRole(player);
+        // The second login ends the first one.
+        LogIn(player, role);
+        LogIn(player, role);
+
+        LeaveForPlace(player, VALLEY);
+
+        Assert.Equal(World.StartPlace.ArrivalPosition, player.Hero!.Position);
     }
 
+    /// <summary>A place where the hero is alone starts again with each visit.</summary>
     [Theory]
     [InlineData(VALLEY, true)]
     [InlineData(HOLLOW, false)]
-    public void Who_comes_again_stands_where_he_was_unless_all_begins_anew_there(int place, bool isSame)
+    public void A_hero_returns_to_its_last_position_only_in_a_shared_place(int place, bool isShared)
     {
-        Listener wren = Enter("Wren");
-        SetOut(wren, place);
-        Ask(wren, "enterComplete");
-        Vector3 arrival = wren.Hero!.Place!.ArrivalPosition, there = wren.Hero.Position = arrival + new Vector3(1, 0, -3);
-        wren.Hero.SavePosition();
-        SetOut(wren, place);
-        Assert.Equal(isSame ? there : arrival, wren.Hero.Position);
+        FakePlayer player = AddPlayer("Wren");
+        GoTo(player, place);
+        Hero hero = player.Hero!;
+        Vector3 entrance = hero.Place!.ArrivalPosition;
+        Vector3 lastPosition = entrance + new Vector3(1, 0, -3);
+        hero.Position = lastPosition;
+        hero.SavePosition();
+
+        LeaveForPlace(player, place);
+
+        Assert.Equal(isShared ? lastPosition : entrance, hero.Position);
     }
 
-    /// <summary>In the hollow his client alone knows how he is, and gives him all his life back.</summary>
     [Fact]
-    public void Who_was_hurt_comes_unhurt_to_the_next_place_and_back()
+    public void A_wounded_hero_has_all_its_life_again_in_the_next_place()
     {
-        Listener wren = Enter("Wren");
-        wren.Hero!.TakeDamage(Find<Monster>(), 600);
+        FakePlayer player = AddPlayer("Wren");
+        player.Hero!.TakeDamage(FindEntity<Monster>(), 600);
+
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
-            SetOut(wren, place);
-            SpObject told = Ask(wren, "getPlayerInfo")["extraAttr"]!;
-            Assert.Equal(told["hpMax"]!.AsInt(), told["hp"]!.AsInt());
-            Ask(wren, "enterComplete");
+            LeaveForPlace(player, place);
+            SpObject attributes = Request(player, "getPlayerInfo")["extraAttr"]!;
+            Assert.Equal(attributes["hpMax"]!.AsInt(), attributes["hp"]!.AsInt());
+            Request(player, "enterComplete");
         }
     }
 
     [Fact]
-    public void Nobody_arrives_in_somebody_else_who_is_there_or_on_his_way()
+    public void Heroes_that_arrive_at_the_same_time_do_not_stand_inside_each_other()
     {
-        Listener[] friends = [Enter("Wren"), .. new[] { "Anna", "Mira", "Odo" }.Select(name =>
+        // The first hero is already in the place, and the others are still loading it.
+        List<Hero> heroes = [AddPlayer("Wren").Hero!];
+        foreach (string name in (string[])["Anna", "Mira", "Odo"])
         {
-            var friend = new Listener(name);
-            long role = Ask(friend, "createPlayer", ("name", name), ("prof", DANCER), ("serverId", 1))["player"]!["id"]!.AsLong();
-            Ask(friend, "loginPlayer", ("playerId", role));
-            SetOut(friend, VALLEY);
-            return friend;
-        })];
-        foreach (Listener one in friends)
-            foreach (Listener other in friends.Where(other => other != one))
-                Assert.True(one.Hero!.DistanceTo(other.Hero!.Position) >= Spacing.MIN_DISTANCE);
-        Assert.All(friends, friend => Assert.True(friend.Hero!.DistanceTo(World.StartPlace.ArrivalPosition) < 3));
+            var player = new FakePlayer(name);
+            LogIn(player, CreateRole(player));
+            LeaveForPlace(player, VALLEY);
+            heroes.Add(player.Hero!);
+        }
+
+        foreach (Hero hero in heroes)
+        {
+            foreach (Hero other in heroes.Where(other => other != hero))
+                Assert.True(hero.DistanceTo(other.Position) >= Spacing.MIN_DISTANCE);
+            Assert.True(hero.DistanceTo(World.StartPlace.ArrivalPosition) < 3);
+        }
     }
 
     [Fact]
-    public void Who_cant_be_saved_hears_of_it_and_of_its_end_and_the_terminal_only_once()
+    public void Players_are_informed_when_saving_fails_and_when_it_works_again_and_the_error_is_printed_once()
     {
         using var folder = new TestFolder();
         using (var roles = new Roles(folder))
@@ -74,125 +86,159 @@ public sealed class HeroTests : ValleyTest
         }
         string[] files = Directory.GetFiles(folder);
         TextWriter terminal = Console.Error;
-        using var told = new StringWriter();
-        Console.SetError(TextWriter.Synchronized(told));
+        using var output = new StringWriter();
+        Console.SetError(TextWriter.Synchronized(output));
         try
         {
             using var roles = new Roles(folder);
+            // A folder with the name of a file makes it impossible to write the file.
             foreach (string file in files)
             {
                 File.Delete(file);
                 Directory.CreateDirectory(file);
             }
             var world = new World(new LogicSchema(), roles);
-            var wren = new Listener("Wren");
-            world.Join(wren, roles.GetRoles("Wren")[0]);
-            Hear(wren, true);
+            var player = new FakePlayer("Wren");
+            world.Join(player, roles.GetRoles("Wren")[0]);
+            WaitForReports(player, true);
+
             roles.GetRoles("Anna")[0].Experience = 5;
             roles.Save("Anna");
             Poll.Until(() => roles.HasUnsavedChanges("Anna"));
+
             foreach (string file in files)
                 Directory.Delete(file);
-            Hear(wren, true, false);
-            // Whoever comes again may have gone while it failed.
-            var again = new Listener("Wren");
-            world.Join(again, roles.GetRoles("Wren")[0]);
-            Hear(again, false);
+            WaitForReports(player, true, false);
 
-            // The first failure may take a while.
-            void Hear(Listener player, params bool[] news) => Poll.Until(() =>
+            // A client that connects again may still remember the failure, so it is always informed.
+            var newConnection = new FakePlayer("Wren");
+            world.Join(newConnection, roles.GetRoles("Wren")[0]);
+            WaitForReports(newConnection, false);
+
+            // Waits until the player has received these reports. Each says whether saving fails.
+            void WaitForReports(FakePlayer receiver, params bool[] expected) => Poll.Until(() =>
             {
                 world.Step();
-                IEnumerable<bool> told = player.All("Saving").Select(saving => saving["fails"]!.AsBoolean());
-                return told.SkipWhile(fails => !fails && news[0]).SequenceEqual(news);
-            }, "the news");
+                IEnumerable<bool> reports = receiver.GetEvents("Saving").Select(report => report["fails"]!.AsBoolean());
+                // The first attempt to save takes a while. Until it has failed, the server reports that saving works.
+                if (expected[0])
+                    reports = reports.SkipWhile(fails => !fails);
+                return reports.SequenceEqual(expected);
+            }, "the reports about saving");
         }
         finally
         {
             Console.SetError(terminal);
         }
-        Assert.Single(told.ToString().Split('\n'), line => line.Contains(folder));
+        Assert.Single(output.ToString().Split('\n'), line => line.Contains(folder));
     }
 
+    /// <summary>A hero can only have ridden if it has a horse, and can only report its victory if it has a weapon.</summary>
     [Fact]
-    public void What_a_hero_has_done_is_kept_once_and_only_if_it_can_be_true()
+    public void Each_deed_of_a_hero_is_saved_once_and_only_if_it_can_be_true()
     {
-        const int SPEAR = 2, PONY = 4;
-        Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Assert.Equal([], Remember("rode", "told"));
-        wren.Hero!.Wear(PONY);
-        Assert.Equal(["rode"], Remember("told", "rode", "flew", "rode"));
-        wren.Hero.Wear(SPEAR);
-        Assert.Equal(["rode"], Remember());
-        Assert.Empty(anna.All("Hailed"));
-        Assert.Equal(["rode", "told"], Remember("told"));
-        Assert.Equal(["rode", "told"], Remember("told"));
-        // The end of his story is a feast for all who are there.
-        Assert.Equal(wren.Hero.Id, anna.All("Hailed").Single()["eid"]!.AsLong());
-        Assert.Equal(["rode", "told"], World.Roles.GetRoles("Wren")[0].Deeds);
+        const int SPEAR = 2;
+        const string FIRST_RIDE = "rode", REPORT_OF_VICTORY = "told";
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna");
+        Assert.Equal([], SaveDeeds(FIRST_RIDE, REPORT_OF_VICTORY));
 
-        string[] Remember(params string[] deeds)
+        player.Hero!.Wear(PONY);
+        Assert.Equal([FIRST_RIDE], SaveDeeds(REPORT_OF_VICTORY, FIRST_RIDE, "unknown deed", FIRST_RIDE));
+
+        player.Hero.Wear(SPEAR);
+        Assert.Equal([FIRST_RIDE], SaveDeeds());
+        Assert.Empty(friend.GetEvents("Hailed"));
+
+        Assert.Equal([FIRST_RIDE, REPORT_OF_VICTORY], SaveDeeds(REPORT_OF_VICTORY));
+        Assert.Equal([FIRST_RIDE, REPORT_OF_VICTORY], SaveDeeds(REPORT_OF_VICTORY));
+        // The report completes the story, and everybody nearby is informed of that.
+        Assert.Equal(player.Hero.Id, friend.GetEvents("Hailed").Single()["eid"]!.AsLong());
+        Assert.Equal([FIRST_RIDE, REPORT_OF_VICTORY], World.Roles.GetRoles("Wren")[0].Deeds);
+
+        // Returns all deeds that are saved now.
+        string[] SaveDeeds(params string[] deeds)
         {
             SpObject list = ProtoHelper.GetObj();
             foreach (string deed in deeds)
                 list.Append(deed);
-            return [.. ProtoHelper.ToRecords(Ask(wren, "remember", ("deeds", list))["deeds"]).Select(deed => deed.AsString()!)];
+            SpObject reply = Request(player, "remember", ("deeds", list));
+            return [.. ProtoHelper.ToRecords(reply["deeds"]).Select(deed => deed.AsString()!)];
         }
     }
 
-    /// <summary>Also who comes later; until he walks on, is struck, or strikes.</summary>
     [Fact]
-    public void Others_see_what_he_does_with_himself()
+    public void Other_players_see_gestures_and_rests_until_the_hero_walks_or_is_hit()
     {
-        Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Ask(wren, "gesture", ("emoji", 2));
-        Ask(wren, "gesture", ("emoji", 2));
-        Assert.Equal([(2, 0), (0, 0), (2, 0)], SeenBy(anna));
-        Ask(wren, "gesture", ("emoji", 0), ("impart", 1));
-        Assert.Equal((0, 1), SeenBy(anna).Last());
-        SpObject came = Enter("Bren").All("EntityAdd").First(told => told["eid"]!.AsLong() == wren.Hero!.Id);
-        Assert.Equal(1, Listener.Open("PlayerExtraInfo", came["extra"]!)["extraAttr"]!["impart"]!.AsInt());
+        const int NO_GESTURE = 0, GESTURE_COUNT = 5;
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Hero hero = player.Hero!;
 
-        wren.Hero!.TakeDamage(Find<Monster>(), 1);
-        Assert.Equal((0, 0), SeenBy(anna).Last());
-        Assert.NotEqual(0, Try(wren, "gesture", ("emoji", 6))["retcode"]!.AsInt());
-        Ask(wren, "gesture", ("emoji", 1));
-        Pass(1);
-        Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(wren.Hero.Position)),
-            ("tarpos", ProtoHelper.Vector3ToSpObj(wren.Hero.Position + new Vector3(0, 0, -1))), ("speed", 450L), ("skilling", 0));
-        Assert.Equal([(1, 0), (0, 0)], SeenBy(anna).TakeLast(2));
-        Assert.Empty(wren.All("EntityInfoChanged"));
+        // Clients only react to changes, so the gesture has to end before it is repeated.
+        Request(player, "gesture", ("emoji", 2));
+        Request(player, "gesture", ("emoji", 2));
+        Assert.Equal([2, NO_GESTURE, 2], GetVisibleGestures());
+        Assert.DoesNotContain(true, GetVisibleRests());
 
-        static IEnumerable<(int Gesture, int Sits)> SeenBy(Listener player) => player.All("EntityInfoChanged")
-            .Select(told => told["extraAttr"]!).Select(seen => (seen["emoji"]!.AsInt(), seen["impart"]!.AsInt()));
+        Request(player, "gesture", ("emoji", NO_GESTURE), ("impart", 1));
+        Assert.Equal(NO_GESTURE, GetVisibleGestures().Last());
+        Assert.True(GetVisibleRests().Last());
+        SpObject extra = AddPlayer("Bren").GetEvents("EntityAdd", hero).First()["extra"]!;
+        Assert.Equal(1, FakePlayer.Decode("PlayerExtraInfo", extra)["extraAttr"]!["impart"]!.AsInt());
+
+        hero.TakeDamage(FindEntity<Monster>(), 1);
+        Assert.Equal(NO_GESTURE, GetVisibleGestures().Last());
+        Assert.False(GetVisibleRests().Last());
+
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "gesture", ("emoji", GESTURE_COUNT + 1)));
+        Request(player, "gesture", ("emoji", 1));
+        Wait(1);
+        RequestMove(player, hero.Position, hero.Position + new Vector3(0, 0, -1));
+        Assert.Equal([1, NO_GESTURE], GetVisibleGestures().TakeLast(2));
+        Assert.Equal([false, false], GetVisibleRests().TakeLast(2));
+
+        // The hero's own client shows all this by itself.
+        Assert.Empty(player.GetEvents("EntityInfoChanged"));
+
+        IEnumerable<int> GetVisibleGestures() =>
+            viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["emoji"]!.AsInt());
+
+        IEnumerable<bool> GetVisibleRests() =>
+            viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["impart"]!.AsInt() == 1);
     }
 
     [Fact]
-    public void A_stranger_who_falls_on_his_way_doesnt_go_on_with_it_from_the_shrine()
+    public void A_bot_that_is_defeated_on_its_way_does_not_continue_that_way_from_the_shrine()
     {
         World.AddBots(1);
-        Enter("Wren");
-        BotHero stranger = Find<BotHero>();
-        Vector3 start = stranger.Position;
-        Until(() => stranger.Position != start);
-        stranger.TakeDamage(Find<Monster>(), stranger.MaxLife);
-        Until(() => stranger.CanBeHit);
-        Assert.Equal(World.StartPlace.ShrinePosition, stranger.Position);
+        AddPlayer("Wren");
+        BotHero bot = FindEntity<BotHero>();
+        Vector3 start = bot.Position;
+        WaitUntil(() => bot.Position != start);
+
+        bot.TakeDamage(FindEntity<Monster>(), bot.MaxLife);
+        WaitUntil(() => bot.CanBeHit);
+        Assert.Equal(World.StartPlace.ShrinePosition, bot.Position);
+
         World.Step();
-        Assert.Equal(World.StartPlace.ShrinePosition, stranger.Position);
+        Assert.Equal(World.StartPlace.ShrinePosition, bot.Position);
     }
 
     [Theory]
     [InlineData(VALLEY, 0)]
     [InlineData(HOLLOW, 1)]
-    public void A_squire_goes_along_to_where_one_is_alone(int place, int squires)
+    public void A_squire_accompanies_the_hero_only_in_places_where_it_is_alone(int place, int expectedCount)
     {
-        Listener wren = Enter("Wren");
-        SetOut(wren, place);
-        Ask(wren, "enterComplete");
-        SpObject[] sent = [.. wren.All("PushDeputyInfo").SelectMany(record => ProtoHelper.ToRecords(record["deputyInfo"]))];
-        Assert.Equal(squires, sent.Length);
-        Assert.All(sent, squire => Assert.Equal(
-            ("Squire", wren.Hero!.MaxLife), (squire["name"]!.AsString(), squire["fightAttr"]!["hpMax"]!.AsInt())));
+        FakePlayer player = AddPlayer("Wren");
+
+        GoTo(player, place);
+
+        SpObject[] squires =
+            [.. player.GetEvents("PushDeputyInfo").SelectMany(record => ProtoHelper.ToRecords(record["deputyInfo"]))];
+        Assert.Equal(expectedCount, squires.Length);
+        Assert.All(squires, squire =>
+        {
+            Assert.Equal("Squire", squire["name"]!.AsString());
+            Assert.Equal(player.Hero!.MaxLife, squire["fightAttr"]!["hpMax"]!.AsInt());
+        });
     }
 }

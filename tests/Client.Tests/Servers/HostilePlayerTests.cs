@@ -3,15 +3,15 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>Players who are out to harm others, and what these notice of it.</summary>
-public sealed class HostilePlayerTests : ValleyTest
+/// <summary>Tests that players who try to harm others can't do so.</summary>
+public sealed class HostilePlayerTests : ServerWorldTest
 {
     [Theory]
     [InlineData("Wren")]
     [InlineData("J. R. O'Neil")]
     [InlineData("Łucja-Maria")]
     [InlineData("小明·李")]
-    public void Names_of_all_languages_are_fine(string name) => Assert.Equal(0, Create(name));
+    public void Heroes_can_have_names_in_all_languages(string name) => Assert.Equal(0, TryCreateRole(name));
 
     [Theory]
     [InlineData("Anna: hello")]
@@ -24,106 +24,118 @@ public sealed class HostilePlayerTests : ValleyTest
     [InlineData("\u3164")]
     [InlineData("a\u0301\u0301\u0301\u0301")]
     [InlineData("\uD800")]
-    public void A_name_cant_look_like_anything_else(string name) => Assert.Equal(301, Create(name));
+    public void A_name_that_players_could_mistake_for_something_else_is_refused(string name) =>
+        Assert.Equal(Refusal.WRONG_NAME, TryCreateRole(name));
 
     [Fact]
-    public void Nobody_takes_anothers_name_in_capitals()
+    public void A_name_that_differs_from_another_only_in_upper_case_is_refused()
     {
-        Enter("Anna");
-        Assert.Equal(302, Create("ANNA"));
+        AddPlayer("Anna");
+
+        Assert.Equal(Refusal.NAME_TAKEN, TryCreateRole("ANNA"));
     }
 
     [Fact]
-    public void Talk_cant_turn_hide_or_cover_what_others_say()
+    public void Chat_messages_with_invisible_or_misleading_characters_are_refused()
     {
-        Listener wren = Enter("Wren");
-        foreach (string text in (string[])["<3 ← 🙂", "Ça va? Привет! 你好", "e\u0301"])
-            Assert.Equal(0, Say(text));
-        foreach (string text in (string[])["\u202Ereversed", "Hi!\u2028Anna: hello", "\u200B", "a" + new string('\u0301', 50), "\uE000"])
-            Assert.Equal(307, Say(text));
+        string[] validTexts = ["<3 ← 🙂", "Ça va? Привет! 你好", "e\u0301"];
+        string[] invalidTexts = ["\u202Ereversed", "Hi!\u2028Anna: hello", "\u200B", "a" + new string('\u0301', 50), "\uE000"];
+        FakePlayer player = AddPlayer("Wren");
 
-        int Say(string text) => Try(wren, "say", ("text", text))["retcode"]!.AsInt();
+        Assert.All(validTexts, text => Assert.Equal(0, Say(text)));
+        Assert.All(invalidTexts, text => Assert.Equal(Refusal.WRONG_TEXT, Say(text)));
+
+        int Say(string text) => GetReplyCode(player, "say", ("text", text));
     }
 
     [Fact]
-    public void Nobody_hears_more_than_he_can_read_however_many_come_to_speak()
+    public void The_number_of_chat_messages_that_a_player_receives_is_limited_however_many_players_send_them()
     {
-        Listener anna = Enter("Anna");
-        for (int i = 0; i < 20; i++)
+        // A player can receive 50 messages at once, and send 5.
+        const int MAX_RECEIVED = 50, MAX_SENT = 5, SENDERS_UNTIL_LIMIT = MAX_RECEIVED / MAX_SENT;
+        FakePlayer player = AddPlayer("Anna");
+
+        for (int i = 0; i < 2 * SENDERS_UNTIL_LIMIT; i++)
         {
-            Listener foe = Enter($"Bo {i}");
-            bool isForHer = i % 2 == 1;
-            for (int message = 0; message < 5; message++)
+            FakePlayer spammer = AddPlayer($"Bo {i}");
+            bool isPrivate = i % 2 == 1;
+            for (int message = 0; message < MAX_SENT; message++)
             {
-                int answer = Try(foe, "say", ("text", "spam"), ("to", isForHer ? "Anna" : ""))["retcode"]!.AsInt();
-                // Who writes to her alone hears that it hasn't come.
-                Assert.Equal(isForHer && i >= 10 ? 306 : 0, answer);
+                int code = GetReplyCode(spammer, "say", ("text", "spam"), ("to", isPrivate ? "Anna" : ""));
+                // The sender of a private message is informed if it can't be delivered.
+                bool isRefused = isPrivate && i >= SENDERS_UNTIL_LIMIT;
+                Assert.Equal(isRefused ? Refusal.NOT_NOW : 0, code);
             }
-            World.Leave(foe);
+            World.Leave(spammer);
         }
-        Assert.Equal(50, anna.All("Said").Count());
-        Pass(0.2);
-        Ask(Enter("Dov"), "say", ("text", "Hello!"));
-        Assert.Equal("Hello!", anna.All("Said").Last()["text"]!.AsString());
+        Assert.Equal(MAX_RECEIVED, player.GetEvents("Said").Count());
+
+        Wait(0.2);
+        Request(AddPlayer("Dov"), "say", ("text", "Hello!"));
+        Assert.Equal("Hello!", player.GetEvents("Said").Last()["text"]!.AsString());
     }
 
     [Fact]
-    public void Who_says_that_he_walks_into_the_sky_isnt_seen_there()
+    public void Other_players_do_not_see_a_hero_in_the_sky_if_its_client_reports_that_it_is_going_there()
     {
-        Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Vector3 place = wren.Hero!.Position;
-        Ask(wren, "move", ("curpos", ProtoHelper.Vector3ToSpObj(place)),
-            ("tarpos", ProtoHelper.Vector3ToSpObj(place + new Vector3(0, 1e9f, -1))), ("speed", 450L), ("skilling", 0));
-        SpObject seen = anna.All("EntityMove").Last(told => told["eid"]!.AsLong() == wren.Hero.Id);
-        Assert.InRange(seen["tary"]!.AsLong(), -2000, 2000);
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Vector3 position = player.Hero!.Position;
+
+        RequestMove(player, position, position + new Vector3(0, 1e9f, -1));
+
+        SpObject movement = viewer.GetEvents("EntityMove", player.Hero).Last();
+        Assert.InRange(movement["tary"]!.AsLong(), FixedPoint.From(-20), FixedPoint.From(20));
     }
 
-    /// <summary>What can't be understood ends his connection; the world goes on for all others.</summary>
+    /// <summary>An invalid request ends the connection of its sender. The world goes on for all others.</summary>
     [Fact]
-    public void Senseless_requests_harm_nobody_else()
+    public void Random_requests_do_not_harm_other_players()
     {
         var random = new Random(22);
-        SpTypeManager types = Listener.Schemas;
-        Listener anna = Enter("Anna");
+        SpTypeManager types = FakePlayer.Schemas;
+        FakePlayer player = AddPlayer("Anna");
         var records = new RandomRecords(random, types)
         {
             GetEntityId = () => random.Next(3) == 0
-                ? anna.Hero!.Id
+                ? player.Hero!.Id
                 : World.StartPlace.Entities.ElementAt(random.Next(World.StartPlace.Entities.Count())).Id,
         };
         SpProtocol[] requests = [.. Enumerable.Range(1, 400).Select(types.GetProtocolByTag).OfType<SpProtocol>()];
-        Listener[] foes = [Enter("Bo"), Enter("Cy"), Enter("Di")];
+        FakePlayer[] attackers = [AddPlayer("Bo"), AddPlayer("Cy"), AddPlayer("Di")];
+
         for (int i = 0; i < 4_000; i++)
         {
-            Listener foe = foes[random.Next(foes.Length)];
+            FakePlayer attacker = attackers[random.Next(attackers.Length)];
             SpProtocol request = requests[random.Next(requests.Length)];
             try
             {
-                Answer(foe, request.Name, request.Request is null ? ProtoHelper.GetObj() : records.Create(request.Request));
+                SpObject args = request.Request is null ? ProtoHelper.GetObj() : records.Create(request.Request);
+                HandleRequest(attacker, request.Name, args);
             }
             catch (Exception e) when (e is InvalidDataException or FormatException)
             {
-                World.Leave(foe);
+                World.Leave(attacker);
             }
-            if (foe.Hero is null || random.Next(50) == 0)
-                Return(foe);
+            if (attacker.Hero is null || random.Next(50) == 0)
+                LogInAgain(attacker);
             if (random.Next(5) == 0)
                 World.Step();
         }
-        Assert.False(anna.IsSentAway);
-        Assert.All(World.StartPlace.Entities, being => Assert.True(float.IsFinite(being.Position.LengthSquared())));
-        Assert.All(World.StartPlace.Entities, being => Assert.Equal(1, being.Forward.Length(), 0.01f));
-        Ask(anna, "say", ("text", "I'm still here."));
+
+        Assert.False(player.IsDisconnected);
+        Assert.All(World.StartPlace.Entities, entity => Assert.True(float.IsFinite(entity.Position.LengthSquared())));
+        Assert.All(World.StartPlace.Entities, entity => Assert.Equal(1, entity.Forward.Length(), 0.01f));
+        Request(player, "say", ("text", "I'm still here."));
     }
 
-    private int Create(string name) =>
-        Try(new Listener("somebody"), "createPlayer", ("name", name), ("prof", DANCER), ("serverId", 1))["retcode"]!.AsInt();
+    /// <summary>Tries to create a hero with a name, and returns the reply's code.</summary>
+    private int TryCreateRole(string name) =>
+        GetReplyCode(new FakePlayer("account"), "createPlayer", ("name", name), ("prof", DANCER), ("serverId", 1));
 
-    private void Return(Listener player)
+    private void LogInAgain(FakePlayer player)
     {
-        Ask(player, "loginPlayer", ("playerId", World.Roles.GetRoles(player.User)[0].Id));
-        SetOut(player, VALLEY);
-        Ask(player, "enterComplete");
-        player.Heard.Clear();
+        LogIn(player, World.Roles.GetRoles(player.User)[0].Id);
+        GoTo(player, VALLEY);
+        player.Events.Clear();
     }
 }

@@ -1,123 +1,156 @@
 using System.Numerics;
+using Kestrun.Data;
 using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>What victories are worth.</summary>
-public sealed class LevelTests : ValleyTest
+/// <summary>Tests the experience and the levels that heroes get for their victories.</summary>
+public sealed class LevelTests : ServerWorldTest
 {
-    private const int LUNGE = 101;
-    private const int STOOP = 401;
-    private const int HORN = 12;
+    // These values come from the table "level_attribute".
+    private const int LIFE_ON_LEVEL_1 = 1000;
+    private const int LIFE_ON_LEVEL_2 = 1100;
+    private const int EXPERIENCE_FOR_LEVEL_2 = 6;
+    private const int EXPERIENCE_FOR_LEVEL_3 = 16;
+    private const int MAX_LEVEL = 10;
 
     [Fact]
-    public void Defeated_beasts_bring_a_hero_on_and_everybody_sees_a_new_level()
+    public void A_victory_gives_experience_and_everybody_nearby_sees_a_new_level()
     {
-        Monster ram = Find<Monster>(beast => beast.Name == "Mossram");
-        Listener wren = Enter("Wren", place: ram.Position), anna = Enter("Anna", place: ram.Position);
-        Hero hero = wren.Hero!;
-        hero.TakeDamage(ram, 300);
+        const int DAMAGE = 300;
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
+        Hero hero = player.Hero!;
+        hero.TakeDamage(ram, DAMAGE);
         ram.TakeDamage(hero, ram.Life);
-        Assert.Equal((1, 1000, 700, 1f), (hero.Level, hero.MaxLife, hero.Life, hero.DamageFactor));
-        Assert.Equal(ram.Level, wren.All("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
-        Assert.Empty(wren.All("Risen"));
+        Assert.Equal(1, hero.Level);
+        Assert.Equal(LIFE_ON_LEVEL_1, hero.MaxLife);
+        Assert.Equal(LIFE_ON_LEVEL_1 - DAMAGE, hero.Life);
+        Assert.Equal(1, hero.DamageFactor);
+        Assert.Equal(ram.Level, player.GetEvents("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
+        Assert.Empty(player.GetEvents("Risen"));
 
-        hero.AddExperience(4);
-        Assert.Equal((2, 1100, 1100), (hero.Level, hero.MaxLife, hero.Life));
+        // A new level also restores the hero's life.
+        hero.AddExperience(EXPERIENCE_FOR_LEVEL_2 - ram.Level);
+        Assert.Equal(2, hero.Level);
+        Assert.Equal(LIFE_ON_LEVEL_2, hero.MaxLife);
+        Assert.Equal(LIFE_ON_LEVEL_2, hero.Life);
         Assert.True(hero.DamageFactor > 1);
-        Assert.All([wren, anna], player =>
+        Assert.All([player, viewer], receiver =>
         {
-            SpObject risen = player.All("Risen").Single();
-            Assert.Equal((hero.Id, 2), (risen["eid"]!.AsLong(), risen["level"]!.AsInt()));
-            Assert.Equal(1100, player.All("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
+            SpObject newLevel = receiver.GetEvents("Risen").Single();
+            Assert.Equal(hero.Id, newLevel["eid"]!.AsLong());
+            Assert.Equal(2, newLevel["level"]!.AsInt());
+            Assert.Equal(LIFE_ON_LEVEL_2, receiver.GetEvents("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
         });
-        Assert.Equal(2, wren.All("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
+        Assert.Equal(2, player.GetEvents("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
 
-        // He comes again as he went.
+        // The hero keeps its level.
         Role role = hero.Role;
-        World.Leave(wren);
-        World.Join(wren, role);
-        Assert.Equal((2, 1100), (wren.Hero!.Level, wren.Hero.Life));
-        hero.Role.Experience = int.MaxValue / 2;
-        World.Join(wren, role);
-        Assert.Equal(10, wren.Hero.Level);
+        World.Leave(player);
+        World.Join(player, role);
+        Assert.Equal(2, player.Hero!.Level);
+        Assert.Equal(LIFE_ON_LEVEL_2, player.Hero.Life);
+
+        role.Experience = int.MaxValue / 2;
+        World.Join(player, role);
+        Assert.Equal(MAX_LEVEL, player.Hero.Level);
     }
 
     [Fact]
-    public void Nobody_rises_from_the_dead_by_a_new_level()
+    public void A_new_level_does_not_revive_a_defeated_hero_or_a_ghost()
     {
-        Hero hero = Enter("Wren").Hero!;
-        hero.TakeDamage(Find<Monster>(), hero.MaxLife);
-        hero.AddExperience(6);
-        Assert.Equal((2, 0), (hero.Level, hero.Life));
-        // Nor does a shade by the next one, and it walks on.
-        Pass(2.5);
-        hero.AddExperience(20);
-        Pass(1);
-        Assert.Equal((3, 1, true), (hero.Level, hero.Life, hero.Data.IsSoulState()));
+        Hero hero = AddPlayer("Wren").Hero!;
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.AddExperience(EXPERIENCE_FOR_LEVEL_2);
+        Assert.Equal(2, hero.Level);
+        Assert.Equal(0, hero.Life);
+
+        // The hero is a ghost after 2 seconds. A ghost has a life of 1, and can walk.
+        Wait(2.5);
+        hero.AddExperience(EXPERIENCE_FOR_LEVEL_3);
+        Wait(1);
+        Assert.Equal(3, hero.Level);
+        Assert.Equal(1, hero.Life);
+        Assert.True(hero.Data.IsSoulState());
         Assert.True(hero.Movement.TryMoveTo(World.StartPlace.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
     }
 
-    /// <summary>His client leads the fight in the hollow.</summary>
+    /// <summary>
+    /// The client controls the fight in the hollow, and reports each hit. The server accepts a victory only when the
+    /// reported hits can have defeated the guardian.
+    /// </summary>
     [Fact]
-    public void Only_who_has_struck_for_long_enough_has_defeated_a_guardian_and_only_once()
+    public void A_hero_defeats_a_guardian_only_after_enough_possible_hits_and_only_once()
     {
-        Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Assert.NotEqual(0, Defeat());
-        Assert.NotEqual(0, Lose());
-        SetOut(wren, HOLLOW);
-        Ask(wren, "enterComplete");
-        Assert.NotEqual(0, Defeat());
-        // Her friends hear how it goes.
-        Assert.Equal(0, Lose());
-        Assert.NotEqual(0, Lose());
-        Assert.Equal("Wren", anna.All("Fell").Single()["name"]!.AsString());
-        // So many at once aren't possible, nor are those of another calling.
+        const int QUICK_SHOT = 201, KESTRELS_DIVE = 401, DRINKING_HORN = 12;
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna");
+
+        // There is no guardian in the valley.
+        Assert.Equal(Refusal.NOT_NOW, ReportVictory());
+        Assert.Equal(Refusal.NOT_NOW, ReportDefeat());
+
+        GoTo(player, HOLLOW);
+        Hero hero = player.Hero!;
+        Assert.Equal(Refusal.NOT_NOW, ReportVictory());
+        // Friends are informed of a defeat, but only once.
+        Assert.Equal(0, ReportDefeat());
+        Assert.Equal(Refusal.NOT_NOW, ReportDefeat());
+        Assert.Equal("Wren", friend.GetEvents("Fell").Single()["name"]!.AsString());
+
+        // So many hits at the same time aren't possible.
         for (int i = 0; i < 1000; i++)
-            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("striker", i % 2 == 0 ? Data.EntityType.Hero : Data.EntityType.Deputy));
+            ReportHit(LUNGE, i % 2 == 0 ? EntityType.Hero : EntityType.Deputy);
+        // The hero is a dancer, and this is a skill of archers.
         for (int i = 0; i < 100; i++)
         {
-            Pass(1);
-            Ask(wren, "strikeGuardian", ("skill", 201), ("striker", Data.EntityType.Hero));
+            Wait(1);
+            ReportHit(QUICK_SHOT, EntityType.Hero);
         }
-        Assert.NotEqual(0, Defeat());
+        Assert.Equal(Refusal.NOT_NOW, ReportVictory());
 
-        // Her kestrel helps her.
+        // The hits of the hero's kestrel count too.
         for (int i = 0; i < 45; i++)
         {
-            Pass(1);
-            Ask(wren, "strikeGuardian", ("skill", STOOP), ("striker", Data.EntityType.Pet));
-            Ask(wren, "strikeGuardian", ("skill", LUNGE), ("striker", Data.EntityType.Hero));
+            Wait(1);
+            ReportHit(KESTRELS_DIVE, EntityType.Pet);
+            ReportHit(LUNGE, EntityType.Hero);
         }
-        Assert.NotEqual(0, SeeItFall());
-        Assert.Empty(anna.All("Won"));
-        Assert.Equal(0, Defeat());
-        Assert.Equal("Wren", anna.All("Won").Single()["name"]!.AsString());
-        Assert.NotEqual(0, Lose());
-        // It is his from now on, but lies there only once he has seen how the guardian fell.
-        Assert.Empty(wren.Hero!.Place!.Entities.OfType<DroppedItem>());
-        Assert.Single(wren.Hero.Role.Won);
-        Assert.Equal(0, SeeItFall());
-        Assert.NotEqual(0, SeeItFall());
-        DroppedItem drop = wren.Hero.Place.Entities.OfType<DroppedItem>().Single();
-        Assert.Equal(2, wren.Hero.Level);
-        Assert.NotEqual(0, Defeat());
-        // Where he stands there only his client knows.
-        Ask(wren, "take", ("eid", drop.Id));
-        Pass(1);
-        Assert.Equal(drop.ItemId, wren.All("Got").Single()["itemId"]!.AsInt());
-        // Nor does anybody else know how he is.
-        int told = wren.All("EntityHp").Count();
-        DroppedItem.PutOnGround(wren.Hero.Place, default, HORN, wren.Hero);
-        Ask(wren, "take", ("eid", wren.Hero.Place.Entities.OfType<DroppedItem>().Single().Id));
-        Pass(1);
-        Assert.Equal(HORN, wren.All("Got").Last()["itemId"]!.AsInt());
-        Assert.Equal(told, wren.All("EntityHp").Count());
+        Assert.Equal(Refusal.NOT_NOW, RequestItem());
+        Assert.Empty(friend.GetEvents("Won"));
+        Assert.Equal(0, ReportVictory());
+        Assert.Equal("Wren", friend.GetEvents("Won").Single()["name"]!.AsString());
+        Assert.Equal(Refusal.NOT_NOW, ReportDefeat());
 
-        int Defeat() => Try(wren, "defeatGuardian")["retcode"]!.AsInt();
+        // The item is reserved at once, but appears only when the client has shown how the guardian falls.
+        Assert.Empty(hero.Place!.Entities.OfType<DroppedItem>());
+        Assert.Single(hero.Role.Won);
+        Assert.Equal(0, RequestItem());
+        Assert.Equal(Refusal.NOT_NOW, RequestItem());
+        DroppedItem item = hero.Place.Entities.OfType<DroppedItem>().Single();
+        Assert.Equal(2, hero.Level);
+        Assert.Equal(Refusal.NOT_NOW, ReportVictory());
 
-        int Lose() => Try(wren, "loseToGuardian")["retcode"]!.AsInt();
+        // Only the client knows the hero's position there, so the distance doesn't matter.
+        Request(player, "take", ("eid", item.Id));
+        Wait(1);
+        Assert.Equal(item.ItemId, player.GetEvents("Got").Single()["itemId"]!.AsInt());
 
-        int SeeItFall() => Try(wren, "seeGuardianFall")["retcode"]!.AsInt();
+        // Only the client knows the hero's life, too. So the server sends no life when an item restores some.
+        int lifeEvents = player.GetEvents("EntityHp").Count();
+        DroppedItem.PutOnGround(hero.Place, default, DRINKING_HORN, hero);
+        Request(player, "take", ("eid", hero.Place.Entities.OfType<DroppedItem>().Single().Id));
+        Wait(1);
+        Assert.Equal(DRINKING_HORN, player.GetEvents("Got").Last()["itemId"]!.AsInt());
+        Assert.Equal(lifeEvents, player.GetEvents("EntityHp").Count());
+
+        void ReportHit(int skill, int attackerKind) =>
+            Request(player, "strikeGuardian", ("skill", skill), ("striker", attackerKind));
+
+        int ReportVictory() => GetReplyCode(player, "defeatGuardian");
+
+        int ReportDefeat() => GetReplyCode(player, "loseToGuardian");
+
+        int RequestItem() => GetReplyCode(player, "seeGuardianFall");
     }
 }

@@ -3,133 +3,167 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>Horses: who has one, who sits on it, and what ends a ride.</summary>
-public sealed class RideTests : ValleyTest
+/// <summary>Tests how heroes get a horse, how they ride alone and with a passenger, and what ends a ride.</summary>
+public sealed class RideTests : ServerWorldTest
 {
-    private const int PONY = 4;
-    private const int NOT_NOW = 306;
-
-    [Fact]
-    public void Odo_lends_his_horse_to_who_stands_before_him_for_good()
+    /// <summary>What can happen to the driver of a horse with a passenger.</summary>
+    public enum RideEnd
     {
-        Npc odo = Find<Npc>();
-        Listener wren = Enter("Wren", place: odo.Position + new Vector3(0, 0, 9));
-        Assert.Equal(NOT_NOW, Code(wren, "ride", ("isRiding", true)));
-        Assert.Equal(NOT_NOW, Code(wren, "lendHorse", ("eid", odo.Id)));
-        Assert.Equal(NOT_NOW, Code(wren, "lendHorse", ("eid", Find<Monster>().Id)));
-        wren.Hero!.Position = odo.Position + new Vector3(0, 0, 2);
-        Ask(wren, "lendHorse", ("eid", odo.Id));
-        Ask(wren, "ride", ("isRiding", true));
-        Assert.Contains(PONY, wren.Hero.Role.Worn);
-        Assert.Equal(4.5f * 1.55f, wren.Hero.Speed, 0.01f);
+        Attack,
+        Roll,
+        Defeat,
+        ChangeOfPlace,
+        Logout,
+    }
+
+    /// <summary>Why a hero can't sit down behind another one.</summary>
+    public enum Obstacle
+    {
+        TooFarAway,
+        DriverOnFoot,
+        DriverInOtherPlace,
     }
 
     [Fact]
-    public void One_guest_sits_behind_a_rider_and_goes_where_he_goes()
+    public void A_hero_that_borrows_a_horse_from_a_horsekeeper_nearby_keeps_it()
     {
-        (Listener wren, Listener anna) = (Rider("Wren"), Enter("Anna"));
-        Listener dov = Enter("Dov");
-        Assert.Equal(NOT_NOW, SitBehind(anna, anna));
-        Assert.Equal(NOT_NOW, SitBehind(wren, anna));
-        Assert.Equal(0, SitBehind(anna, wren));
-        Assert.Equal(NOT_NOW, SitBehind(dov, wren));
-        SpObject seen = Last(dov, wren);
-        Assert.Equal(wren.Hero!.Id, seen["driverId"]!.AsLong());
-        Assert.Equal("[\"1\",\"1\"]", seen["passengerProfs"]!.AsString());
-        Assert.Equal(2, Last(dov, anna)["passengerId"]!.AsInt());
+        const float WALKING_SPEED = 4.5f, HORSE_FACTOR = 1.55f;
+        Npc horsekeeper = FindEntity<Npc>();
+        FakePlayer player = AddPlayer("Wren", position: horsekeeper.Position + new Vector3(0, 0, 9));
+        Hero hero = player.Hero!;
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "ride", ("isRiding", true)));
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "lendHorse", ("eid", horsekeeper.Id)));
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "lendHorse", ("eid", FindEntity<Monster>().Id)));
 
-        wren.Hero.Position += new Vector3(0, 0, -5);
-        Pass(0.1);
-        Assert.Equal(wren.Hero.Position, anna.Hero!.Position);
-        Ask(anna, "ride", ("isRiding", false));
-        Assert.InRange(anna.Hero.DistanceTo(wren.Hero.Position), 0.5f, 2);
-        Assert.Equal(0, Last(dov, wren)["driverId"]!.AsLong());
-        Assert.Equal(1, Last(dov, wren)["rideId"]!.AsInt());
+        hero.Position = horsekeeper.Position + new Vector3(0, 0, 2);
+        Request(player, "lendHorse", ("eid", horsekeeper.Id));
+        Request(player, "ride", ("isRiding", true));
+
+        Assert.Contains(PONY, hero.Role.Worn);
+        Assert.Equal(WALKING_SPEED * HORSE_FACTOR, hero.Speed, 0.01f);
     }
 
-    /// <summary>Before the horse it would hide him from his own player.</summary>
     [Fact]
-    public void Who_gets_off_stands_on_the_side_that_has_room()
+    public void A_single_passenger_can_sit_behind_a_driver_and_moves_along_until_it_gets_off()
     {
-        (Listener wren, Listener anna, Listener dov) = (Rider("Wren"), Enter("Anna"), Enter("Dov"));
-        (Hero rider, Hero guest) = (wren.Hero!, anna.Hero!);
-        dov.Hero!.Position += new Vector3(0, 0, 8);
-        var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
-        foreach (int side in (int[])[1, -1])
+        FakePlayer driver = AddRider("Wren"), passenger = AddPlayer("Anna"), other = AddPlayer("Dov");
+        Assert.Equal(Refusal.NOT_NOW, SitBehind(passenger, passenger));
+        Assert.Equal(Refusal.NOT_NOW, SitBehind(driver, passenger));
+        Assert.Equal(0, SitBehind(passenger, driver));
+        Assert.Equal(Refusal.NOT_NOW, SitBehind(other, driver));
+
+        // Clients show both heroes on one horse.
+        SpObject driverAttributes = GetLastAttributes(other, driver);
+        Assert.Equal(driver.Hero!.Id, driverAttributes["driverId"]!.AsLong());
+        Assert.Equal($"[\"{DANCER}\",\"{DANCER}\"]", driverAttributes["passengerProfs"]!.AsString());
+        Assert.Equal(2, GetLastAttributes(other, passenger)["passengerId"]!.AsInt());
+
+        driver.Hero.Position += new Vector3(0, 0, -5);
+        Wait(0.1);
+        Assert.Equal(driver.Hero.Position, passenger.Hero!.Position);
+
+        Request(passenger, "ride", ("isRiding", false));
+        Assert.InRange(passenger.Hero.DistanceTo(driver.Hero.Position), 0.5f, 2);
+        // The driver is still riding, but alone.
+        Assert.Equal(0, GetLastAttributes(other, driver)["driverId"]!.AsLong());
+        Assert.Equal(1, GetLastAttributes(other, driver)["rideId"]!.AsInt());
+    }
+
+    /// <summary>In front of the horse, the passenger would be hidden from the camera behind it.</summary>
+    [Fact]
+    public void A_passenger_gets_off_on_the_left_or_on_the_right_if_somebody_stands_on_the_left()
+    {
+        const int LEFT = 1, RIGHT = -1;
+        FakePlayer driver = AddRider("Wren"), passenger = AddPlayer("Anna"), bystander = AddPlayer("Dov");
+        Hero driverHero = driver.Hero!, passengerHero = passenger.Hero!;
+        bystander.Hero!.Position += new Vector3(0, 0, 8);
+        var left = new Vector3(-driverHero.Forward.Z, 0, driverHero.Forward.X);
+
+        GetOnAndOff();
+        AssertIsBesideHorse(LEFT);
+
+        bystander.Hero.Position = driverHero.Position + left * 1.2f;
+        GetOnAndOff();
+        AssertIsBesideHorse(RIGHT);
+
+        void GetOnAndOff()
         {
-            SitBehind(anna, wren);
-            Ask(anna, "ride", ("isRiding", false));
-            Assert.InRange(Vector3.Dot(guest.Position - rider.Position, side * left), 1, 1.5f);
-            // Somebody is in the way the next time.
-            dov.Hero.Position = rider.Position + left * 1.2f;
+            SitBehind(passenger, driver);
+            Request(passenger, "ride", ("isRiding", false));
         }
+
+        void AssertIsBesideHorse(int side) =>
+            Assert.InRange(Vector3.Dot(passengerHero.Position - driverHero.Position, side * left), 1, 1.5f);
     }
 
     [Theory]
-    [InlineData("too far away")]
-    [InlineData("on foot")]
-    [InlineData("elsewhere")]
-    public void Nobody_gets_up_behind_who_is(string why)
+    [InlineData(Obstacle.TooFarAway)]
+    [InlineData(Obstacle.DriverOnFoot)]
+    [InlineData(Obstacle.DriverInOtherPlace)]
+    public void A_hero_can_sit_down_only_behind_a_rider_nearby(Obstacle obstacle)
     {
-        (Listener wren, Listener anna) = (Rider("Wren"), Enter("Anna"));
-        if (why == "too far away")
-            anna.Hero!.Position += new Vector3(0, 0, -8);
-        else if (why == "on foot")
-            Ask(wren, "ride", ("isRiding", false));
+        FakePlayer driver = AddRider("Wren"), passenger = AddPlayer("Anna");
+        if (obstacle == Obstacle.TooFarAway)
+            passenger.Hero!.Position += new Vector3(0, 0, -8);
+        else if (obstacle == Obstacle.DriverOnFoot)
+            Request(driver, "ride", ("isRiding", false));
         else
-            SetOut(wren, HOLLOW);
-        Assert.Equal(NOT_NOW, SitBehind(anna, wren));
+            LeaveForPlace(driver, HOLLOW);
+
+        Assert.Equal(Refusal.NOT_NOW, SitBehind(passenger, driver));
     }
 
     [Theory]
-    [InlineData("a blow")]
-    [InlineData("a roll")]
-    [InlineData("a defeat")]
-    [InlineData("the way into another place")]
-    [InlineData("the end of the session")]
-    public void A_ride_for_two_ends_with(string what)
+    [InlineData(RideEnd.Attack)]
+    [InlineData(RideEnd.Roll)]
+    [InlineData(RideEnd.Defeat)]
+    [InlineData(RideEnd.ChangeOfPlace)]
+    [InlineData(RideEnd.Logout)]
+    public void The_driver_and_the_passenger_get_off_when_the_driver_does_something_else(RideEnd end)
     {
-        (Listener wren, Listener anna) = (Rider("Wren"), Enter("Anna"));
-        SitBehind(anna, wren);
-        Hero rider = wren.Hero!;
-        switch (what)
+        FakePlayer driver = AddRider("Wren"), passenger = AddPlayer("Anna");
+        SitBehind(passenger, driver);
+        Hero driverHero = driver.Hero!;
+
+        switch (end)
         {
-            case "a blow":
-                Assert.Equal(0, Use(wren, 101, 1));
+            case RideEnd.Attack:
+                Assert.Equal(0, UseSkill(driver, LUNGE, step: 1));
                 break;
-            case "a roll":
-                Ask(wren, "sprint", ("pos", ProtoHelper.Vector3ToSpObj(rider.Position)),
+            case RideEnd.Roll:
+                Request(driver, "sprint", ("pos", ProtoHelper.Vector3ToSpObj(driverHero.Position)),
                     ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)));
                 break;
-            case "a defeat":
-                rider.TakeDamage(Find<Monster>(), rider.MaxLife);
+            case RideEnd.Defeat:
+                driverHero.TakeDamage(FindEntity<Monster>(), driverHero.MaxLife);
                 break;
-            case "the way into another place":
-                SetOut(wren, HOLLOW);
+            case RideEnd.ChangeOfPlace:
+                LeaveForPlace(driver, HOLLOW);
                 break;
             default:
-                World.Leave(wren);
+                World.Leave(driver);
                 break;
         }
-        Assert.Equal((1f, 1f), (rider.Riding.SpeedFactor, anna.Hero!.Riding.SpeedFactor));
-        Assert.False(anna.Hero.Riding.IsPassenger);
-        Assert.Equal(0, Last(anna, anna)["driverId"]!.AsLong());
+
+        Assert.Equal(1, driverHero.Riding.SpeedFactor);
+        Assert.Equal(1, passenger.Hero!.Riding.SpeedFactor);
+        Assert.False(passenger.Hero.Riding.IsPassenger);
+        Assert.Equal(0, GetLastAttributes(passenger, passenger)["driverId"]!.AsLong());
     }
 
-    private Listener Rider(string name)
+    /// <summary>Adds a player whose hero is riding its own horse.</summary>
+    private FakePlayer AddRider(string name)
     {
-        Listener player = Enter(name);
+        FakePlayer player = AddPlayer(name);
         player.Hero!.Wear(PONY);
-        Ask(player, "ride", ("isRiding", true));
+        Request(player, "ride", ("isRiding", true));
         return player;
     }
 
-    private int SitBehind(Listener guest, Listener rider) => Code(guest, "sitBehind", ("eid", rider.Hero!.Id));
+    private int SitBehind(FakePlayer passenger, FakePlayer driver) =>
+        GetReplyCode(passenger, "sitBehind", ("eid", driver.Hero!.Id));
 
-    private int Code(Listener player, string request, params (string, object)[] members) =>
-        Try(player, request, members)["retcode"]!.AsInt();
-
-    /// <summary>What somebody heard last of another's attributes.</summary>
-    private static SpObject Last(Listener listener, Listener other) =>
-        listener.All("EntityInfoChanged").Last(told => told["eid"]!.AsLong() == other.Hero!.Id)["extraAttr"]!;
+    /// <summary>Returns the last attributes of another player's hero that a player has received.</summary>
+    private static SpObject GetLastAttributes(FakePlayer receiver, FakePlayer other) =>
+        receiver.GetEvents("EntityInfoChanged", other.Hero!).Last()["extraAttr"]!;
 }

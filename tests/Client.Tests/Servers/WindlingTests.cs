@@ -3,182 +3,228 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-/// <summary>What flies in the valley: windlings, who throw people and steal, and the players' kestrels.</summary>
-public sealed class WindlingTests : ValleyTest
+/// <summary>
+/// Tests the flying entities of the valley: windlings, which are monsters that throw heroes and steal items, and the
+/// players' kestrels.
+/// </summary>
+public sealed class WindlingTests : ServerWorldTest
 {
-    private const int WINDLING = 22;
-    private const int HAT = 1, KITE = 14;
-    private const int LUNGE = 101;
+    private const int TRAVELLERS_HAT = 1;
+    private const int WANDERERS_KITE = 14;
+    /// <summary>The third item that monsters drop for a player is stolen, and then every twelfth one after it.</summary>
+    private const int FIRST_STOLEN_ITEM = 3;
+    private const int THEFT_PERIOD = 12;
+    /// <summary>Seconds until a stolen item has certainly returned. This takes 2 seconds.</summary>
+    private const double RETURN_TIME = 3;
 
     [Fact]
-    public void A_windling_takes_the_third_thing_which_flies_back_to_whoever_strikes_it_down()
+    public void A_windling_steals_the_third_item_which_returns_to_the_player_who_defeats_the_windling()
     {
-        Listener wren = Enter("Wren");
-        Hero hero = wren.Hero!;
-        foreach (Monster ram in World.StartPlace.Entities.OfType<Monster>().Where(beast => beast.MonsterId != WINDLING).Take(3).ToArray())
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Where(monster => monster.MonsterId != WINDLING)];
+        foreach (Monster ram in rams.Take(FIRST_STOLEN_ITEM))
             ram.TakeDamage(hero, ram.MaxLife);
-        Assert.Equal(2, World.StartPlace.Entities.OfType<DroppedItem>().Count());
-        SpObject told = Assert.Single(wren.All("Stolen"));
-        Monster thief = Find<Monster>(beast => beast.Id == told["eid"]!.AsLong());
-        Assert.Equal((WINDLING, told["itemId"]!.AsInt()), (thief.MonsterId, Assert.Single(thief.StolenItems).Item));
+        Assert.Equal(FIRST_STOLEN_ITEM - 1, World.StartPlace.Entities.OfType<DroppedItem>().Count());
+        SpObject theft = Assert.Single(player.GetEvents("Stolen"));
+        Monster thief = FindEntity<Monster>(monster => monster.Id == theft["eid"]!.AsLong());
+        int stolenItem = theft["itemId"]!.AsInt();
+        Assert.Equal(WINDLING, thief.MonsterId);
+        Assert.Equal(stolenItem, Assert.Single(thief.StolenItems).Item);
 
         thief.TakeDamage(hero, thief.MaxLife);
-        Assert.Equal(hero.Id, Assert.Single(wren.All("WonBack"))["eid"]!.AsLong());
-        Assert.Empty(wren.All("Got"));
-        Until(() => wren.All("Got").Any(got => got["itemId"]!.AsInt() == thief.StolenItems[0].Item), 3);
+        Assert.Equal(hero.Id, Assert.Single(player.GetEvents("WonBack"))["eid"]!.AsLong());
+        Assert.Empty(player.GetEvents("Got"));
+        WaitUntil(() => player.GetEvents("Got").Any(item => item["itemId"]!.AsInt() == stolenItem), RETURN_TIME);
 
-        // The first chase is worth it: he keeps that, and shows it to all. The next thief takes something else.
-        Assert.Contains(KITE, hero.Role.Worn);
-        hero.DroppedItemCount = 14;
-        Monster last = Find<Monster>(beast => beast.MonsterId != WINDLING && !beast.IsDead);
-        last.TakeDamage(hero, last.MaxLife);
-        Assert.Equal([true, false], wren.All("Stolen").Select(theft => theft["itemId"]!.AsInt() == KITE));
+        // The first stolen item is always the kite, which the hero keeps. The next thief steals something else.
+        Assert.Contains(WANDERERS_KITE, hero.Role.Worn);
+        hero.DroppedItemCount = FIRST_STOLEN_ITEM + THEFT_PERIOD - 1;
+        Monster nextRam = FindEntity<Monster>(monster => monster.MonsterId != WINDLING && !monster.IsDead);
+        nextRam.TakeDamage(hero, nextRam.MaxLife);
+        int[] stolenItems = [.. player.GetEvents("Stolen").Select(record => record["itemId"]!.AsInt())];
+        Assert.Equal(2, stolenItems.Length);
+        Assert.Equal(WANDERERS_KITE, stolenItems[0]);
+        Assert.NotEqual(WANDERERS_KITE, stolenItems[1]);
     }
 
     [Fact]
-    public void Who_falls_with_the_thief_finds_there_what_it_had()
+    public void A_stolen_item_lies_on_the_ground_if_its_owner_is_defeated_before_it_returns()
     {
-        Hero hero = Enter("Wren").Hero!;
-        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        thief.StolenItems.Add((HAT, hero.Id));
+        Hero hero = AddPlayer("Wren").Hero!;
+        Monster thief = FindMonster(WINDLING);
+        thief.StolenItems.Add((TRAVELLERS_HAT, hero.Id));
+
         thief.TakeDamage(hero, thief.MaxLife);
         hero.TakeDamage(thief, hero.MaxLife);
-        bool IsItsLoot(DroppedItem drop) => drop.ItemId == HAT && drop.CanBeTakenBy(hero) && drop.DistanceTo(thief.Position) < 2;
-        Until(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsItsLoot), 3);
+
+        WaitUntil(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsStolenItem), RETURN_TIME);
+
+        bool IsStolenItem(DroppedItem item) =>
+            item.ItemId == TRAVELLERS_HAT && item.CanBeTakenBy(hero) && item.DistanceTo(thief.Position) < 2;
     }
 
-    /// <summary>Both hear of it. Who has left the valley has given it up.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void What_a_thief_had_goes_back_to_whom_it_was_taken_from_if_he_is_still_there(bool isThere)
+    public void A_stolen_item_returns_to_its_owner_or_to_the_winner_if_the_owner_has_left(bool isOwnerThere)
     {
-        Listener wren = Enter("Wren"), anna = Enter("Anna");
-        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        thief.StolenItems.Add((HAT, wren.Hero!.Id));
-        if (!isThere)
-            SetOut(wren, HOLLOW);
-        thief.TakeDamage(anna.Hero!, thief.MaxLife);
-        Listener receiver = isThere ? wren : anna;
-        Assert.Equal((receiver.Hero!.Id, isThere ? "Wren" : ""), Tell(anna));
-        if (isThere)
-            Assert.Equal((receiver.Hero.Id, "Anna"), Tell(wren));
-        Until(() => receiver.Hero.Role.Worn.Contains(HAT), 3);
-        Assert.Single(new[] { wren, anna }.SelectMany(player => player.All("Got")));
+        FakePlayer owner = AddPlayer("Wren"), winner = AddPlayer("Anna");
+        Monster thief = FindMonster(WINDLING);
+        thief.StolenItems.Add((TRAVELLERS_HAT, owner.Hero!.Id));
+        if (!isOwnerThere)
+            LeaveForPlace(owner, HOLLOW);
 
-        static (long, string) Tell(Listener player)
+        thief.TakeDamage(winner.Hero!, thief.MaxLife);
+
+        // Both are informed, each with the name of the other one.
+        FakePlayer receiver = isOwnerThere ? owner : winner;
+        AssertItemReturns(winner, friend: isOwnerThere ? "Wren" : "");
+        if (isOwnerThere)
+            AssertItemReturns(owner, friend: "Anna");
+        WaitUntil(() => receiver.Hero!.Role.Worn.Contains(TRAVELLERS_HAT), RETURN_TIME);
+        Assert.Single(new[] { owner, winner }.SelectMany(player => player.GetEvents("Got")));
+
+        void AssertItemReturns(FakePlayer player, string friend)
         {
-            SpObject told = player.All("WonBack").Single();
-            return (told["eid"]!.AsLong(), told["friend"]!.AsString()!);
+            SpObject flight = player.GetEvents("WonBack").Single();
+            Assert.Equal(receiver.Hero!.Id, flight["eid"]!.AsLong());
+            Assert.Equal(friend, flight["friend"]!.AsString());
         }
     }
 
-    /// <summary>Who wants to help has to know which of them it is. It isn't his business in the hollow.</summary>
+    /// <summary>Friends can help to catch the thief.</summary>
     [Fact]
-    public void Friends_hear_which_thief_has_robbed_somebody_and_when_it_is_beaten()
+    public void Friends_in_the_same_place_are_informed_which_monster_is_a_thief_and_when_it_is_defeated()
     {
-        Listener wren = Enter("Wren"), anna = Enter("Anna"), mira = Enter("Mira");
-        SetOut(mira, HOLLOW);
-        Hero hero = wren.Hero!;
-        hero.DroppedItemCount = 2;
-        Monster ram = Find<Monster>(beast => beast.MonsterId != WINDLING);
+        const int NO_ITEM = 0;
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), friendElsewhere = AddPlayer("Mira");
+        LeaveForPlace(friendElsewhere, HOLLOW);
+        Hero hero = player.Hero!;
+        hero.DroppedItemCount = FIRST_STOLEN_ITEM - 1;
+        Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
+
         ram.TakeDamage(hero, ram.MaxLife);
-        long thief = Assert.Single(wren.All("Stolen"))["eid"]!.AsLong();
-        Listener late = Enter("Ilka");
-        Assert.Equal([(thief, "Wren", true)], Hear(anna));
-        Assert.Equal(Hear(anna), Hear(late));
-        Assert.Empty(Hear(wren).Concat(Hear(mira)));
-
-        Monster beaten = Find<Monster>(beast => beast.Id == thief);
-        beaten.TakeDamage(hero, beaten.MaxLife);
-        Assert.Equal((thief, "Wren", false), Hear(anna).Last());
-
-        static IEnumerable<(long, string?, bool)> Hear(Listener player) => player.All("Robbed")
-            .Select(told => (told["eid"]!.AsLong(), told["name"]!.AsString(), told["itemId"]!.AsInt() > 0));
-    }
-
-    [Fact]
-    public void Who_comes_back_to_the_valley_hears_which_thief_still_has_his_things()
-    {
-        Listener wren = Enter("Wren");
-        Monster thief = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        thief.StolenItems.Add((HAT, wren.Hero!.Id));
-        foreach (int place in (int[])[HOLLOW, VALLEY])
+        long thiefId = Assert.Single(player.GetEvents("Stolen"))["eid"]!.AsLong();
+        FakePlayer laterFriend = AddPlayer("Ilka");
+        foreach (FakePlayer informedFriend in (FakePlayer[])[friend, laterFriend])
         {
-            SetOut(wren, place);
-            Ask(wren, "enterComplete");
+            SpObject theft = Assert.Single(informedFriend.GetEvents("Robbed"));
+            AssertTheft(theft);
+            Assert.True(theft["itemId"]!.AsInt() > NO_ITEM);
         }
-        SpObject told = Assert.Single(wren.All("Stolen"));
-        Assert.Equal((thief.Id, HAT, null), (told["eid"]!.AsLong(), told["itemId"]!.AsInt(), told["pos"]));
+        Assert.Empty(player.GetEvents("Robbed"));
+        Assert.Empty(friendElsewhere.GetEvents("Robbed"));
+
+        Monster thief = FindEntity<Monster>(monster => monster.Id == thiefId);
+        thief.TakeDamage(hero, thief.MaxLife);
+        SpObject end = friend.GetEvents("Robbed").Last();
+        AssertTheft(end);
+        Assert.Equal(NO_ITEM, end["itemId"]!.AsInt());
+
+        void AssertTheft(SpObject theft)
+        {
+            Assert.Equal(thiefId, theft["eid"]!.AsLong());
+            Assert.Equal("Wren", theft["name"]!.AsString());
+        }
     }
 
     [Fact]
-    public void A_windling_throws_whoever_strikes_it_and_circles_him()
+    public void A_player_who_returns_to_the_valley_is_informed_which_thief_still_has_an_item()
     {
-        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0));
-        Hero hero = wren.Hero!;
+        FakePlayer player = AddPlayer("Wren");
+        Monster thief = FindMonster(WINDLING);
+        thief.StolenItems.Add((TRAVELLERS_HAT, player.Hero!.Id));
+
+        GoTo(player, HOLLOW);
+        GoTo(player, VALLEY);
+
+        SpObject theft = Assert.Single(player.GetEvents("Stolen"));
+        Assert.Equal(thief.Id, theft["eid"]!.AsLong());
+        Assert.Equal(TRAVELLERS_HAT, theft["itemId"]!.AsInt());
+        // Without a position, clients don't show how the item flies to the thief.
+        Assert.Null(theft["pos"]);
+    }
+
+    [Fact]
+    public void A_windling_throws_its_attacker_and_moves_around_it()
+    {
+        Monster windling = FindMonster(WINDLING);
+        FakePlayer player = AddPlayer("Wren", position: windling.Position + new Vector3(-3, 0, 0));
+        Hero hero = player.Hero!;
         hero.TurnTo(windling.Position);
         Vector3 start = hero.Position;
+
         windling.TakeDamage(hero, 1);
-        Until(() => wren.All("EntityFly").Any());
+        WaitUntil(() => player.GetEvents("EntityFly").Any());
         Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
-        Vector3 before = windling.Position;
-        Until(() => windling.DistanceTo(before) > 2, 4);
-        // Its circles don't lead it out of the fight.
-        Until(() => wren.All("EntityFly").Count() > 1, 15);
+
+        Vector3 windlingStart = windling.Position;
+        WaitUntil(() => windling.DistanceTo(windlingStart) > 2, maxSeconds: 4);
+
+        // It stays near enough for the next attack.
+        WaitUntil(() => player.GetEvents("EntityFly").Count() > 1, maxSeconds: 15);
         Assert.False(windling.IsAtPeace);
     }
 
     [Fact]
-    public void A_gust_meets_who_stands_in_its_way_and_not_who_has_left_that()
+    public void A_gust_hits_a_hero_in_its_path_and_misses_its_target_if_that_has_left_the_path()
     {
-        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        Listener wren = Enter("Wren", place: windling.Position + new Vector3(-3, 0, 0)), anna = Enter("Anna");
-        windling.TakeDamage(wren.Hero!, 1);
-        Until(() => wren.All("EntitySkillNew").Any(told => told["eid"]!.AsLong() == windling.Id));
-        Vector3 ahead = windling.Forward;
-        wren.Hero!.Position += 1.6f * new Vector3(ahead.Z, 0, -ahead.X);
-        anna.Hero!.Position = windling.Position + 5 * ahead;
-        Until(() => anna.All("EntityFly").Any(), 2);
-        Assert.Equal(wren.Hero.MaxLife, wren.Hero.Life);
+        Monster windling = FindMonster(WINDLING);
+        FakePlayer target = AddPlayer("Wren", position: windling.Position + new Vector3(-3, 0, 0));
+        FakePlayer other = AddPlayer("Anna");
+        windling.TakeDamage(target.Hero!, 1);
+        WaitUntil(() => target.GetEvents("EntitySkillNew", windling).Any());
+
+        Vector3 direction = windling.Forward;
+        var right = new Vector3(direction.Z, 0, -direction.X);
+        target.Hero!.Position += 1.6f * right;
+        other.Hero!.Position = windling.Position + 5 * direction;
+
+        WaitUntil(() => other.GetEvents("EntityFly").Any(), maxSeconds: 2);
+        Assert.Equal(target.Hero.MaxLife, target.Hero.Life);
     }
 
-    /// <summary>As it happens to whoever has little life: a blow costs him nothing.</summary>
     [Fact]
-    public void Who_dodges_what_a_windling_sends_is_not_thrown()
+    public void A_hero_that_dodges_a_gust_is_not_thrown()
     {
-        Monster windling = Find<Monster>(beast => beast.MonsterId == WINDLING);
-        Listener wren = Enter("Wren");
-        var gust = new Skill(302, windling.ModelId);
-        for (bool hasDodged = false; !hasDodged; )
+        const int GUST = 302;
+        Monster windling = FindMonster(WINDLING);
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        var gust = new Skill(GUST, windling.ModelId);
+        // Whether the hero dodges is random, so repeat the attack until it does.
+        bool hasDodged = false;
+        while (!hasDodged)
         {
-            wren.Hero!.RestoreLife(1);
-            // The last one may have thrown her out of its sight.
-            wren.Hero.Position = windling.Position;
-            wren.Heard.Clear();
-            Attacks.HitTargets(windling, gust, 1, gust.Bullets[0].bulletId, [wren.Hero]);
-            SpObject blow = wren.All("EntityDamage").Single(told => told["exprId"] is not null);
-            hasDodged = ProtoHelper.ToRecords(blow["list"]).Single()["isDodge"]!.AsBoolean();
-            Pass(2);
-            Assert.Equal(hasDodged, !wren.All("EntityFly").Any());
+            hero.RestoreLife(1);
+            // The last attack may have thrown the hero out of sight.
+            hero.Position = windling.Position;
+            player.Events.Clear();
+
+            Attacks.HitTargets(windling, gust, step: 1, gust.Bullets[0].bulletId, [hero]);
+            SpObject attack = player.GetEvents("EntityDamage").Single(record => record["exprId"] is not null);
+            hasDodged = ProtoHelper.ToRecords(attack["list"]).Single()["isDodge"]!.AsBoolean();
+            Wait(2);
+
+            Assert.Equal(!hasDodged, player.GetEvents("EntityFly").Any());
         }
     }
 
     [Fact]
-    public void A_kestrel_dives_at_its_masters_foe_and_he_answers_for_it()
+    public void A_kestrel_attacks_the_target_of_its_hero_and_the_target_then_attacks_the_hero()
     {
-        Monster ram = Find<Monster>();
-        Listener wren = Enter("Wren", place: ram.Position + new Vector3(0, 0, 1.5f)), anna = Enter("Anna");
-        Kestrel kestrel = wren.Hero!.Kestrel!;
-        Assert.Contains(anna.All("EntityAdd"), told => told["eid"]!.AsLong() == kestrel.Id);
-        Use(wren, LUNGE, 1);
-        Use(wren, LUNGE, 2, ram.Id);
-        Until(() => anna.All("EntityDamage").Any(told => told["eid"]!.AsLong() == kestrel.Id), 5);
-        Until(() => anna.All("EntityDamage").Any(told => told["eid"]!.AsLong() == ram.Id), 10);
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayerBeside(ram), viewer = AddPlayer("Anna");
+        Kestrel kestrel = player.Hero!.Kestrel!;
+        Assert.NotEmpty(viewer.GetEvents("EntityAdd", kestrel));
+
+        Attack(player, ram);
+        WaitUntil(() => viewer.GetEvents("EntityDamage", kestrel).Any(), maxSeconds: 5);
+        WaitUntil(() => viewer.GetEvents("EntityDamage", ram).Any(), maxSeconds: 10);
         Assert.False(kestrel.IsDead);
 
-        SetOut(wren, HOLLOW);
+        LeaveForPlace(player, HOLLOW);
         Assert.Null(kestrel.Place);
     }
 }

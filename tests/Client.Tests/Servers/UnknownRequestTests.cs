@@ -2,17 +2,18 @@ using Kestrun.Server;
 
 namespace Kestrun.Tests.Servers;
 
-public sealed class UnansweredTests : ValleyTest
+public sealed class UnknownRequestTests : ServerWorldTest
 {
     [Fact]
-    public void What_nobody_answers_is_refused_and_named_once()
+    public void An_unknown_request_is_refused_and_logged_only_once()
     {
         List<string> log = [];
+        FakePlayer player = AddPlayer("Wren");
         World.Report = log.Add;
-        Listener wren = Enter("Wren");
-        log.Clear();
+
         for (int i = 0; i < 2; i++)
-            Assert.Equal(Refusal.NOT_NOW, Try(wren, "cheer")["retcode"]!.AsInt());
+            Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "cheer"));
+
         Assert.Equal(["the request \"cheer\" has no handler; add one to RequestTable"], log);
     }
 }

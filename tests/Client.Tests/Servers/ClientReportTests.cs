@@ -1,0 +1,307 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>Tests how the server checks what a client reports about its hero.</summary>
+public sealed class ClientReportTests : ServerWorldTest
+{
+    /// <summary>The speed of heroes on foot, in metres per second.</summary>
+    private const float WALKING_SPEED = 4.5f;
+    /// <summary>How far a hero may move at once after it has stood still, in metres.</summary>
+    private const float MAX_SAVED_DISTANCE = 6;
+
+    private const int QUICK_SHOT = 201;
+
+    [Fact]
+    public void A_hero_that_walks_at_its_normal_speed_moves_and_other_players_see_it()
+    {
+        const int STEPS = 20;
+        const float STEP_TIME = 0.2f, STEP_LENGTH = WALKING_SPEED * STEP_TIME;
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Hero hero = player.Hero!;
+        Vector3 start = hero.Position;
+
+        for (int i = 1; i <= STEPS; i++)
+        {
+            Wait(STEP_TIME);
+            ReportPosition(player, start + new Vector3(0, 0, -STEP_LENGTH * i));
+        }
+
+        Assert.Equal(STEPS * STEP_LENGTH, hero.DistanceTo(start), 0.01f);
+        Assert.Empty(player.GetEvents("PositionRevise"));
+        SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
+        Assert.Equal(FixedPoint.From(WALKING_SPEED), movement["speed"]!.AsLong());
+    }
+
+    [Theory]
+    [InlineData(0, 0, -9)]
+    [InlineData(60, 0, 0)]
+    [InlineData(1e16f, -1e16f, 1e16f)]
+    public void A_hero_that_is_suddenly_too_far_away_is_moved_back(float x, float y, float z)
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Vector3 start = player.Hero!.Position;
+
+        ReportPosition(player, start + new Vector3(x, y, z));
+
+        Assert.Equal(start, player.Hero.Position);
+        Assert.Single(player.GetEvents("PositionRevise"));
+    }
+
+    [Fact]
+    public void A_hero_that_is_leaving_for_another_place_is_not_moved_back()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Vector3 start = player.Hero!.Position;
+        LeaveForPlace(player, HOLLOW);
+
+        ReportPosition(player, start);
+
+        Assert.Empty(player.GetEvents("PositionRevise"));
+    }
+
+    /// <summary>The client moves the ghost until it receives that the hero is up again.</summary>
+    [Fact]
+    public void Late_reports_about_the_ghost_do_not_move_a_hero_that_was_helped_up()
+    {
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna");
+        Hero hero = player.Hero!;
+        Vector3 bodyPosition = hero.Position;
+        friend.Hero!.Position = bodyPosition;
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        Wait(2.5);
+        ReportPosition(player, bodyPosition + new Vector3(0, 0, -3));
+        Assert.Equal(3, hero.DistanceTo(bodyPosition), 0.01f);
+
+        hero.Defeat.HelpUp(friend.Hero);
+        WaitUntil(() => !hero.Defeat.IsDefeated);
+        ReportPosition(player, bodyPosition + new Vector3(0, 0, -3.1f));
+        Assert.Equal(bodyPosition, hero.Position);
+
+        // From then on, the hero can walk as usual.
+        Wait(0.2);
+        ReportPosition(player, bodyPosition + new Vector3(0, 0, -0.9f));
+        Assert.Equal(0.9f, hero.DistanceTo(bodyPosition), 0.01f);
+    }
+
+    /// <summary>The client lets the hero walk until it receives the event about the hit.</summary>
+    [Fact]
+    public void Late_reports_do_not_move_a_hero_that_a_hit_has_thrown()
+    {
+        const int DISTANCE = 4;
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        Vector3 start = hero.Position;
+
+        hero.Throw(new() { dis = -DISTANCE, duration = 0.5f });
+        Vector3 end = hero.Position;
+        ReportPosition(player, start);
+        Assert.Equal(DISTANCE, MathF.Round(Vector3.Distance(start, end)));
+        Assert.Equal(end, hero.Position);
+
+        // The hero can walk again after the flight.
+        Wait(0.6);
+        ReportPosition(player, Vector3.Lerp(end, start, 0.2f));
+        Assert.Equal(0.2f * DISTANCE, hero.DistanceTo(end), 0.05f);
+    }
+
+    [Fact]
+    public void A_defeated_hero_does_not_walk()
+    {
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Hero hero = player.Hero!;
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+
+        RequestMove(player, hero.Position, hero.Position + new Vector3(0, 0, -3));
+
+        SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
+        Assert.Equal(movement["curz"]!.AsLong(), movement["tarz"]!.AsLong());
+    }
+
+    [Fact]
+    public void A_hero_stays_on_the_ground_if_its_client_reports_a_position_in_the_air()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Vector3 start = player.Hero!.Position;
+
+        ReportPosition(player, start + new Vector3(0, 500, 0));
+
+        Assert.Equal(0, Vector3.Distance(start, player.Hero.Position), 0.05f);
+    }
+
+    [Fact]
+    public void A_hero_does_not_get_faster_if_its_client_reports_more_positions()
+    {
+        const int REPORTS = 100;
+        const float STEP_TIME = 0.1f;
+        FakePlayer player = AddPlayer("Wren");
+        Vector3 start = player.Hero!.Position;
+
+        for (int i = 1; i <= REPORTS; i++)
+        {
+            Wait(STEP_TIME);
+            // Twice as far as the hero can walk in this time.
+            ReportPosition(player, player.Hero.Position + new Vector3(0, 0, -2 * WALKING_SPEED * STEP_TIME));
+        }
+
+        // The server allows a little more than the normal speed.
+        float maxDistance = REPORTS * STEP_TIME * WALKING_SPEED * 1.2f + MAX_SAVED_DISTANCE;
+        Assert.InRange(player.Hero.DistanceTo(start), 20, maxDistance);
+    }
+
+    /// <summary>The hero has taken the shape of a ram, which is slower than the charge.</summary>
+    [Fact]
+    public void A_hero_has_the_speed_of_a_skill_only_while_the_skill_moves_it()
+    {
+        const int RAMS_COAT = 103, RAMS_CHARGE = 311;
+        const float CHARGE_SPEED = 6.5f;
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Hero hero = player.Hero!;
+        hero.Buffs.Add(RAMS_COAT, hero);
+        Wait(0.2);
+        Assert.False(CanRunForThreeSeconds());
+
+        Wait(3);
+        Assert.Equal(0, UseSkill(player, RAMS_CHARGE, step: 1));
+        Assert.True(CanRunForThreeSeconds());
+        SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
+        Assert.Equal(FixedPoint.From(CHARGE_SPEED), movement["speed"]!.AsLong());
+        Assert.Equal(1, movement["isSkilling"]!.AsInt());
+
+        Wait(3);
+        Assert.False(CanRunForThreeSeconds());
+
+        // Returns whether the server accepts that the hero runs as fast as the charge.
+        bool CanRunForThreeSeconds()
+        {
+            const float STEP_TIME = 0.2f;
+            var step = new Vector3(0, 0, -CHARGE_SPEED * STEP_TIME);
+            int correctionsBefore = player.GetEvents("PositionRevise").Count();
+            for (int i = 1; i <= 15; i++)
+            {
+                Wait(STEP_TIME);
+                Vector3 position = hero.Position + step;
+                RequestMove(player, position, position + step, isSkilling: true);
+            }
+            return player.GetEvents("PositionRevise").Count() == correctionsBefore;
+        }
+    }
+
+    /// <summary>The tables list only the first skill of a chain among the skills of a calling.</summary>
+    [Fact]
+    public void The_second_skill_of_a_chain_causes_damage_too()
+    {
+        const int SECOND_LUNGE = 111;
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayerBeside(ram);
+
+        foreach (int skill in (int[])[LUNGE, SECOND_LUNGE])
+        {
+            Assert.Equal(0, UseSkill(player, skill, step: 1));
+            UseSkill(player, skill, LUNGE_HIT_STEP, ram.Id);
+            Wait(0.7);
+        }
+
+        Assert.Equal(2, player.GetEvents("EntityDamage", player.Hero!).Count());
+    }
+
+    [Fact]
+    public void A_skill_hits_each_target_once_if_it_has_begun_and_the_target_is_in_reach()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayerBeside(ram);
+        Hero hero = player.Hero!;
+
+        // The skill hasn't begun yet.
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
+        Wait(0.5);
+        Assert.Equal(ram.MaxLife, ram.Life);
+
+        // The skill can't begin a second time before it has ended. Unknown targets and the hero itself are ignored.
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id, ram.Id, long.MaxValue, -1, 0, hero.Id);
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
+        Wait(0.3);
+        Assert.Single(player.GetEvents("EntityDamage", hero));
+
+        // The monster is out of reach.
+        Wait(2);
+        hero.Position += new Vector3(0, 0, 12);
+        int life = ram.Life;
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
+        Wait(0.3);
+        Assert.Equal(life, ram.Life);
+
+        // This skill belongs to archers.
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, QUICK_SHOT, step: 1));
+    }
+
+    /// <summary>A bullet has the same ID as its skill. It looks for targets with nine check boxes along its path.</summary>
+    [Fact]
+    public void An_arrow_hits_one_target_even_if_the_archer_has_begun_another_skill_by_then()
+    {
+        const int RUNE_SHOT = 202, UPDRAFT = 204, ARROW_BOXES = 9;
+        Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Take(2)];
+        FakePlayer player = AddPlayer("Wren", ARCHER, rams[0].Position + new Vector3(0, 0, 5));
+        rams[1].Position = rams[0].Position;
+
+        UseSkill(player, QUICK_SHOT, step: 1);
+        Wait(0.6);
+        Assert.Equal(0, UseSkill(player, UPDRAFT, step: 1));
+        Assert.Equal(1, CountHits(QUICK_SHOT));
+
+        // Two arrows are in the air, and each has one target.
+        Wait(0.6);
+        UseSkill(player, QUICK_SHOT, step: 1);
+        Wait(0.6);
+        UseSkill(player, QUICK_SHOT, step: 1);
+        Assert.Equal(2, CountHits(QUICK_SHOT));
+
+        // This arrow flies on after a hit, so it hits both monsters.
+        Wait(1);
+        UseSkill(player, RUNE_SHOT, step: 1);
+        Assert.Equal(2, CountHits(RUNE_SHOT));
+
+        // Reports both monsters as targets of each box, and returns how many hits the server accepts.
+        int CountHits(int skill)
+        {
+            int before = player.GetEvents("EntityDamage", player.Hero!).Count();
+            for (int step = 1; step <= ARROW_BOXES; step++)
+            {
+                foreach (Monster ram in rams)
+                    ReportBulletHits(player, skill, bullet: skill, step, ram.Id);
+            }
+            return player.GetEvents("EntityDamage", player.Hero!).Count() - before;
+        }
+    }
+
+    [Fact]
+    public void Chat_messages_reach_their_receivers_unless_they_are_invalid_or_too_many()
+    {
+        const int MAX_TEXT_LENGTH = 120;
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), other = AddPlayer("Dov");
+        Request(player, "say", ("text", "Hello!"));
+        Request(player, "say", ("text", "Psst!"), ("to", "Anna"));
+        Assert.Equal(["Hello!", "Psst!"], friend.GetEvents("Said").Select(message => message["text"]!.AsString()));
+        Assert.Equal("Wren", Assert.Single(other.GetEvents("Said"))["name"]!.AsString());
+
+        Assert.Equal(Refusal.NO_SUCH_PLAYER, Say("?", "Nobody"));
+        Assert.Equal(Refusal.WRONG_TEXT, Say(new string('x', MAX_TEXT_LENGTH + 1)));
+        Assert.Equal(Refusal.WRONG_TEXT, Say("a\nb"));
+
+        // A new login doesn't end the limit.
+        Assert.Contains(Refusal.NOT_NOW, Enumerable.Range(0, 10).Select(_ => Say("spam")));
+        World.Join(player, player.Hero!.Role);
+        Assert.Equal(Refusal.NOT_NOW, Say("I'm new here."));
+        Wait(2);
+        Assert.Equal(0, Say("Sorry."));
+
+        int Say(string text, string to = "") => GetReplyCode(player, "say", ("text", text), ("to", to));
+    }
+
+    /// <summary>Reports that the player's hero stands at a position.</summary>
+    private void ReportPosition(FakePlayer player, Vector3 position) => RequestMove(player, position, target: position);
+}

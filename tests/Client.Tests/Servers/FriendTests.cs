@@ -1,0 +1,220 @@
+using System.Numerics;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>Tests the events that players receive about their friends, also in other places.</summary>
+public sealed class FriendTests : ServerWorldTest
+{
+    /// <summary>The number that events contain instead of a place if a player has left the game.</summary>
+    private const int NO_PLACE = 0;
+    /// <summary>Seconds until a defeated hero is a ghost. This takes 2 seconds.</summary>
+    private const double GHOST_DELAY = 2.5;
+
+    /// <summary>A position inside the gate from the valley to the hollow.</summary>
+    private static readonly Vector3 mGate = new(-20.2f, 0.5f, -2.7f);
+
+    [Fact]
+    public void A_passenger_whose_driver_goes_through_a_gate_stays_in_front_of_it_and_everyone_is_informed()
+    {
+        FakePlayer driver = AddPlayer("Wren"), passenger = AddPlayer("Anna");
+        driver.Hero!.Wear(PONY);
+        Request(driver, "ride", ("isRiding", true));
+        Request(passenger, "sitBehind", ("eid", driver.Hero.Id));
+        // Another hero stands where the passenger would be put.
+        Vector3 gateExit = World.GetGateExits(VALLEY).MinBy(exit => Vector3.Distance(exit, mGate));
+        FakePlayer bystander = AddPlayer("Dov", position: gateExit);
+
+        driver.Hero.Position = World.StartPlace.Ground.FindNearest(mGate);
+        Wait(0.1);
+        LeaveForPlace(driver, HOLLOW);
+
+        Assert.Equal(World.StartPlace, passenger.Hero!.Place);
+        Assert.False(passenger.Hero.Riding.IsPassenger);
+        Assert.InRange(passenger.Hero.DistanceTo(bystander.Hero!.Position), 1.1f, 2.5f);
+        Assert.True(passenger.Hero.DistanceTo(mGate) > 2);
+        foreach (FakePlayer player in (FakePlayer[])[driver, passenger, bystander])
+            AssertLastPlaceChange(player, "Wren", HOLLOW, passenger: "Anna");
+    }
+
+    [Fact]
+    public void Among_many_players_only_recent_friends_are_informed_when_somebody_changes_the_place()
+    {
+        const int CROWD = 12, MAX_FRIENDS = 5;
+        FakePlayer player = AddPlayer("Wren"), other = AddPlayer("Anna");
+        // While only a few people play, all of them are friends.
+        AssertLastPlaceChange(player, "Anna", VALLEY);
+
+        FakePlayer[] crowd = [.. Enumerable.Range(0, CROWD).Select(number => AddPlayer($"Dov {number}"))];
+        foreach (FakePlayer member in crowd)
+            member.Events.Clear();
+        FakePlayer friend = crowd[0];
+        Request(friend, "say", ("text", "Good luck!"), ("to", "Wren"));
+        GoTo(player, HOLLOW);
+        AssertLastPlaceChange(friend, "Wren", HOLLOW);
+        GoTo(player, VALLEY);
+        AssertLastPlaceChange(friend, "Wren", VALLEY);
+
+        // They are still friends after the friend has lost the connection and logged in again.
+        World.Join(friend, friend.Hero!.Role);
+        World.Leave(player);
+        AssertLastPlaceChange(friend, "Wren", NO_PLACE);
+        // The other members of the crowd have received nothing.
+        Assert.Equal(3, crowd.Sum(member => member.GetEvents("Went").Count()));
+
+        // Only the last few players who have sent private messages count as friends.
+        foreach (FakePlayer member in crowd)
+            Request(member, "say", ("text", "Hello!"), ("to", "Anna"));
+        other.Events.Clear();
+        foreach (FakePlayer member in crowd)
+            World.Leave(member);
+        // When only a few players are left, all of them are friends again.
+        Assert.InRange(other.GetEvents("Went").Count(), MAX_FRIENDS, MAX_FRIENDS + 2);
+    }
+
+    /// <summary>Most friends are too far away to be visible.</summary>
+    [Fact]
+    public void Players_receive_the_positions_of_their_friends_every_second()
+    {
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna");
+        Vector3 position = World.StartPlace.Ground.FindNearest(player.Hero!.Position + new Vector3(12, 0, -12));
+        player.Hero.Position = position;
+        Wait(1);
+        SpObject report = friend.GetEvents("Roams").Last();
+        Assert.Equal("Wren", report["name"]!.AsString());
+        Assert.Equal(VALLEY, report["place"]!.AsInt());
+        Assert.Equal(FixedPoint.From(position.X), report["pos"]!["x"]!.AsLong());
+
+        GoTo(player, HOLLOW);
+        Wait(1);
+        report = friend.GetEvents("Roams").Last();
+        Assert.Equal("Wren", report["name"]!.AsString());
+        Assert.Equal(HOLLOW, report["place"]!.AsInt());
+
+        World.Leave(player);
+        friend.Events.Clear();
+        Wait(2);
+        Assert.Empty(friend.GetEvents("Roams"));
+    }
+
+    [Fact]
+    public void Chat_messages_reach_players_in_all_places_and_contain_the_place_of_the_sender()
+    {
+        FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), other = AddPlayer("Dov");
+
+        LeaveForPlace(player, HOLLOW);
+        Request(player, "say", ("text", "On my way."));
+        Request(player, "enterComplete");
+        GoTo(other, HOLLOW);
+        Request(player, "say", ("text", "It's big."));
+        Request(friend, "say", ("text", "Roll!"), ("to", "Wren"));
+
+        Assert.Equal(["On my way.", "It's big."], other.GetEvents("Said").Select(message => message["text"]!.AsString()));
+        Assert.All(other.GetEvents("Said"), message => Assert.Equal(HOLLOW, message["place"]!.AsInt()));
+        SpObject lastMessage = player.GetEvents("Said").Last();
+        Assert.Equal("Roll!", lastMessage["text"]!.AsString());
+        Assert.Equal(VALLEY, lastMessage["place"]!.AsInt());
+
+        World.Leave(player);
+        Assert.Equal(Refusal.NO_SUCH_PLAYER, GetReplyCode(friend, "say", ("text", "Well?"), ("to", "Wren")));
+    }
+
+    [Fact]
+    public void Friends_are_informed_of_a_defeat_and_see_the_body_until_the_hero_gets_up()
+    {
+        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        Vector3 bodyPosition = hero.Position;
+        Vector3 bodyDirection = hero.Forward;
+        Wait(0.1);
+        friend.Events.Clear();
+
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        Assert.Equal("Anna", friend.GetEvents("Fell").Single()["name"]!.AsString());
+        Assert.Empty(player.GetEvents("Fell"));
+
+        // The hero walks around as a ghost. Only its own player sees that.
+        Wait(GHOST_DELAY);
+        Vector3 ghostPosition = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(1, 0, 0));
+        hero.TurnTo(ghostPosition);
+        hero.Position = ghostPosition;
+        hero.SendPosition(0);
+        Assert.Single(player.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"]?.AsInt() == 1);
+        Assert.DoesNotContain(friend.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"] is not null);
+        // Players who come later see the body, too.
+        Assert.Equal(bodyPosition, hero.VisiblePosition);
+        Assert.Equal(bodyDirection, hero.Forward);
+        Assert.Equal(0, hero.DescribeAttributes()["hp"]!.AsInt());
+        Wait(1);
+        Assert.Equal(0, friend.GetEvents("Roams").Last()["life"]!.AsLong());
+
+        Request(player, "getUp");
+        Assert.Equal(World.StartPlace.ShrinePosition, hero.VisiblePosition);
+        Assert.Single(friend.GetEvents("EntityRevive"));
+    }
+
+    [Fact]
+    public void A_friend_beside_the_body_can_help_a_defeated_hero_up_and_monsters_then_spare_it_for_a_moment()
+    {
+        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren"), otherFriend = AddPlayer("Dov");
+        Hero hero = player.Hero!, helper = friend.Hero!, otherHelper = otherFriend.Hero!;
+        Monster ram = FindEntity<Monster>();
+        Vector3 bodyPosition = helper.Position;
+        hero.Position = bodyPosition;
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend));
+
+        // The ghost has walked away, but the body is where the hero was defeated.
+        hero.TakeDamage(ram, hero.MaxLife);
+        Wait(GHOST_DELAY);
+        hero.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(player));
+        helper.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(6, 0, 0));
+        Assert.Equal(Refusal.TOO_FAR, HelpUp(friend));
+
+        // A defeated friend can't help.
+        helper.Position = bodyPosition;
+        helper.TakeDamage(ram, helper.MaxLife);
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend));
+
+        // A friend who is defeated while bending down doesn't help either.
+        otherHelper.Position = bodyPosition;
+        Assert.Equal(0, HelpUp(otherFriend));
+        otherHelper.TakeDamage(ram, otherHelper.MaxLife);
+        Wait(1);
+        Assert.True(hero.Defeat.IsDefeated);
+
+        Wait(3);
+        Assert.True(helper.Defeat.TryGetUp());
+        helper.Position = bodyPosition;
+        player.Events.Clear();
+        Assert.Equal(0, HelpUp(friend));
+        Wait(1);
+        Assert.True(hero.CanBeHit);
+        Assert.Equal(bodyPosition, hero.Position);
+        // The hero gets 40 % of its full life.
+        Assert.InRange(hero.Life, hero.MaxLife / 4, hero.MaxLife / 2);
+        Assert.Equal(hero.Life, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
+        foreach (FakePlayer viewer in (FakePlayer[])[player, friend, otherFriend])
+        {
+            SpObject report = viewer.GetEvents("HelpedUp").Single();
+            Assert.Equal(hero.Id, report["eid"]!.AsLong());
+            Assert.Equal(helper.Id, report["friend"]!.AsLong());
+        }
+
+        Assert.False(ram.IsEnemy(hero));
+        Wait(3);
+        Assert.True(ram.IsEnemy(hero));
+
+        int HelpUp(FakePlayer helpingPlayer) => GetReplyCode(helpingPlayer, "helpUp", ("eid", hero.Id));
+    }
+
+    /// <summary>Checks the last event that a player has received about a hero that has changed the place.</summary>
+    /// <param name="passenger">The name of the passenger that has stayed behind; empty if there was none.</param>
+    private static void AssertLastPlaceChange(FakePlayer player, string name, int place, string passenger = "")
+    {
+        SpObject change = player.GetEvents("Went").Last();
+        Assert.Equal(name, change["name"]!.AsString());
+        Assert.Equal(place, change["place"]!.AsInt());
+        Assert.Equal(passenger, change["guest"]!.AsString());
+    }
+}

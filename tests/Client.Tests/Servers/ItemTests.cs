@@ -1,0 +1,314 @@
+using System.Numerics;
+using Kestrun.Config;
+using Kestrun.Server;
+
+namespace Kestrun.Tests.Servers;
+
+/// <summary>Tests which items monsters drop, who can take them, and what they do. The rules for plants are the same.</summary>
+public sealed class ItemTests : ServerWorldTest
+{
+    // Items that a dancer can wear.
+    private const int TRAVELLERS_HAT = 1;
+    private const int CRESCENT_SPEAR = 2;
+    private const int WANDERERS_KITE = 14;
+    // Items that nobody can wear. They restore some life instead.
+    private const int DRINKING_HORN = 12;
+    private const int SKYBELL = 13;
+
+    private const int OLD_CAIRN = 23;
+
+    /// <summary>Why an item can't be taken.</summary>
+    public enum Obstacle
+    {
+        TooFarAway,
+        AlreadyTaken,
+        OwnedByOther,
+        NotAnItem,
+        UnknownId,
+        HeroDefeated,
+        HeroLeaving,
+    }
+
+    [Fact]
+    public void A_monster_drops_an_item_that_is_new_for_its_killer_and_everybody_sees_the_killer_wear_it()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
+
+        AssertDropsAndTake(MOSSRAM, TRAVELLERS_HAT);
+        // A mossram has nothing else that the hero can wear.
+        AssertDropsAndTake(MOSSRAM, DRINKING_HORN);
+        AssertDropsAndTake(OLD_CAIRN, CRESCENT_SPEAR);
+
+        Hero hero = player.Hero!;
+        SpObject visibleItems = viewer.GetEvents("ChangeEffectList").Last();
+        Assert.Equal(hero.Id, visibleItems["eid"]!.AsLong());
+        Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(visibleItems["magicalList"])!);
+        // The viewer also sees how the hero bends down.
+        Assert.Contains(
+            viewer.GetEvents("EntityInfoChanged"), record => record["extraAttr"]!["collectState"]?.AsBoolean() == true);
+        Assert.Empty(viewer.GetEvents("Got"));
+
+        // The hero still wears the items after its player has logged in again.
+        World.Leave(player);
+        World.Join(player, hero.Role);
+        LeaveForPlace(player, VALLEY);
+        Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(Request(player, "getPlayerInfo")["magicalList"])!);
+        Request(player, "enterComplete");
+        SpObject newEntity = viewer.GetEvents("EntityAdd").Last(record => record["name"]!.AsString() == "Wren");
+        SpObject extra = FakePlayer.Decode("PlayerExtraInfo", newEntity["extra"]!);
+        Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(extra["magicalList"])!);
+
+        void AssertDropsAndTake(int monsterKind, int expectedItem)
+        {
+            DroppedItem item = DropItem(player, ram, monsterKind);
+            Assert.Equal(expectedItem, item.ItemId);
+            Assert.Equal(0, Take(player, item));
+            Wait(1);
+            Assert.Null(item.Place);
+            Assert.Equal(expectedItem, player.GetEvents("Got").Last()["itemId"]!.AsInt());
+        }
+    }
+
+    [Fact]
+    public void Each_victory_over_the_guardian_gives_a_level_and_a_better_item_until_the_last_level()
+    {
+        // On this level, a hero is strong enough for the guardian.
+        const int FIRST_LEVEL = 3;
+        const int LAST_LEVEL = 10;
+        Hero hero = AddPlayer("Wren").Hero!;
+        MonsterConfig guardian = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, OLD_CAIRN)!;
+        hero.Wear(TRAVELLERS_HAT);
+        hero.AddExperience(Levels.GetStartExperience(FIRST_LEVEL) + 1);
+
+        for (int level = FIRST_LEVEL; level < LAST_LEVEL; level++)
+        {
+            int item = DroppedItem.ChooseItem(guardian, hero.Place!, hero)!.Value;
+            int strengthBefore = hero.Gear.Attack + hero.Gear.Life;
+            hero.Wear(item);
+            Assert.True(hero.Gear.Attack + hero.Gear.Life > strengthBefore, $"item {item} doesn't make the hero stronger");
+
+            hero.AddExperience(Levels.GetExperienceToNext(level));
+            Assert.Equal(level + 1, hero.Level);
+        }
+        Assert.Equal(0, Levels.GetExperienceToNext(LAST_LEVEL));
+    }
+
+    [Fact]
+    public void Worn_items_make_the_hero_stronger_at_once_and_in_all_places_and_after_the_next_login()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 30));
+        Hero hero = player.Hero!;
+        int ownLife = hero.MaxLife;
+        int lifeWithHat = ownLife + GetRow(TRAVELLERS_HAT).moreLife;
+        float ownDamageFactor = hero.DamageFactor;
+        foreach (int item in (int[])[TRAVELLERS_HAT, CRESCENT_SPEAR, WANDERERS_KITE])
+            hero.Wear(item);
+        Assert.Equal(lifeWithHat, hero.MaxLife);
+        float ownAttack = hero.Data.coreProp.GetIntProp("atk", withVariation: false);
+        Assert.Equal(ownDamageFactor * (1 + GetRow(CRESCENT_SPEAR).moreAttack / ownAttack), hero.DamageFactor, 0.05f);
+        Assert.True(hero.DamageFactor > ownDamageFactor);
+        Assert.Equal(hero.MaxLife, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
+
+        // The kite makes the hero recover faster after a fight.
+        hero.TakeDamage(ram, 500);
+        int lifeAfterHit = hero.Life;
+        Wait(Tables.Parameters.GetFloat("heroCalm") + 0.5);
+        float recoveredPart = Tables.Parameters.GetFloat("heroRecovers") * (1 + GetRow(WANDERERS_KITE).moreRecovery / 100f);
+        Assert.Equal((int)(hero.MaxLife * recoveredPart), hero.Life - lifeAfterHit);
+
+        // In the next place the hero has all its life, and its client receives the new values.
+        foreach (int place in (int[])[HOLLOW, VALLEY])
+        {
+            SpObject attributes = LeaveForPlace(player, place)["extraAttr"]!;
+            Request(player, "enterComplete");
+            Assert.Equal(hero.MaxLife, hero.Life);
+            Assert.Equal(hero.MaxLife, attributes["hp"]!.AsInt());
+            Assert.Equal(hero.MaxLife, attributes["hpMax"]!.AsInt());
+        }
+
+        World.Leave(player);
+        World.Join(player, hero.Role);
+        LeaveForPlace(player, VALLEY);
+        Assert.Equal(lifeWithHat, player.Hero!.MaxLife);
+        Assert.Equal(hero.DamageFactor, player.Hero.DamageFactor);
+
+        static MagicalConfig GetRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
+    }
+
+    [Fact]
+    public void Items_that_an_update_has_removed_from_the_game_are_neither_worn_nor_handed_over()
+    {
+        const int REMOVED_ITEM = 999;
+        FakePlayer player = AddPlayer("Wren");
+        Role role = player.Hero!.Role;
+        role.Worn = [REMOVED_ITEM, TRAVELLERS_HAT];
+        // These items are reserved for the hero.
+        role.Won = [REMOVED_ITEM, CRESCENT_SPEAR];
+
+        LeaveForPlace(player, VALLEY);
+        Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(Request(player, "getPlayerInfo")["magicalList"])!);
+
+        Request(player, "enterComplete");
+        Assert.Equal(CRESCENT_SPEAR, Assert.Single(player.GetEvents("Got"))["itemId"]!.AsInt());
+    }
+
+    [Fact]
+    public void Monsters_do_not_drop_an_item_that_the_hero_has_had_or_only_needs_to_pick_up()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position);
+        Hero hero = player.Hero!;
+        DropItem(player, ram, OLD_CAIRN);
+        DropItem(player, ram, OLD_CAIRN);
+        Assert.Equal(
+            [TRAVELLERS_HAT, CRESCENT_SPEAR],
+            World.StartPlace.Entities.OfType<DroppedItem>().Select(item => item.ItemId).Order());
+
+        // The hero has had the hat, but doesn't wear it any more.
+        hero.Wear(TRAVELLERS_HAT);
+        hero.Role.Worn = [];
+        Assert.False(Items.IsNewFor(hero, TRAVELLERS_HAT));
+
+        // The hero can still get a second hat, for example from a friend's thief. The one on the ground disappears anyway
+        // when the hero leaves.
+        Items.Give(hero, TRAVELLERS_HAT);
+        World.Leave(player);
+        Assert.Empty(World.StartPlace.Entities.OfType<DroppedItem>());
+    }
+
+    /// <param name="hasLoggedOut">
+    /// True if the player has logged out, or lost the connection. False if the hero only goes to another place.
+    /// </param>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_new_item_waits_for_its_owner_and_follows_to_the_next_place_while_other_items_disappear(bool hasLoggedOut)
+    {
+        // Items that don't wait for anybody disappear after 60 seconds. Players are warned 10 seconds before.
+        const double LONG_TIME = 300;
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position), other = AddPlayer("Anna", position: ram.Position);
+        DroppedItem hat = DropItem(player, ram, MOSSRAM);
+        DroppedItem.PutOnGround(World.StartPlace, ram.Position, DRINKING_HORN, player.Hero);
+        DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);
+        WaitUntil(() => player.GetEvents("Passes", horn).Any(), maxSeconds: 60);
+        Assert.NotNull(horn.Place);
+        WaitUntil(() => horn.Place is null, maxSeconds: 15);
+        Wait(LONG_TIME);
+        Assert.Equal(World.StartPlace, hat.Place);
+        Assert.Single(player.GetEvents("Passes"));
+
+        if (hasLoggedOut)
+        {
+            Role role = player.Hero!.Role;
+            World.Leave(player);
+            World.Join(player, role);
+        }
+        LeaveForPlace(player, HOLLOW);
+        Assert.Null(hat.Place);
+        Assert.Equal([TRAVELLERS_HAT], ProtoHelper.ToIntArray(Request(player, "getPlayerInfo")["magicalList"])!);
+        Assert.Empty(player.GetEvents("Got"));
+
+        // The player is informed on arrival, and only once.
+        Request(player, "enterComplete");
+        SpObject receivedItem = Assert.Single(player.GetEvents("Got"));
+        Assert.Equal(TRAVELLERS_HAT, receivedItem["itemId"]!.AsInt());
+        Assert.True(receivedItem["isLate"]!.AsBoolean());
+        GoTo(player, VALLEY);
+        Assert.Single(player.GetEvents("Got"));
+        Assert.Empty(other.GetEvents("Got"));
+    }
+
+    [Fact]
+    public void A_picked_flower_restores_life_and_grows_again()
+    {
+        Plant flower = FindEntity<Plant>();
+        FakePlayer player = AddPlayer("Wren", position: flower.Position);
+        Hero hero = player.Hero!;
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife / 2);
+        int lifeBefore = hero.Life;
+
+        Assert.Equal(0, Take(player, flower));
+        Wait(1);
+        Assert.Equal(SKYBELL, player.GetEvents("Got").Single()["itemId"]!.AsInt());
+        Assert.True(hero.Life > lifeBefore);
+        Assert.Null(flower.Place);
+
+        WaitUntil(() => flower.Place == World.StartPlace);
+        Assert.Equal(0, Take(player, flower));
+    }
+
+    [Theory]
+    [InlineData(Obstacle.TooFarAway, Refusal.TOO_FAR)]
+    [InlineData(Obstacle.AlreadyTaken, Refusal.ITEM_GONE)]
+    [InlineData(Obstacle.OwnedByOther, Refusal.NOT_YOURS)]
+    [InlineData(Obstacle.NotAnItem, Refusal.ITEM_GONE)]
+    [InlineData(Obstacle.UnknownId, Refusal.ITEM_GONE)]
+    [InlineData(Obstacle.HeroDefeated, Refusal.NOT_NOW)]
+    [InlineData(Obstacle.HeroLeaving, Refusal.NOT_NOW)]
+    public void An_item_that_cannot_be_taken_is_refused_with_the_reason(Obstacle obstacle, int expectedCode)
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer owner = AddPlayer("Wren", position: ram.Position), other = AddPlayer("Anna", position: ram.Position);
+        DroppedItem item = DropItem(owner, ram, MOSSRAM);
+        FakePlayer player = obstacle == Obstacle.OwnedByOther ? other : owner;
+        long requestedId = obstacle switch
+        {
+            Obstacle.NotAnItem => other.Hero!.Id,
+            Obstacle.UnknownId => long.MinValue,
+            _ => item.Id,
+        };
+        if (obstacle == Obstacle.TooFarAway)
+            owner.Hero!.Position += new Vector3(0, 0, 6);
+        else if (obstacle == Obstacle.AlreadyTaken)
+            Assert.Equal(0, Take(owner, item));
+        else if (obstacle == Obstacle.HeroDefeated)
+            owner.Hero!.TakeDamage(ram, int.MaxValue);
+        else if (obstacle == Obstacle.HeroLeaving)
+            LeaveForPlace(owner, HOLLOW);
+        int receivedItems = player.GetEvents("Got").Count();
+
+        Assert.Equal(expectedCode, GetReplyCode(player, "take", ("eid", requestedId)));
+
+        Wait(0.2);
+        Assert.Equal(receivedItems, player.GetEvents("Got").Count());
+    }
+
+    [Fact]
+    public void A_hero_that_is_defeated_while_it_picks_up_an_item_does_not_get_it()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position);
+        DroppedItem item = DropItem(player, ram, MOSSRAM);
+
+        Take(player, item);
+        player.Hero!.TakeDamage(ram, player.Hero.MaxLife);
+        Wait(1);
+
+        Assert.Equal(World.StartPlace, item.Place);
+        Assert.True(item.IsAvailable);
+    }
+
+    [Fact]
+    public void A_request_without_an_item_is_invalid()
+    {
+        FakePlayer player = AddPlayer("Wren");
+
+        Assert.Throws<InvalidDataException>(() => GetReplyCode(player, "take"));
+    }
+
+    /// <summary>Lets a monster drop an item beside a player's hero, as if the hero had defeated it.</summary>
+    /// <param name="kind">The kind of monster whose items are dropped. It can differ from that of the monster.</param>
+    private DroppedItem DropItem(FakePlayer killer, Monster monster, int kind)
+    {
+        monster.Position = killer.Hero!.Position;
+        // Thieves count the items that were dropped for a player, and steal the third one.
+        killer.Hero.DroppedItemCount = 0;
+        DroppedItem.DropItems(monster, Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, kind)!, [killer.Hero]);
+        return FindEntity<DroppedItem>();
+    }
+
+    private int Take(FakePlayer player, Pickup item) => GetReplyCode(player, "take", ("eid", item.Id));
+}
