@@ -26,6 +26,7 @@ public sealed partial class DataMgr
     private readonly List<EntityData> mInHidePlayerList = [];
     /// <summary>The IDs of the players who are shown.</summary>
     private readonly List<long> mInViewPlayerList = [];
+    /// <summary>The maximum number of shown players. No player is shown if it is negative.</summary>
     private int mMaxPlayer;
     /// <summary>The number of frames since all players in view were last chosen again.</summary>
     private int mCalcCount = GlobalConstant.MAX_CALC_FRAME;
@@ -43,8 +44,8 @@ public sealed partial class DataMgr
         }
 
         // The number of players who can be shown in addition.
-        int free = Math.Clamp(mMaxPlayer - mInViewPlayerList.Count, 0, mInHidePlayerList.Count);
-        bool mustChoose = free > 0 && free < mInHidePlayerList.Count;
+        int freeSlots = Math.Clamp(mMaxPlayer - mInViewPlayerList.Count, 0, mInHidePlayerList.Count);
+        bool mustChoose = freeSlots > 0 && freeSlots < mInHidePlayerList.Count;
         if (mustChoose && heroData is { } hero)
         {
             foreach (EntityData player in mInHidePlayerList)
@@ -55,7 +56,7 @@ public sealed partial class DataMgr
         for (int i = 0; i < mInHidePlayerList.Count; i++)
         {
             EntityData player = mInHidePlayerList[i];
-            bool isWithinLimit = i < free;
+            bool isWithinLimit = i < freeSlots;
             player.isInHide = !isWithinLimit && !IsOnHeroMount(player);
             if (!player.isInHide)
                 mInViewPlayerList.Add(player.id);
@@ -117,19 +118,24 @@ public sealed partial class DataMgr
     /// </summary>
     private void OnUnregEntity(long id) => mInViewPlayerList.Remove(id);
 
+    // The first method handles damage that is sent as a 32-bit number, the second one handles 64-bit damage.
     private void OnRoleDamage(long hitter, long target, int value, int type, bool concernsHero) => RecordHeroFight(hitter, target);
     private void OnRoleDamage(object?[] args) => RecordHeroFight((long)args[0]!, (long)args[1]!);
 
     /// <summary>
-    /// Stores the time of a hit between the hero and another fighter. Hits by companions count as hits by their owners.
+    /// Stores the time of a hit between the hero and another fighter. If one of them is a companion, its owner counts
+    /// instead.
     /// </summary>
     private void RecordHeroFight(long hitter, long target)
     {
-        long opponent = 0;
+        long opponent;
         if (mScene.IsHeroAbout(hitter))
             opponent = target;
         else if (mScene.IsHeroAbout(target))
             opponent = hitter;
+        else
+            return;
+
         EntityData? fighter = GetEntityData(opponent);
         if (fighter is ICompanion companion)
             fighter = GetEntityData(companion.belongID);

@@ -31,13 +31,13 @@ public sealed partial class DataMgr
     /// <returns>False if neither ID has changed, or if the tables don't contain the level.</returns>
     public bool UpdateLevelData(int levelId, long dungeonId)
     {
-        if (levelId == mSceneData.levelId)
+        bool isSameLevel = levelId == mSceneData.levelId;
+        if (isSameLevel && dungeonId == mSceneData.dungeonId)
+            return false;
+        if (!isSameLevel)
         {
-            if (dungeonId == mSceneData.dungeonId)
+            if (!TryFindLevel(levelId, out MapConfig? map, out SceneConfig? scene))
                 return false;
-        }
-        else if (TryFindLevel(levelId, out MapConfig? map, out SceneConfig? scene))
-        {
             mSceneData = new SceneData
             {
                 levelId = levelId,
@@ -50,8 +50,6 @@ public sealed partial class DataMgr
                 mapConfig = map,
             };
         }
-        else
-            return false;
         mSceneData.dungeonId = dungeonId;
 
         KxListValue values = KxKeyValuePool.GetListValue();

@@ -5,7 +5,10 @@ public sealed partial class DataMgr
 {
     private EntityMode mEntityShowMode = EntityMode.NONE;
 
-    /// <summary>Returns whether a position is on the screen and its entity is visible.</summary>
+    /// <summary>
+    /// Returns whether a position is on the screen and its entity is visible. The position is a part of the core data,
+    /// which is a part of the entity's data.
+    /// </summary>
     public bool IsInView(PosData position) =>
         WindowHelper.IsInScreen(position.GetPos()) && position.parent?.parent is EntityData data && IsObjectVisible(data);
 
@@ -90,8 +93,12 @@ public sealed partial class DataMgr
     private bool IsModeShown(EntityMode mode) =>
         mode == mEntityShowMode || mode == EntityMode.NONE || mEntityShowMode == EntityMode.NONE;
 
+    /// <summary>
+    /// Returns whether the entity is in the hero's team or is the hero's pet. The player sees such entities even if they
+    /// are hidden.
+    /// </summary>
     private bool IsFriendOfHero(EntityData data) =>
-        heroData is { } hero && hero.IsTeamMember(data) || mScene.IsHeroPet(data.id, data);
+        heroData?.IsTeamMember(data) == true || mScene.IsHeroPet(data.id, data);
 
     /// <summary>Called when only entities of one mode are shown from now on, or all again (<see cref="EntityMode.NONE"/>).</summary>
     private void OnShowEntityByMode(long mode)

@@ -12,6 +12,9 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     private readonly SceneManager mScene = scene;
     /// <summary>The data of all registered entities. They are updated in the order in which they were registered.</summary>
     private readonly OrderedDictionary<long, EntityData> mEntityDatas = [];
+    /// <summary>
+    /// The pending data: that of entities that are still being created. Despite the name, it isn't registered yet.
+    /// </summary>
     private readonly Dictionary<long, EntityData> mRegDatas = [];
     private long mUniqueId = KxData.FIRST_LOCAL_ID - 1;
     private long mHeroID;

@@ -205,7 +205,10 @@ public sealed partial class NotifyMgr
             mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.id, hit.value, (int)hit.type, concernsHero);
     }
 
-    /// <summary>Returns whether the hero's pet or one of the hero's bullets has caused the damage.</summary>
+    /// <summary>
+    /// Returns whether the hero's pet or one of the hero's bullets has caused the damage. A hit by the pet counts only if
+    /// it causes damage.
+    /// </summary>
     private bool IsHitByHeroCompanion(BaseCoreData hitter, int value) => hitter switch
     {
         PetCoreData pet => value > 0 && mScene.IsHero(pet.belongID),

@@ -8,6 +8,7 @@ public sealed partial class BuffData
     private KxListValue? mAysnData;
     private PendingChanges mPending = new(delay: 0.1);
 
+    /// <summary>Records that the scripts need the latest changes.</summary>
     public void SetAsyn() => mPending.MarkPending();
 
     /// <summary>

@@ -77,6 +77,7 @@ public sealed class MoveHandler() : KxData(DataDefine.MoveHandler, isAtOnce: tru
         targetPos = new(float.NaN);
     }
 
+    /// <param name="speed">The new speed, or 0 to keep the last one.</param>
     private void StartMove(float speed)
     {
         if (speed > 0)

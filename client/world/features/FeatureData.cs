@@ -48,7 +48,7 @@ public sealed partial class FeatureData() : KxData(DataDefine.Feature, isAtOnce:
         }
         var feature = new FeatureList(mSelfData, row.effects, isCosPlay);
         mFeatureDic.Add(featureId, feature);
-        feature.Trigger(FeaTriggerType.CREATE, null, null);
+        feature.Trigger(FeaTriggerType.CREATE, target: null, targets: null);
     }
 
     public void RemoveFeature(int featureId) => mFeatureDic.Remove(featureId);

@@ -12,6 +12,7 @@ public sealed class FeatureEffect(FightData selfData, FeatureEffectConfig config
     /// <returns>False if there was no target.</returns>
     public bool Trigger(FightData? target, List<FightData>? targets)
     {
+        // The client doesn't apply effects of this type. They count as applied, so the feature's cooldown starts.
         if (config.type == FeaEffectType.ADD_PROP)
             return true;
         List<FightData> found = FeatureData.GetTargets(config.effectTarget, selfData, target, config.area, targets);

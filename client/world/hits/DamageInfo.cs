@@ -11,11 +11,15 @@ public sealed class DamageInfo
     /// <summary>The ID of the target.</summary>
     public long eid;
     public long damage;
+    /// <summary>
+    /// Returned damage. It is shown above the target: as healing if it is above 0, as damage if it is below 0.
+    /// </summary>
     public int revenge;
     public bool isCrit;
     public bool isRout;
     public bool isBlock;
     public bool isDodge;
+    /// <summary>The attribute that made a hit between players stronger, from 1, or 0 if there is none.</summary>
     public int pvpAttr;
     /// <summary>The hit as the table of the attack describes it, for example with its share of the damage.</summary>
     public HitBoxStruct? hitBox;

@@ -194,6 +194,10 @@ public partial class EntityData : KxData
 
     /// <summary>Returns whether the entity is dead and moves around as a soul.</summary>
     public bool IsSoulState() => mSoulProp.GetIntTotal() == 1;
+    /// <summary>
+    /// Returns whether the entity is hidden, for example by a buff. The player may still see it, for example as a team
+    /// member.
+    /// </summary>
     public bool IsHideState() => mHideStateProp.GetBoolValue();
 
     /// <summary>Hides the entity from everybody, even from friends, or removes this reason to hide it.</summary>
@@ -225,11 +229,13 @@ public partial class EntityData : KxData
     {
         bool isHidden = isFullyHidden || isHiddenByBuff;
         coreProp.SetProp(PropDefine.hideState, isHidden);
+        // The first ID is the target. The other two values are the arguments of the effect.
         effect.Trigger(SpecialEffect.Fade, id, id, isHidden);
     }
 
     protected virtual bool isHiddenByBuff => false;
 
+    /// <summary>Returns the property "visibleFlag": false while nobody can see the entity.</summary>
     public bool IsVisibleFlag() => coreProp.GetBoolProp(PropDefine.visibleFlag);
 
     /// <summary>Replaces the motion that this entity plays in a state, optionally by one from another file.</summary>

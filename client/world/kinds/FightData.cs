@@ -119,8 +119,8 @@ public class FightData(
         // A dead target that is still in the air doesn't die again.
         if (target.isDead || !target.IsOutOfHealth(damage))
             return;
-        target.featureData.Trigger(FeaTriggerType.SELF_DEAD, this, null);
-        featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, null);
+        target.featureData.Trigger(FeaTriggerType.SELF_DEAD, target: this, targets: null);
+        featureData.Trigger(FeaTriggerType.TARGET_DEAD, target, targets: null);
     }
 
     public bool IsFightState() => coreProp.GetIntProp(PropDefine.fightState, withVariation: true) == 1;

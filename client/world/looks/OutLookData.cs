@@ -10,7 +10,9 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, isAtOnce: true, i
 
     /// <summary>The profession that the model belongs to, or null.</summary>
     public PlayerConfig? config;
+    /// <summary>The visual effects of all items.</summary>
     public readonly List<int> effectList = [];
+    /// <summary>The items that follow the entity.</summary>
     public readonly List<int> flowList = [];
     public int headID;
     public int bodyID;

@@ -15,7 +15,9 @@ public sealed partial class PropData
     private KxKeyValue? mID;
     private PropNotifyType mNotifyType;
     private bool mIsUseLocal;
+    /// <summary>True if the server hasn't sent the properties yet, or has reported that they have changed.</summary>
     private bool mIsTimeOut = true;
+    /// <summary>True if the effect of a buff is waiting for current properties.</summary>
     private bool mBuffCheck;
     private PendingChanges mPending = new(delay: 0.2);
     private double mUpdateTime;
@@ -26,6 +28,7 @@ public sealed partial class PropData
     /// <summary>Sets whether the client relies on its own values and never requests these properties from the server.</summary>
     public void SetUseLocal(bool state) => mIsUseLocal = state;
 
+    /// <summary>Records that the scripts need the latest changes.</summary>
     public void SetAsyn() => mPending.MarkPending();
 
     /// <summary>
@@ -95,6 +98,8 @@ public sealed partial class PropData
         SetReqTime();
     }
 
+    /// <summary>Marks the properties as outdated, so that they are requested again when they are needed.</summary>
+    /// <param name="state">True if the properties are outdated.</param>
     public void SetTimeOut(bool state)
     {
         mIsTimeOut = state;

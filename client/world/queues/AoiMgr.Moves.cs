@@ -14,9 +14,13 @@ public sealed partial class AoiMgr
         Vector3? forward = ReadForward(record);
 
         if (mScene.GetObjectById<ISceneEntity>(data.id) is { } entity)
+        {
             entity.FollowServer(new ServerMove(position, target, speed, forward, isSkilling));
-        else
-            SetStartPosition(data.coreData, forward is null ? position : target, forward);
+            return;
+        }
+        // If the event has a direction, the entity stops at the target, so it can appear there.
+        Vector3 start = forward is null ? position : target;
+        SetStartPosition(data.coreData, start, forward);
     }
 
     /// <summary>

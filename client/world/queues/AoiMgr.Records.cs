@@ -96,6 +96,7 @@ public sealed partial class AoiMgr
         long health = data.coreProp.GetLongTotal(PropDefine.hpMax);
         if (data.coreData.etype == EntityType.Hero)
         {
+            // This way, the properties are also saved in the player's record.
             mExtraAttr.Clear();
             mExtraAttr[PropDefine.hp] = health;
             mExtraAttr[PropDefine.fightState] = 0;
@@ -172,12 +173,12 @@ public sealed partial class AoiMgr
         skill.pos = position;
         skill.forward = forward;
         skill.step = 1;
-        // A 0 at the start means that the fighter hasn't selected a target.
+        // The list starts with the target that the fighter has selected, or with 0 if there is none.
         skill.targetList = [.. targets.Where(target => target > 0)];
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
         {
-            bool hasSelectedTarget = targets[0] > 0;
-            hero.SetFightTarget(!hasSelectedTarget && targets.Length > 1 ? targets[1] : targets[0]);
+            bool mustSkipFirst = targets[0] <= 0 && targets.Length > 1;
+            hero.SetFightTarget(mustSkipFirst ? targets[1] : targets[0]);
         }
 
         if (GlobalConstant.IS_DEBUG_FIGHT)

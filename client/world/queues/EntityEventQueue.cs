@@ -34,7 +34,8 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
     public void Receive(in AoiMsgStruct entry)
     {
         var type = (AOIType)entry.type;
-        if (type is AOIType.EntityAdd or AOIType.EntityDel && CurrentEntity is null)
+        bool isAddOrRemove = type is AOIType.EntityAdd or AOIType.EntityDel;
+        if (isAddOrRemove && CurrentEntity is null)
         {
             // All waiting events are about an entity that is gone or was never created.
             Clear();

@@ -164,6 +164,7 @@ public sealed partial class PushMgr
         };
     }
 
+    /// <summary>Shows the damage as a number. The event needs an array here, because the damage is a 64-bit number.</summary>
     private void ShowNumber(DamageInfo hit, DamageType type) =>
         mScene.SendEvent(MgrEvent.OnRoleDamage, [hit.hitId, hit.eid, hit.damage, (int)type, CONCERNS_HERO]);
 

@@ -61,7 +61,10 @@ public sealed partial class PushMgr
         }
     }
 
-    /// <summary>Called when the hero may strike back at another player.</summary>
+    /// <summary>
+    /// Called when the hero may strike back at another player. The last argument of the event is true for this, and false
+    /// when the permission ends.
+    /// </summary>
     private void OnHeroAddFightBack(SpObject record)
     {
         long id = record.GetRequired("eid").AsLong();
@@ -144,6 +147,7 @@ public sealed partial class PushMgr
             eid = id,
             damage = damage,
             skillId = record.GetRequired("skillId").AsInt(),
+            // Each hit of an attack has its own seed. The first one, with the index 1, has the seed of the attack.
             timeSeed = record.GetRequired("timeSeed").AsInt() + record.GetRequired("index").AsInt() - 1,
             revenge = record.GetRequired("revenge").AsInt(),
             shield = record.GetRequired("shield").AsInt(),

@@ -26,6 +26,7 @@ public class BaseCoreData() : KxData(DataDefine.Core, isAtOnce: true, isUpNotify
 
     /// <summary>The buffs that the entity already had when the server sent it. The list is cleared when they start.</summary>
     public List<Buff>? buffList;
+    /// <summary>True once the buffs in <see cref="buffList"/> have started.</summary>
     public bool isInitBuff;
 
     /// <summary>The ID of the item that a piece of loot contains.</summary>

@@ -47,6 +47,7 @@ public sealed class LootCoreData : BaseCoreData
 {
     /// <summary>The path on which the loot flies to its owner.</summary>
     public string? param;
+    /// <summary>The ID of the entity that the loot flies to.</summary>
     public long traceEid;
     /// <summary>The position where the loot lands first.</summary>
     public Vector3 targetPos;
@@ -59,6 +60,9 @@ public sealed class LootCoreData : BaseCoreData
         ParseText(data["extra"], "LootExtraInfo", extra => itemId = extra["itemId"]?.AsInt() ?? 0);
     }
 
+    /// <summary>
+    /// Copies the loot's data. Unlike the base method, it leaves out the name, the profession and the level.
+    /// </summary>
     public override void Copy(BaseCoreData? newData)
     {
         if (newData is not LootCoreData other)

@@ -13,10 +13,16 @@ public sealed class AoiSkillData() : KxData(DataDefine.AoiSkill, isAtOnce: true,
     /// <summary>1 while the skill moves its user.</summary>
     public int canMove;
     public List<long>? targetList;
+    /// <summary>The targets whose current properties this client still needs from the server.</summary>
     public List<long>? reqList;
     public Vector3 pos;
     public Vector3 forward;
+    /// <summary>
+    /// The number of the check box that found the targets, from 1. A check box is the moment at which an attack finds its
+    /// targets.
+    /// </summary>
     public int step;
+    /// <summary>The ID of the bullet that hits the targets, or 0 for an attack without a bullet.</summary>
     public int bullet;
 
     /// <summary>Copies this use of a skill to another object, except <see cref="reqList"/> and the bullet.</summary>

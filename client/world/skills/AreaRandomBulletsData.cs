@@ -60,7 +60,7 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     {
         if (mSeed == 0)
             mSeed = skill.seed;
-        float random = RandomHelper.RandomFloatA(mSeed, 1);
+        float random = RandomHelper.RandomFloatA(mSeed, max: 1);
         mSeed++;
         Vector3 position = ChooseNextPosition(random);
         var bullet = new BulletCoreData
@@ -84,6 +84,8 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
         mNextDelayTime = mRandomMinTime + random * (mRandomMaxTime - mRandomMinTime);
     }
 
+    /// <summary>Chooses a position between the two radii, and not in the direction of the last bullet.</summary>
+    /// <param name="random">A random number from 0 to 1. It decides both the angle and the radius.</param>
     private Vector3 ChooseNextPosition(float random)
     {
         mLastCreateAngle = (mLastCreateAngle + mIgnoreAngle * 0.5f + (360 - mIgnoreAngle) * random) % 360;

@@ -12,6 +12,8 @@ public sealed class AoiMgrTests : ServerEventTest
     private const long ID = 77;
     /// <summary>The maximum number of events that are decoded in a frame.</summary>
     private const int MAX_EVENTS_PER_FRAME = 250;
+    /// <summary>The speed of all moves, in metres per second.</summary>
+    private const float SPEED = 5;
     /// <summary>The maximum number of frames that an event waits.</summary>
     private const int TIMEOUT_FRAMES = 1000;
 
@@ -47,6 +49,7 @@ public sealed class AoiMgrTests : ServerEventTest
             Server.AddEvent(AOIType.EntityDel, id);
         SendAndRun(frames: 3);
 
+        // Together, these are more events than the client decodes in a frame. The hero's event comes last.
         foreach (long id in ids)
         {
             for (int health = 0; health < 3; health++)
@@ -162,7 +165,7 @@ public sealed class AoiMgrTests : ServerEventTest
                         AddGangEvent(ID, ++gang);
                         break;
                     case "move":
-                        AddMoveEvent(default, default, 5);
+                        AddMoveEvent(default, default);
                         break;
                 }
             }
@@ -180,7 +183,7 @@ public sealed class AoiMgrTests : ServerEventTest
         AddHealthEvent(HERO, 7);
         Server.Send();
 
-        // No entity is created in these frames.
+        // The client needs five frames to decode these 1,201 events. No entity is created meanwhile.
         for (int frame = 0; frame < 6; frame++)
             Scene.Loop();
 
@@ -193,11 +196,10 @@ public sealed class AoiMgrTests : ServerEventTest
     [InlineData(false)]
     public void An_entity_receives_a_move_as_the_server_has_sent_it(bool isSkilling)
     {
-        const float SPEED = 5;
         Vector3 current = new(1, 2, 3), target = new(6, 5, 4);
         AddEntity<PlayerData>(ID, EntityType.Player);
 
-        AddMoveEvent(current, target, SPEED, isSkilling ? 1 : 0);
+        AddMoveEvent(current, target, isSkilling);
         SendAndRun();
 
         Assert.Equal(new ServerMove(current, target, SPEED, Forward: null, isSkilling), Entities[ID].LastMove);
@@ -207,9 +209,9 @@ public sealed class AoiMgrTests : ServerEventTest
     public void A_move_is_applied_even_before_the_entity_exists_but_other_events_wait()
     {
         // The player isn't known yet, so the first move is ignored.
-        AddMoveEvent(new(9, 0, 0), default, 5);
+        AddMoveEvent(new(9, 0, 0), default);
         Server.AddEntity(ID, EntityType.Player, default);
-        AddMoveEvent(new(4, 0, 0), default, 5);
+        AddMoveEvent(new(4, 0, 0), default);
         AddHealthEvent(ID, 7);
         Server.Send();
 
@@ -232,11 +234,11 @@ public sealed class AoiMgrTests : ServerEventTest
         AddEntity<PlayerData>(ID, EntityType.Player);
         Server.AddEvent(AOIType.EntityDel, ID);
         Server.AddEntity(ID, EntityType.Player, default, ("forward", Vector3.UnitZ));
-        AddMoveEvent(default, target, 5);
+        AddMoveEvent(default, target);
         if (hasForward)
             Server.AddEvent(AOIType.EntityMove, ID, ServerEvents.CreateMove(new(3, 0, 0), target, Vector3.UnitX));
         else
-            AddMoveEvent(target, target, 5);
+            AddMoveEvent(target, target);
 
         SendAndRun(frames: 5);
 
@@ -358,6 +360,7 @@ public sealed class AoiMgrTests : ServerEventTest
         const long OTHER = ID + 1;
         ExpectErrors("AoiMgr: parse type error EntityAdd: \"groupId\" is missing");
         Server.AddEntity(ID, UNKNOWN_TYPE, default);
+        // This event lacks the group, which a monster must have.
         Server.AddEvent(AOIType.EntityAdd, OTHER, ("etype", EntityType.Monster), ("objId", 21), ("name", ""),
             ("prof", 0), ("level", 1), ("pos", default(Vector3)), ("forward", default(Vector3)));
         Server.AddEvent(AOIType.EntityRevive, ID);
@@ -550,7 +553,7 @@ public sealed class AoiMgrTests : ServerEventTest
 
     /// <summary>Adds a move without the direction that the player faces at the end.</summary>
     /// <param name="current">The player's current position on the server.</param>
-    private void AddMoveEvent(Vector3 current, Vector3 target, float speed, int isSkilling = 0) => Server.AddEvent(
-        AOIType.EntityMove, ID, ("cur", current), ("tar", target), ("speed", ProtoHelper.ToSpObjFloat(speed)),
-        ("isSkilling", isSkilling));
+    private void AddMoveEvent(Vector3 current, Vector3 target, bool isSkilling = false) => Server.AddEvent(
+        AOIType.EntityMove, ID, ("cur", current), ("tar", target), ("speed", ProtoHelper.ToSpObjFloat(SPEED)),
+        ("isSkilling", isSkilling ? 1 : 0));
 }

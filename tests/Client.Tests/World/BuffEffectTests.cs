@@ -105,6 +105,7 @@ public sealed class BuffEffectTests : FighterTest
 
     private static long GetHealth(MonsterData monster) => monster.coreProp.GetLongProp("hp");
 
+    /// <summary>The buff removes others by its own type or ID, or transforms the fighter, which ends buffs like itself.</summary>
     [Theory]
     [InlineData(BuffEffectType.RemoveBuff, "3", 0)]
     [InlineData(BuffEffectType.RemoveBuff, "3", 1)]
@@ -123,9 +124,11 @@ public sealed class BuffEffectTests : FighterTest
             { "3": [ { "buffEffectId": 3, "layer": 1, "effectType": {{effectType}}, "effectValue1": "{{value}}" } ] }
             """);
 
+        // The second time, the fighter already has the buff, which starts again.
         for (int i = 0; i < 2; i++)
         {
             mMonster.buffData.AddBuff(BUFF);
+            // The buff has started after the first second. The next loop removes the buffs that it ends.
             Wait(1.1f);
             Wait(1.1f);
             Assert.True(mMonster.buffData.IsHaveBuff(BUFF, layer: 0));
@@ -152,6 +155,7 @@ public sealed class BuffEffectTests : FighterTest
         mMonster.buffData.AddBuff(GROWING_ATTACK);
         Wait(1.1f);
         Wait(1.1f);
+        // The buff has added 5 at its start and at each of two heartbeats.
         Assert.Equal(3 * 5, mMonster.coreProp.GetVar("atk"));
 
         mMonster.buffData.RemoveBuff(GROWING_ATTACK);
@@ -437,6 +441,7 @@ public sealed class BuffEffectTests : FighterTest
         {
             monster.SetServerProp("hpMax", SERVER_MAX_HEALTH);
             monster.SetServerProp("hp", health);
+            // The value stays the same while the buff is active, ends, and starts again.
             for (int i = 0; i < 2; i++)
             {
                 AssertHealthAfterHeartbeat(health);
@@ -497,8 +502,9 @@ public sealed class BuffEffectTests : FighterTest
         const int ENDING = 3, TRANSFORMATION = 4;
         ReplaceTable("buff", $$"""
             {
-              "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": 5 },
-              "4": { "id": 4, "type": 4, "waitTime": {{waitTime}}, "maxLayer": 1, "duration": 5, "buffEffectId": 10 }
+              "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": {{BuffEffectType.Stun}} },
+              "4": { "id": 4, "type": 4, "waitTime": {{waitTime}}, "maxLayer": 1, "duration": 5,
+                     "buffEffectId": {{BuffEffectType.CosPlay}} }
             }
             """);
         List<BuffEvent> events = [];
@@ -536,6 +542,7 @@ public sealed class BuffEffectTests : FighterTest
 
         monster.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
 
+        // Each heartbeat would add 5.
         Assert.Equal(5, monster.coreProp.GetVar("atk"));
     }
 
@@ -566,6 +573,7 @@ public sealed class BuffEffectTests : FighterTest
         mMonster.buffData.AddBuff(POISON);
         Wait(1.1f);
 
+        // The buff causes damage at its start and at the first heartbeat.
         Assert.Equal([(ENEMY, 50), (ENEMY, 50)], hits);
         // The entity subtracts the damage, not the buff.
         Assert.Equal(HEALTH, GetHealth(mMonster));

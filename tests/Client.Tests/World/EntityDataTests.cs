@@ -11,6 +11,11 @@ public sealed class EntityDataTests : EntityDataTest
     /// <summary>The radius in metres in which the tests look for other entities.</summary>
     private const float SEARCH_RADIUS = 20;
 
+    /// <summary>
+    /// Runs so many frames that positions compute their list of entities nearby again. They do so every 0.2 seconds.
+    /// </summary>
+    private void WaitForNearbyLists() => Step(7);
+
     [Fact]
     public void A_position_calls_its_handlers_only_while_they_are_needed()
     {
@@ -48,7 +53,7 @@ public sealed class EntityDataTests : EntityDataTest
     public void The_list_of_entities_nearby_stays_the_same_for_a_moment()
     {
         const long PLAYER = 1, NEAR = 2, FAR = 3;
-        Step(10);
+        WaitForNearbyLists();
         PosData position = CreatePlayer(PLAYER).GetPosData();
         CreatePlayer(NEAR, new(0, 0, 10));
         CreatePlayer(FAR, new(0, 0, 15));
@@ -57,14 +62,14 @@ public sealed class EntityDataTests : EntityDataTest
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(0));
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(50));
 
-        Step(7);
+        WaitForNearbyLists();
         Assert.Equal([PLAYER, NEAR, FAR], position.GetAroundList(50));
     }
 
     [Fact]
     public void Only_the_hero_finds_both_simulated_monsters_and_those_of_the_server()
     {
-        Step(10);
+        WaitForNearbyLists();
         HeroData hero = CreateHero();
         MonsterData fromServer = CreateMonster(11), simulated = CreateMonster(0);
         fromServer.camp = simulated.camp = Camp.Monster;
@@ -90,7 +95,7 @@ public sealed class EntityDataTests : EntityDataTest
     public void Monsters_do_not_attack_players_who_are_hidden_or_in_their_own_version_of_the_scene(
         string property, object value, bool isAttacked)
     {
-        Step(10);
+        WaitForNearbyLists();
         MonsterData monster = CreateMonster(11);
         monster.camp = Camp.Monster;
         PlayerData player = CreatePlayer(2);
@@ -105,7 +110,7 @@ public sealed class EntityDataTests : EntityDataTest
     public void Players_with_the_same_team_ID_are_a_team()
     {
         const long TEAM = 9;
-        Step(10);
+        WaitForNearbyLists();
         HeroData hero = CreateHero();
         PlayerData friend = CreatePlayer(2), other = CreatePlayer(3);
 

@@ -87,7 +87,7 @@ public sealed class FeatureTargetTests : FighterTest
         FightData player = mFighters["player"];
         player.featureData.AddFeature(1, isCosPlay: false);
 
-        player.featureData.Trigger(FeaTriggerType.TARGET_HURT, mFighters["monster"], null);
+        player.featureData.Trigger(FeaTriggerType.TARGET_HURT, mFighters["monster"], targets: null);
 
         Assert.Equal(isMet, player.buffData.IsHaveBuff(BUFF, layer: 0));
     }

@@ -64,6 +64,10 @@ public sealed class FeatureTests : FighterTest
         return mMonster.featureData;
     }
 
+    /// <summary>Starts the features that react to an event without a target.</summary>
+    private static void TriggerOwnEvent(FeatureData features, FeaTriggerType type) =>
+        features.Trigger(type, target: null, targets: null);
+
     /// <summary>Removes the buff that features add.</summary>
     /// <returns>True if the monster had the buff, so that the feature has started since the last call.</returns>
     private bool TakeBuff()
@@ -77,16 +81,16 @@ public sealed class FeatureTests : FighterTest
     public void A_feature_starts_again_only_after_its_cooldown()
     {
         FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         Assert.True(TakeBuff());
 
         // The cooldown lasts 3 seconds.
         Step(1, 2.9f);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         Assert.False(TakeBuff());
 
         Step(1, 0.2f);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         Assert.True(TakeBuff());
     }
 
@@ -100,11 +104,11 @@ public sealed class FeatureTests : FighterTest
             features.Charge(ChargeType.SELF_CURE);
             features.Charge(ChargeType.SELF_HURT);
             features.Charge(ChargeType.SELF_CURE);
-            features.Trigger(FeaTriggerType.USE_SKILL, null, null);
+            TriggerOwnEvent(features, FeaTriggerType.USE_SKILL);
             Assert.False(TakeBuff());
 
             features.Charge(ChargeType.SELF_CURE);
-            features.Trigger(FeaTriggerType.USE_SKILL, null, null);
+            TriggerOwnEvent(features, FeaTriggerType.USE_SKILL);
             Assert.True(TakeBuff());
         }
     }
@@ -117,7 +121,7 @@ public sealed class FeatureTests : FighterTest
         Assert.True(mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
         Assert.False(TakeBuff());
 
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         Assert.True(TakeBuff());
     }
 
@@ -145,7 +149,7 @@ public sealed class FeatureTests : FighterTest
         FeatureData features = CreateMonsterWith(FOR_TARGETS);
         MonsterData first = CreateMonster(), second = CreateMonster();
 
-        features.Trigger(FeaTriggerType.TARGET_HURT, first, null);
+        features.Trigger(FeaTriggerType.TARGET_HURT, first, targets: null);
         Assert.True(first.buffData.IsHaveBuff(BUFF, layer: 0));
 
         // If the event has a list of targets, the single target is ignored.
@@ -189,7 +193,7 @@ public sealed class FeatureTests : FighterTest
         mMonster.aoiSkillData.skillID = 301;
         mMonster.aoiSkillData.skillType = 1;
 
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
 
         Assert.Equal(isMet, TakeBuff());
         Assert.Equal(isMet, mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
@@ -201,7 +205,7 @@ public sealed class FeatureTests : FighterTest
         FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
 
         features.SetCosPlay(true);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
 
         Assert.False(TakeBuff());
     }
@@ -212,7 +216,7 @@ public sealed class FeatureTests : FighterTest
         FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
 
         mMonster.SetMode(EntityMode.MULT);
-        features.Trigger(FeaTriggerType.SELF_HURT, null, null);
+        TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         mMonster.SetMode(EntityMode.SINGLE);
 
         Assert.False(TakeBuff());

@@ -235,6 +235,7 @@ public sealed class HeroViewTests : FighterTest
         {
             flame.Position = new Vector3(x, HEIGHT, -1.5f);
             Step(90);
+            // The flame keeps about 1 metre away from the line, which is at x = 0.
             Assert.InRange(Math.Abs(flame.Position.X), 0.95f, 1.1f);
             Assert.Equal(HEIGHT, flame.Position.Y, 0.01f);
         }
@@ -253,6 +254,7 @@ public sealed class HeroViewTests : FighterTest
         flame.Position = new Vector3(3.2f, HEIGHT, 0);
         Step(90);
 
+        // The flame keeps almost 1 metre away from the friend.
         Vector3 offset = flame.Position - friend.Position;
         Assert.InRange(new Vector2(offset.X, offset.Z).Length(), 0.85f, 1);
         Assert.Equal(HEIGHT, flame.Position.Y, 0.01f);

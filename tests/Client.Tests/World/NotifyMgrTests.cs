@@ -13,6 +13,8 @@ public sealed class NotifyMgrTests : EntityDataTest
     private const long HERO_BULLET = 30;
     private const long UNKNOWN = 99;
 
+    private const int DAMAGE = 30;
+
     public NotifyMgrTests() => CreateHero();
 
     [Fact]
@@ -87,7 +89,7 @@ public sealed class NotifyMgrTests : EntityDataTest
         TriggerDamage(target, type, hitter);
 
         Assert.Equal(
-            shownType is null ? [] : [$"OnRoleDamage {hitter} {target} 30 {(int)shownType} {true}"], events);
+            shownType is null ? [] : [$"OnRoleDamage {hitter} {target} {DAMAGE} {(int)shownType} {true}"], events);
     }
 
     [Theory]
@@ -104,7 +106,7 @@ public sealed class NotifyMgrTests : EntityDataTest
         TriggerDamage(MONSTER, DamageType.HURT, hitter);
 
         // The last argument is false, because the damage doesn't concern the hero.
-        Assert.Equal(isShown ? [$"OnRoleDamage {hitter} {MONSTER} 30 {(int)DamageType.HURT} {false}"] : [], events);
+        Assert.Equal(isShown ? [$"OnRoleDamage {hitter} {MONSTER} {DAMAGE} {(int)DamageType.HURT} {false}"] : [], events);
     }
 
     private void CreateFighters()
@@ -116,11 +118,11 @@ public sealed class NotifyMgrTests : EntityDataTest
         CreateEntity<BulletData>(new BulletCoreData { id = HERO_BULLET, etype = EntityType.HeroBullet, belongID = HERO });
     }
 
-    /// <summary>Makes a number of 30 points appear above a fighter.</summary>
+    /// <summary>Makes a damage number appear above a fighter.</summary>
     private void TriggerDamage(long target, DamageType type, long hitter)
     {
         var fighter = (FightData)Scene.GetEntityData(target)!;
-        fighter.damage.Trigger(type, hitter, 30, isShake: false);
+        fighter.damage.Trigger(type, hitter, DAMAGE, isShake: false);
     }
 
     [Fact]
@@ -131,9 +133,9 @@ public sealed class NotifyMgrTests : EntityDataTest
         MonsterData boss = CreateMonster(MONSTER), other = CreateMonster(OTHER_MONSTER);
         boss.config = ConfigHelper.GetConfig<MonsterConfig>("monster", BOSS_ROW);
 
-        boss.damage.Trigger(DamageType.HURT, HERO, 30, isShake: false);
-        boss.damage.Trigger(DamageType.HURT, HERO, 30, isShake: true);
-        other.damage.Trigger(DamageType.HURT, HERO, 30, isShake: true);
+        boss.damage.Trigger(DamageType.HURT, HERO, DAMAGE, isShake: false);
+        boss.damage.Trigger(DamageType.HURT, HERO, DAMAGE, isShake: true);
+        other.damage.Trigger(DamageType.HURT, HERO, DAMAGE, isShake: true);
 
         Assert.Equal([$"OnBossBeAttack {MONSTER}"], events);
     }

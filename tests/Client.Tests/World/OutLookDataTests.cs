@@ -71,6 +71,7 @@ public sealed class OutLookDataTests : SceneTest
         // Of two items for the same slot, the last one is worn. The effects of both are shown.
         AssertCoat(21, 22);
         AssertWeapons(0, 0);
+        Assert.Equal(0, mLook.rideModelId);
         Assert.Equal([91, 92, 93], mLook.effectList);
         Assert.Equal(
             ["OutLookData:ParseMagic() can't find id = 77", "OutLookData:ParseMagic() error has same type 1 and 2 !!"], Errors);
@@ -85,6 +86,7 @@ public sealed class OutLookDataTests : SceneTest
 
         AssertCoat(0, 0);
         AssertWeapons(31, 32);
+        Assert.Equal(0, mLook.rideModelId);
     }
 
     [Fact]
@@ -99,6 +101,7 @@ public sealed class OutLookDataTests : SceneTest
 
         AssertCoat(11, 12);
         AssertWeapons(31, 32);
+        Assert.Equal(0, mLook.rideModelId);
     }
 
     [Fact]

@@ -112,7 +112,8 @@ public sealed class PushMgrTests : ServerEventTest
         AddDamageEvent(ID, ("damage", 20));
         Play(frames: 8);
 
-        // The numbers appear before the error. The latest hit is shown first.
+        // The first hit has 60 % of the damage, and the second one the rest. The numbers appear before the error, and those
+        // of the latest event come first.
         Assert.Equal(
             [
                 Describe(FIRST_HIT_FRAME, 12, DamageType.HURT), Describe(FIRST_HIT_FRAME, 6, DamageType.HURT),

@@ -43,7 +43,7 @@ public sealed class StreamingTests : PackedTest
         OpenLevel();
 
         Step();
-        // Objects near the camera are loaded first.
+        // Five objects are loaded in each frame, those near the camera first.
         Assert.Equal(["0,0", "-1,-1", "0,-1", "1,-1", "-1,0"], GetShownObjects());
 
         Step(4);

@@ -109,6 +109,7 @@ public sealed class VisibilityTests : EntityDataTest
     [Fact]
     public void Small_movements_in_a_crowd_do_not_change_who_is_shown()
     {
+        // A shown player is replaced only by one who is at least 4 metres nearer. If both move, that is 2 metres for each.
         const float MAX_MOVEMENT = 1.9f;
         SetPlayerLimit(15);
         var random = new Random(7);

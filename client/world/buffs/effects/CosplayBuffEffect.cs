@@ -75,6 +75,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         CosPlayData cosPlay = mSelfData.cosPlayData;
         mSelfData.coreProp.SetProp(PropDefine.rideId, 0);
         cosPlay.monsterID = monster.configId;
+        // Only the first transformation stores the fighter's own model. Setting it calls the handlers, too.
         if (cosPlay.beforeID > 0)
             cosPlay.DirtyData();
         else

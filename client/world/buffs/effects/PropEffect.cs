@@ -22,6 +22,7 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
         base.Excute();
         if (mSelfData.mCurProp.IsNeedReq())
         {
+            // The properties are outdated. DelayExcute is called as soon as the server has sent current ones.
             mIsDelayed = true;
             mSelfData.mCurProp.AddBuffCalc();
         }
