@@ -80,10 +80,10 @@ public sealed class DestroyedObjectNullChecks : Rule
     /// </summary>
     private static ExpressionSyntax? GetMatchedExpression(SyntaxNode pattern)
     {
-        SyntaxNode? around = pattern.Parent;
-        while (around is UnaryPatternSyntax or BinaryPatternSyntax or ParenthesizedPatternSyntax)
-            around = around.Parent;
-        return (around as IsPatternExpressionSyntax)?.Expression;
+        SyntaxNode? parent = pattern.Parent;
+        while (parent is UnaryPatternSyntax or BinaryPatternSyntax or ParenthesizedPatternSyntax)
+            parent = parent.Parent;
+        return (parent as IsPatternExpressionSyntax)?.Expression;
     }
 
     /// <summary>True for <c>value.OrNull()</c>, and for a property that returns only such a call.</summary>

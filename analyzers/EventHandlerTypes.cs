@@ -23,7 +23,7 @@ public sealed class EventHandlerTypes : Rule
     private static readonly DiagnosticDescriptor mRule = Describe(
         ID,
         "Event handlers have the right parameters",
-        "This handler takes ({1}) and is never called for {0}, which comes with {2}",
+        "This handler takes ({1}) and is never called for {0}, which is {2}",
         WellKnownDiagnosticTags.CompilationEnd);
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mRule];
@@ -34,8 +34,8 @@ public sealed class EventHandlerTypes : Rule
     {
         // Only the client's own project has enough raises to judge by; other projects mostly listen to events that the
         // client raises.
-        if (context.Compilation.GetTypeByMetadataName("Kestrun.KxEvent") is not { } table ||
-            !SymbolEqualityComparer.Default.Equals(table.ContainingAssembly, context.Compilation.Assembly))
+        INamedTypeSymbol? table = context.Compilation.GetTypeByMetadataName("Kestrun.KxEvent");
+        if (table is null || !SymbolEqualityComparer.Default.Equals(table.ContainingAssembly, context.Compilation.Assembly))
             return;
         var calls = new ConcurrentBag<Call>();
         context.RegisterOperationAction(
@@ -53,17 +53,21 @@ public sealed class EventHandlerTypes : Rule
         var raises = new RaisedEvents(calls);
         foreach (Call call in calls)
         {
-            if (call.HandlerTypes is not { } handler)
+            if (call.HandlerTypes is null)
                 continue;
-            foreach (IFieldSymbol heard in call.Events)
-                if (raises.IsEvent(heard) && !raises.GetArgumentTypes(heard).Contains(handler))
+            foreach (IFieldSymbol handledEvent in call.Events)
+            {
+                HashSet<string> argumentTypes = raises.GetArgumentTypes(handledEvent);
+                if (raises.IsEvent(handledEvent) && !argumentTypes.Contains(call.HandlerTypes))
                     context.ReportDiagnostic(Diagnostic.Create(
-                        mRule, call.Location, heard.Name, handler, JoinAlternatives(raises.GetArgumentTypes(heard))));
+                        mRule, call.Location, handledEvent.Name, call.HandlerTypes, DescribeRaises(argumentTypes)));
+            }
         }
     }
 
-    private static string JoinAlternatives(IEnumerable<string> kinds) =>
-        string.Join(" or ", kinds.OrderBy(kind => kind).Select(kind => $"({kind})").DefaultIfEmpty("nothing: nobody raises it"));
+    private static string DescribeRaises(HashSet<string> argumentTypes) => argumentTypes.Count == 0
+        ? "never raised"
+        : $"raised with {string.Join(" or ", argumentTypes.OrderBy(types => types).Select(types => $"({types})"))}";
 
     /// <summary>
     /// A call whose first argument is the number of an event: it raises the event, registers a handler or passes the
@@ -117,12 +121,15 @@ public sealed class EventHandlerTypes : Rule
         /// </summary>
         private static IFieldSymbol[] FindEvents(IOperation number)
         {
-            IOperation where = number;
-            while (number is ILocalReferenceOperation && where.Parent is { } around)
-                where = around;
+            IOperation searchedCode = number;
+            if (number is ILocalReferenceOperation)
+            {
+                while (searchedCode.Parent is not null)
+                    searchedCode = searchedCode.Parent;
+            }
             return
             [
-                .. where.DescendantsAndSelf().OfType<IFieldReferenceOperation>().Select(named => named.Field)
+                .. searchedCode.DescendantsAndSelf().OfType<IFieldReferenceOperation>().Select(reference => reference.Field)
                     .Where(field => SymbolEqualityComparer.Default.Equals(field.ContainingType, number.Type)),
             ];
         }
@@ -140,40 +147,56 @@ public sealed class EventHandlerTypes : Rule
             mForwardingCalls = calls.Where(call => call.PassedParameter is not null)
                 .ToLookup(call => (ISymbol?)call.PassedParameter!.ContainingSymbol, SymbolEqualityComparer.Default);
             foreach (Call call in calls)
-                foreach (IFieldSymbol raised in call.Events)
-                    AddRaise(call, raised.Type, raised.ConstantValue!, new(SymbolEqualityComparer.Default));
+                foreach (IFieldSymbol raisedEvent in call.Events)
+                    AddRaise(call, raisedEvent.Type, raisedEvent.ConstantValue!, new(SymbolEqualityComparer.Default));
         }
 
         public bool IsEvent(IFieldSymbol field) => mEventEnums.Contains(field.Type.Name);
 
         public HashSet<string> GetArgumentTypes(IFieldSymbol field) =>
-            mArgumentTypes.TryGetValue($"{field.Type.Name} {field.ConstantValue}", out HashSet<string>? kinds) ? kinds : [];
+            mArgumentTypes.TryGetValue(GetKey(field.Type, field.ConstantValue), out HashSet<string>? types) ? types : [];
 
-        /// <param name="passed">The methods that were followed already, because some of them call themselves.</param>
-        private void AddRaise(Call raise, ITypeSymbol channel, object number, HashSet<ISymbol?> passed)
+        private static string GetKey(ITypeSymbol eventEnum, object? number) => $"{eventEnum.Name} {number}";
+
+        /// <summary>
+        /// Adds the types of a call's arguments. If the called method passes the event on, follows it to the calls that
+        /// raise the event.
+        /// </summary>
+        /// <param name="followed">The methods that were followed already, because some of them call themselves.</param>
+        private void AddRaise(Call raise, ITypeSymbol eventEnum, object number, HashSet<ISymbol?> followed)
         {
             if (raise.HandlerTypes is not null)
                 return;
             if (raise.IsEventTableCall)
             {
-                AddArgumentTypes(channel, number, raise.ArgumentTypes);
+                AddArgumentTypes(eventEnum, number, raise.ArgumentTypes);
                 return;
             }
-            channel = raise.Target.Parameters[0].Type;
+
+            // The method may take another enum, to which the caller has converted the event.
+            eventEnum = raise.Target.Parameters[0].Type;
             if (raise.Target.IsAbstract)
-                AddArgumentTypes(channel, number, raise.ArgumentTypes);
-            else if (passed.Add(raise.Target))
-                foreach (Call next in mForwardingCalls[raise.Target])
-                    AddRaise(next, channel, number, passed);
+            {
+                AddArgumentTypes(eventEnum, number, raise.ArgumentTypes);
+                return;
+            }
+            bool isNew = followed.Add(raise.Target);
+            if (!isNew)
+                return;
+            foreach (Call next in mForwardingCalls[raise.Target])
+                AddRaise(next, eventEnum, number, followed);
         }
 
-        private void AddArgumentTypes(ITypeSymbol channel, object number, string kinds)
+        private void AddArgumentTypes(ITypeSymbol eventEnum, object number, string types)
         {
-            mEventEnums.Add(channel.Name);
-            string key = $"{channel.Name} {number}";
-            if (!mArgumentTypes.TryGetValue(key, out HashSet<string>? all))
-                mArgumentTypes[key] = all = [];
-            all.Add(kinds);
+            mEventEnums.Add(eventEnum.Name);
+            string key = GetKey(eventEnum, number);
+            if (!mArgumentTypes.TryGetValue(key, out HashSet<string>? alternatives))
+            {
+                alternatives = [];
+                mArgumentTypes[key] = alternatives;
+            }
+            alternatives.Add(types);
         }
     }
 }

@@ -20,12 +20,12 @@ public sealed class FolderOrder : Rule
     private static readonly DiagnosticDescriptor mWrongOrder = Describe(
         ID,
         "Folders only use earlier folders",
-        "{0} lies in {1}/, which comes after {2}/: receive it as an argument, raise an event, or use a field of GlobalContext");
+        "{0} is in {1}/, which comes after {2}/: receive it as an argument, raise an event, or use a field of GlobalContext");
 
     private static readonly DiagnosticDescriptor mUnknownFolder = Describe(
         UNKNOWN_FOLDER_ID,
         "Every folder has a position in the order",
-        "Give {0}/ its place in the property FolderOrder of the project's file");
+        "Add {0}/ to the property FolderOrder of the project's file");
 
     public override ImmutableArray<DiagnosticDescriptor> SupportedDiagnostics { get; } = [mWrongOrder, mUnknownFolder];
 
@@ -55,8 +55,12 @@ public sealed class FolderOrder : Rule
     {
         var name = (SimpleNameSyntax)context.Node;
         int ownPosition = folders.GetPosition(name.SyntaxTree);
-        if (ownPosition < 0 || names.GetLastPosition(name.Identifier.ValueText) <= ownPosition || name.IsPartOfStructuredTrivia())
+        if (ownPosition < 0 || names.GetLastPosition(name.Identifier.ValueText) <= ownPosition)
             return;
+        // Comments may name everything.
+        if (name.IsPartOfStructuredTrivia())
+            return;
+
         ISymbol? symbol = context.SemanticModel.GetSymbolInfo(name, context.CancellationToken).Symbol;
         int usedPosition = folders.GetPosition(symbol);
         if (usedPosition <= ownPosition || IsReportedWithType(symbol!, name, folders, ownPosition))

@@ -28,9 +28,10 @@ public sealed class GlobalSceneAccess : Rule
     private static void Check(SyntaxNodeAnalysisContext context)
     {
         var access = (MemberAccessExpressionSyntax)context.Node;
-        if (access.Expression is IdentifierNameSyntax owner &&
-            (owner.Identifier.ValueText, access.Name.Identifier.ValueText) is
-                ("GlobalContext", "sceneManager") or ("SceneManager", "Instance"))
+        if (access.Expression is not IdentifierNameSyntax owner)
+            return;
+        string member = $"{owner.Identifier.ValueText}.{access.Name.Identifier.ValueText}";
+        if (member is "GlobalContext.sceneManager" or "SceneManager.Instance")
             context.ReportDiagnostic(Diagnostic.Create(mRule, access.GetLocation()));
     }
 }

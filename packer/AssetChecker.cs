@@ -35,8 +35,11 @@ internal sealed class AssetChecker : IDisposable
     /// <summary>Returns a table's rows by their keys. Empty if the table doesn't exist; null if it is malformed.</summary>
     public JObject? GetRows(string table)
     {
-        if (!mTables.TryGetValue(table, out JObject? rows))
-            mTables[table] = rows = FindFile(ContentTree.GetTableName(table)) is { } file ? ReadJson(file) : [];
+        if (mTables.TryGetValue(table, out JObject? known))
+            return known;
+        PackFile? file = FindFile(ContentTree.GetTableName(table));
+        JObject? rows = file is null ? [] : ReadJson(file);
+        mTables[table] = rows;
         return rows;
     }
 
@@ -46,8 +49,10 @@ internal sealed class AssetChecker : IDisposable
     /// </summary>
     public SortedDictionary<string, string>? GetTexts(PackFile script)
     {
-        if (!mTexts.TryGetValue(script, out SortedDictionary<string, string>? texts))
-            mTexts[script] = texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path), _ => { });
+        if (mTexts.TryGetValue(script, out SortedDictionary<string, string>? known))
+            return known;
+        SortedDictionary<string, string>? texts = TextsChecker.ReadTexts(File.ReadAllBytes(script.Path), report: _ => { });
+        mTexts[script] = texts;
         return texts;
     }
 
@@ -59,14 +64,17 @@ internal sealed class AssetChecker : IDisposable
     {
         if (mResults.TryGetValue(file, out CheckedAsset? known))
             return known;
+        // Other files may ask for this result while the check is running. They get null then.
         mResults[file] = null;
-        return mResults[file] = Check(file);
+        CheckedAsset result = Check(file);
+        mResults[file] = result;
+        return result;
     }
 
     public void Dispose()
     {
-        foreach (CheckedAsset? read in mResults.Values)
-            foreach (EngineObject asset in read?.Assets ?? [])
+        foreach (CheckedAsset? result in mResults.Values)
+            foreach (EngineObject asset in result?.Assets ?? [])
                 EngineObject.DestroyNow(asset);
     }
 
@@ -91,29 +99,17 @@ internal sealed class AssetChecker : IDisposable
 
     private CheckedAsset Check(PackFile file)
     {
-        var asset = new CheckedAsset(this, file, [], null);
+        // Errors that occur before the file has been read belong to this empty asset.
+        var asset = new CheckedAsset(this, file, bytes: [], prepared: null);
         try
         {
             TextEncoding.Check(file.Path);
             byte[] bytes = file.Load();
             AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(file.Name))
-                ?? throw new AssetException(asset.Path, "", "nothing reads such files");
+                ?? throw new AssetException(asset.Path, "", "this type of file isn't supported");
             asset = new(this, file, bytes, reader.Prepare(asset.Path, bytes));
             reader.Read(asset);
-            if (file.IsTable)
-                new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
-            else if (file.IsStreamedList || file.IsScene && StreamedObjects.ExistIn(file.Path))
-                AddStreamedObjects(file, asset);
-            else if (file.IsConfig)
-                ConfigChecker.Check(this, asset);
-            else if (SchemaChecker.IsSchema(asset.Path))
-                SchemaChecker.Check(asset, this);
-            else if (file.IsScript)
-                ScriptChecker.Check(asset, this);
-            else if (file.IsTemplate)
-                TextsChecker.CheckTemplate(asset, this);
-            else if (file.IsNavMesh)
-                asset.Parts.UnionWith(NavMeshCompiler.FindModels(file));
+            CheckContent(file, asset);
         }
         catch (AssetException error) when (asset.Problems.Count > 0 && error.File == asset.Path)
         {
@@ -131,6 +127,25 @@ internal sealed class AssetChecker : IDisposable
         return asset;
     }
 
+    /// <summary>Checks the parts of a file that its reader doesn't understand, such as references to table rows.</summary>
+    private void CheckContent(PackFile file, CheckedAsset asset)
+    {
+        if (file.IsTable)
+            new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
+        else if (file.IsStreamedList || file.IsScene && StreamedObjects.ExistIn(file.Path))
+            AddStreamedObjects(file, asset);
+        else if (file.IsConfig)
+            ConfigChecker.Check(this, asset);
+        else if (SchemaChecker.IsSchema(asset.Path))
+            SchemaChecker.Check(asset, this);
+        else if (file.IsScript)
+            ScriptChecker.Check(asset, this);
+        else if (file.IsTemplate)
+            TextsChecker.CheckTemplate(asset, this);
+        else if (file.IsNavMesh)
+            asset.Parts.UnionWith(NavMeshCompiler.FindModels(file));
+    }
+
     /// <summary>
     /// Records which files the streamed objects of a scene refer to. The scene's bundle needs the bundles of these
     /// files. The list of the streamed objects doesn't need them, but it must be created again when one of the files
@@ -140,7 +155,8 @@ internal sealed class AssetChecker : IDisposable
     {
         var objects = new StreamedObjects(file.Path);
         asset.WatchedFiles.UnionWith(objects.FindLayouts());
-        (file.IsScene ? asset.Needs : asset.WatchedFiles).UnionWith(objects.FindTemplates());
+        HashSet<string> references = file.IsScene ? asset.Needs : asset.WatchedFiles;
+        references.UnionWith(objects.FindTemplates());
     }
 
     private static JObject ParseJson(PackFile file) => JsonAsset.Parse(file.Path, File.ReadAllBytes(file.Path));

@@ -39,8 +39,12 @@ internal sealed class BundleGraph
         {
             int start = path.IndexOf(bundle);
             if (start >= 0)
+            {
                 problems.Add(DescribeCycle([.. path[start..], bundle]));
-            if (start >= 0 || !done.Add(bundle))
+                return;
+            }
+            bool isNew = done.Add(bundle);
+            if (!isNew)
                 return;
             path.Add(bundle);
             foreach (string next in Needs[bundle])
@@ -52,18 +56,23 @@ internal sealed class BundleGraph
     private IEnumerable<PackFile> GetNeededFiles(PackFile file) => mIndex.Files[file.Name].Needs.Select(name => mFilesByName[name]);
 
     /// <summary>
-    /// Describes a cycle. The text names the files that refer to another bundle, because one of them must be changed.
+    /// Describes a cycle. The text names the files that refer to another bundle, because one of them must be moved.
     /// </summary>
+    /// <param name="cycle">The names of the bundles. The first one is also the last one.</param>
     private PackProblem DescribeCycle(string[] cycle)
     {
-        IEnumerable<string> links = cycle.Zip(cycle[1..], (from, to) =>
-        {
-            (PackFile file, PackFile needed) = mFiles.Where(file => file.Bundle == from)
-                .SelectMany(GetNeededFiles, (file, needed) => (file, needed))
-                .First(link => link.needed.Bundle == to);
-            return $"{AssetChecker.GetAssetPath(file.Name)} names {AssetChecker.GetAssetPath(needed.Name)}";
-        });
-        string others = string.Join(", ", cycle[1..]);
-        return new(cycle[0], "", $"needs itself, by way of {others}: {string.Join("; ", links)}");
+        IEnumerable<string> references = cycle.Zip(cycle[1..], DescribeReference);
+        string others = string.Join(", ", cycle[1..^1]);
+        return new(cycle[0], "", $"circular dependency with {others}: {string.Join("; ", references)}. " +
+            "Each folder becomes a bundle, so move one of these files to a new folder");
+    }
+
+    /// <summary>Describes the first reference from a file of one bundle to a file of another one.</summary>
+    private string DescribeReference(string fromBundle, string toBundle)
+    {
+        (PackFile file, PackFile needed) = mFiles.Where(file => file.Bundle == fromBundle)
+            .SelectMany(GetNeededFiles, (file, needed) => (file, needed))
+            .First(reference => reference.needed.Bundle == toBundle);
+        return $"{AssetChecker.GetAssetPath(file.Name)} refers to {AssetChecker.GetAssetPath(needed.Name)}";
     }
 }

@@ -16,13 +16,18 @@ namespace Kestrun.Packer;
 internal sealed class CentralFiles
 {
     private const string SERVERS = "server.json", NOTICE = "notice.json", INFO = "info.json";
-    private const string HOST_FORM = "\"game.example.org\" or the like", PORT_FORM = "a whole number from 1 to 65535";
+    private const string TEXTS_FORM = "a text for each language, such as { \"en\": \"Hello\" }";
+    private const string HOST_FORM = "the name of a computer, such as \"game.example.org\", or its IP address";
+    private const string PORT_FORM = "a whole number from 1 to 65535";
 
-    /// <summary>The members that each server in the list must have. Games ignore servers that they can't read.</summary>
+    /// <summary>
+    /// The members that each server in the list must have. Games ignore servers that they can't read. The form is the
+    /// description of a valid value in error messages.
+    /// </summary>
     private static readonly (string Name, string Form, Predicate<JToken?> IsValid)[] mServerMembers =
     [
         ("id", "a text in quotes", IsText),
-        ("name", "a text for each language, in braces", IsTextByLanguage),
+        ("name", TEXTS_FORM, IsTextByLanguage),
         ("state", "\"smooth\", \"busy\", \"full\" or \"closed\"", state => $"{state}" is "smooth" or "busy" or "full" or "closed"),
         ("loginServer", HOST_FORM, IsHost),
         ("loginServerPort", PORT_FORM, IsPort),
@@ -52,8 +57,8 @@ internal sealed class CentralFiles
     /// </summary>
     public void WriteLists(string web, string channel)
     {
-        foreach ((string name, string text) in (ReadOnlySpan<(string, string)>)[(SERVERS, mServers), (NOTICE, mNotice)])
-            Publisher.WriteIfChanged(Path.Combine(web, "central", name), text);
+        Publisher.WriteIfChanged(Path.Combine(web, "central", SERVERS), mServers);
+        Publisher.WriteIfChanged(Path.Combine(web, "central", NOTICE), mNotice);
         Publisher.WriteIfChanged(Path.Combine(web, $"static/server/{channel}.json"), mServers);
         Publisher.WriteIfChanged(Path.Combine(web, $"static/notice/login/{channel}.json"), mNotice);
     }
@@ -75,27 +80,37 @@ internal sealed class CentralFiles
         Publisher.WriteIfChanged(Path.Combine(web, $"static/md5/{channel}.json"), Publisher.ToJson(info));
     }
 
-    private string ReadFile(string name, string otherwise, Action<string, JToken> check)
+    /// <param name="fallback">The text that is returned if the file doesn't exist.</param>
+    private string ReadFile(string name, string fallback, Action<string, JToken> check)
     {
         string file = Path.Combine(mContent, name);
         if (!File.Exists(file))
-            return otherwise;
+            return fallback;
         TextEncoding.Check(file);
         string text = File.ReadAllText(file);
         // The JSON reader accepts only objects, but some of these files contain a list. So put the text into an object.
-        check(file, JsonAsset.Parse(file, Encoding.UTF8.GetBytes($"{{\"\":{text}}}")).First!.First!);
+        JObject wrapper = JsonAsset.Parse(file, Encoding.UTF8.GetBytes($"{{\"\":{text}}}"));
+        check(file, wrapper.PropertyValues().First());
         return text;
     }
 
     private static void CheckServers(string file, JToken all)
     {
         if (all is not JArray)
-            throw new AssetException(file, JsonAsset.GetPlace(all), "wants to be a list of servers, in brackets");
+            throw new AssetException(file, JsonAsset.GetPlace(all), "must be a list of servers, in brackets");
         foreach (JToken server in all)
             foreach ((string name, string form, Predicate<JToken?> isValid) in mServerMembers)
-                if ((server as JObject)?[name] is var value && !isValid(value))
-                    throw new AssetException(file, JsonAsset.GetPlace(value ?? server),
-                        $"{name}: wants {form}{(value is null ? "" : $", not {value.ToString(Formatting.None)}")}");
+                CheckMember(file, server, name, form, isValid);
+    }
+
+    private static void CheckMember(string file, JToken parent, string name, string form, Predicate<JToken?> isValid)
+    {
+        JToken? value = (parent as JObject)?[name];
+        if (isValid(value))
+            return;
+        if (value is null)
+            throw new AssetException(file, JsonAsset.GetPlace(parent), $"{name}: is missing; it must be {form}");
+        throw new AssetException(file, JsonAsset.GetPlace(value), $"{name}: must be {form}, not {value.ToString(Formatting.None)}");
     }
 
     private static bool IsText(JToken? value) => value is { Type: JTokenType.String };
@@ -106,9 +121,10 @@ internal sealed class CentralFiles
     /// <summary>Checks the login notice. Games show it only if it has both texts.</summary>
     private static void CheckNotice(string file, JToken notice)
     {
-        foreach (string name in notice.HasValues ? (string[])["title", "text"] : [])
-            if ((notice as JObject)?[name] is var value && !IsTextByLanguage(value))
-                throw new AssetException(file, JsonAsset.GetPlace(value ?? notice), $"{name}: wants a text for each language, in braces");
+        if (!notice.HasValues)
+            return;
+        CheckMember(file, notice, "title", TEXTS_FORM, IsTextByLanguage);
+        CheckMember(file, notice, "text", TEXTS_FORM, IsTextByLanguage);
     }
 
     /// <summary>
@@ -118,17 +134,22 @@ internal sealed class CentralFiles
     private static void CheckInfo(string file, JToken info)
     {
         if (info is not JObject)
-            throw new AssetException(file, JsonAsset.GetPlace(info), "wants to be an object, in braces");
-        foreach (JToken? address in (JToken?[])[info["cdn"], info["custom"], .. info.SelectTokens("other.updateUrl.url.*")])
+            throw new AssetException(file, JsonAsset.GetPlace(info), "must be an object, in braces");
+        CheckAddress(file, info["cdn"]);
+        CheckAddress(file, info["custom"]);
+        foreach (JToken address in info.SelectTokens("other.updateUrl.url.*"))
             CheckAddress(file, address);
     }
 
     /// <exception cref="AssetException">The address isn't that of a web server.</exception>
     public static void CheckAddress(string file, JToken? address)
     {
-        if (address is not null && $"{address}" is { Length: > 0 } text && !App.IsWebAddress(text))
-            throw new AssetException(file, JsonAsset.GetPlace(address),
-                $"{((JProperty)address.Parent!).Name}: wants something like https://game.example.org/, not {text}");
+        string text = $"{address}";
+        if (address is null || text == "" || App.IsWebAddress(text))
+            return;
+        string name = ((JProperty)address.Parent!).Name;
+        throw new AssetException(file, JsonAsset.GetPlace(address),
+            $"{name}: must be a web address such as https://game.example.org/, not {text}");
     }
 
     private static string ComputeMd5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));

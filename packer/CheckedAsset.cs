@@ -50,29 +50,37 @@ internal sealed class CheckedAsset : AssetSource
 
     public override EngineObject? Find(string path, Type type)
     {
+        // The path can name one of several assets in a file: "UI/icons.png#gem".
         int mark = path.IndexOf('#');
-        string name = mark < 0 ? path : path[..mark];
-        if (mChecker.FindFile(Bundle.RESOURCES_ROOT + name.Replace('\\', '/')) is not { } file)
+        string fileName = mark < 0 ? path : path[..mark];
+        string? assetName = mark < 0 ? null : path[(mark + 1)..];
+        PackFile? file = mChecker.FindFile(Bundle.RESOURCES_ROOT + fileName.Replace('\\', '/'));
+        if (file is null)
         {
-            Report(GetPlace(path), $"names \"{path}\", which doesn't exist{mChecker.SuggestClosest(name, this)}");
+            Report(GetPlace(path), $"refers to \"{path}\", which doesn't exist{mChecker.SuggestClosest(fileName, this)}");
             return null;
         }
         Needs.Add(file.Name);
         CheckedAsset? other = mChecker.CheckOnce(file);
         if (other is null)
-            Report(GetPlace(path), $"names \"{path}\", which needs this file in turn");
-        // Problems of the other file are reported by its own check.
-        if (other is null or { Problems.Count: > 0 })
-            return null;
-        EngineObject? asset = other.Assets.FirstOrDefault(
-            asset => type.IsInstanceOfType(asset) && (mark < 0 || asset.Name == path[(mark + 1)..]));
-        if (asset == null)
         {
-            IEnumerable<string> known = other.Assets.Where(type.IsInstanceOfType).Select(asset => asset.Name);
-            string meant = mark < 0 ? "" : Advice.SuggestClosest(path[(mark + 1)..], known);
-            Report(GetPlace(path), $"names \"{path}\", which has no such {type.Name}{meant}");
+            Report(GetPlace(path), $"refers to \"{path}\", which itself depends on this file");
+            return null;
         }
-        return asset;
+        // Problems of the other file are reported by its own check.
+        if (other.Problems.Count > 0)
+            return null;
+
+        EngineObject[] candidates = [.. other.Assets.Where(type.IsInstanceOfType)];
+        EngineObject? asset = Array.Find(candidates, asset => assetName is null || asset.Name == assetName);
+        if (asset != null)
+            return asset;
+        if (assetName is null)
+            Report(GetPlace(path), $"\"{fileName}\" contains no {type.Name}");
+        else
+            Report(GetPlace(path), $"\"{fileName}\" contains no {type.Name} \"{assetName}\"" +
+                Advice.SuggestClosest(assetName, candidates.Select(asset => asset.Name)));
+        return null;
     }
 
     /// <summary>
@@ -104,7 +112,7 @@ internal sealed class CheckedAsset : AssetSource
     /// </summary>
     private string GetPlace(string text)
     {
-        int at = mBytes.AsSpan().IndexOf(Encoding.UTF8.GetBytes(text));
-        return at < 0 ? "" : $"line {mBytes.AsSpan(0, at).Count((byte)'\n') + 1}";
+        int index = mBytes.AsSpan().IndexOf(Encoding.UTF8.GetBytes(text));
+        return index < 0 ? "" : $"line {mBytes.AsSpan(0, index).Count((byte)'\n') + 1}";
     }
 }

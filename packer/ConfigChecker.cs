@@ -1,4 +1,5 @@
 using System.Globalization;
+using System.Reflection;
 using System.Text.RegularExpressions;
 using Engine;
 using Kestrun.Config;
@@ -33,14 +34,15 @@ internal static partial class ConfigChecker
     private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
     {
         CentralFiles.CheckAddress(file.Path, json[Setting.CDN]);
-        IEnumerable<JProperty> gameParameters =
-            json.Properties().Where(parameter =>
-                typeof(ParameterConfig).GetFields().Any(field => field.Name.Equals(parameter.Name, StringComparison.OrdinalIgnoreCase)));
+        HashSet<string> gameNames =
+            new(typeof(ParameterConfig).GetFields().Select(field => field.Name), StringComparer.OrdinalIgnoreCase);
+        JProperty[] gameParameters = [.. json.Properties().Where(parameter => gameNames.Contains(parameter.Name))];
         CheckUnknownParameters(file, json.Properties().Except(gameParameters), gameParameters);
+        // The record checker expects a table, so make one with a single record.
         var rows = new JObject(new JProperty("parameters", new JObject(gameParameters)));
         new RecordChecker(all, file, rows).Check(ReadRecords(file, rows, typeof(ParameterConfig)));
-        if (json.Property(LANGUAGE_PARAMETER) is { } chosen)
-            TextsChecker.CheckLanguage(all, file, JsonAsset.GetPlace(chosen), $"{chosen.Value}");
+        if (json.Property(LANGUAGE_PARAMETER) is { } language)
+            TextsChecker.CheckLanguage(all, file, JsonAsset.GetPlace(language), $"{language.Value}");
     }
 
     /// <summary>
@@ -52,17 +54,23 @@ internal static partial class ConfigChecker
         string[] missing = [.. typeof(ParameterConfig).GetFields().Select(field => field.Name)
             .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
         foreach (JProperty other in others)
-            if (Advice.SuggestClosest(other.Name, missing, share: 5) is { Length: > 0 } meant)
-                file.Warn(JsonAsset.GetPlace(other), $"the game knows no parameter \"{other.Name}\"{meant}");
+        {
+            string suggestion = Advice.SuggestClosest(other.Name, missing, share: 5);
+            if (suggestion != "")
+                file.Warn(JsonAsset.GetPlace(other), $"unknown parameter \"{other.Name}\"{suggestion}");
+        }
     }
 
     /// <summary>Warns if a script reads a parameter that doesn't exist. The script would get 0 instead.</summary>
     public static void CheckParameterUse(CheckedAsset script, AssetChecker all, string place, string parameter)
     {
         const string PATH = Bundle.RESOURCES_ROOT + PARAMETER_FILE;
-        if (script.WatchFile(PATH) && AssetChecker.ReadJson(all.FindFile(PATH)!) is { } given && !given.ContainsKey(parameter))
-            script.Warn(place, $"there is no \"{parameter}\" in \"{PARAMETER_FILE}\"" +
-                Advice.SuggestClosest(parameter, given.Properties().Select(known => known.Name)));
+        if (!script.WatchFile(PATH))
+            return;
+        JObject? parameters = AssetChecker.ReadJson(all.FindFile(PATH)!);
+        if (parameters is not null && !parameters.ContainsKey(parameter))
+            script.Warn(place, $"there is no parameter \"{parameter}\" in \"{PARAMETER_FILE}\"" +
+                Advice.SuggestClosest(parameter, parameters.Properties().Select(known => known.Name)));
     }
 
     /// <summary>
@@ -70,32 +78,54 @@ internal static partial class ConfigChecker
     /// </summary>
     private static void CompareMessages(AssetChecker all, CheckedAsset file, JObject json)
     {
-        foreach (JProperty text in json.Properties().Where(text => text.Name != KeyValueConfig.COMMENT_KEY))
-            if (text.Value.Type != JTokenType.String || !int.TryParse(text.Name, NumberStyles.None, CultureInfo.InvariantCulture, out _))
-                file.Report(JsonAsset.GetPlace(text), $"\"{text.Name}\": a message is a whole number and its text");
-        string name = Path.GetFileName(file.Path);
-        foreach (PackFile other in all.Files.Where(other => other != file.File && other.IsConfig &&
-            other.Name.Contains(MESSAGE_FOLDER, StringComparison.Ordinal) && Path.GetFileName(other.Name) == name))
+        foreach (JProperty message in json.Properties().Where(message => message.Name != KeyValueConfig.COMMENT_KEY))
         {
+            bool hasValidCode = int.TryParse(message.Name, NumberStyles.None, CultureInfo.InvariantCulture, out _);
+            if (!hasValidCode || message.Value.Type != JTokenType.String)
+                file.Report(JsonAsset.GetPlace(message),
+                    $"\"{message.Name}\": a message must have a whole number as its name, and a text in quotes as its value");
+        }
+
+        string fileName = Path.GetFileName(file.Path);
+        foreach (PackFile other in all.Files)
+        {
+            bool isMessageFile = other.IsConfig && other.Name.Contains(MESSAGE_FOLDER, StringComparison.Ordinal);
+            if (other == file.File || !isMessageFile || Path.GetFileName(other.Name) != fileName)
+                continue;
             file.WatchFile(other.Name);
             string language = Path.GetFileName(Path.GetDirectoryName(other.Name)!);
-            foreach (JProperty text in AssetChecker.ReadJson(other)?.Properties() ?? [])
-                if (json.Property(text.Name) is not { } own)
-                    file.Report("", $"there is no text {text.Name}, which \"{language}\" has");
-                else if (GetPlaceholders(own) is var placeholders &&
-                    GetPlaceholders(text) is var others && placeholders != others)
-                    file.Report(JsonAsset.GetPlace(own),
-                        $"text {text.Name} fills in \"{placeholders}\", but in \"{language}\" \"{others}\"");
+            foreach (JProperty message in AssetChecker.ReadJson(other)?.Properties() ?? [])
+                CompareMessage(file, json.Property(message.Name), message, language);
         }
+    }
+
+    /// <param name="own">The message in the checked file; null if it is missing.</param>
+    /// <param name="other">The same message in another language.</param>
+    private static void CompareMessage(CheckedAsset file, JProperty? own, JProperty other, string otherLanguage)
+    {
+        if (own is null)
+        {
+            file.Report("", $"the message {other.Name} is missing; \"{otherLanguage}\" has it");
+            return;
+        }
+        string ownPlaceholders = GetPlaceholders(own);
+        string otherPlaceholders = GetPlaceholders(other);
+        if (ownPlaceholders != otherPlaceholders)
+            file.Report(JsonAsset.GetPlace(own),
+                $"the message {other.Name} has the placeholders \"{ownPlaceholders}\", but \"{otherPlaceholders}\" in \"{otherLanguage}\"");
     }
 
     /// <summary>
     /// Returns the placeholders of a text, in a fixed order. Single braces are included, because the game can't show a
     /// text that contains one.
     /// </summary>
-    private static string GetPlaceholders(JProperty text) => text.Name == KeyValueConfig.COMMENT_KEY
-        ? ""
-        : string.Join(' ', PlaceholderPattern().Matches($"{text.Value}").Select(gap => gap.Value).Distinct().Order(StringComparer.Ordinal));
+    private static string GetPlaceholders(JProperty message)
+    {
+        if (message.Name == KeyValueConfig.COMMENT_KEY)
+            return "";
+        IEnumerable<string> placeholders = PlaceholderPattern().Matches($"{message.Value}").Select(match => match.Value);
+        return string.Join(' ', placeholders.Distinct().Order(StringComparer.Ordinal));
+    }
 
     [GeneratedRegex(@"\{\d+\}|[{}]")]
     private static partial Regex PlaceholderPattern();
@@ -105,35 +135,38 @@ internal static partial class ConfigChecker
         foreach (JProperty part in json.Properties())
         {
             string? className = ResourceDefine.distributeDefines.GetValueOrDefault(part.Name);
-            string parts = string.Join(", ", ResourceDefine.distributeDefines.Keys);
             if (className is null || part.Value is not JObject rows)
-                file.Report(JsonAsset.GetPlace(part), $"a level is made of {parts}, each with its records");
-            else
             {
-                Dictionary<string, KxConfig> records = ReadRecords(file, rows, KxConfig.FindClass(className)!);
-                new RecordChecker(all, file, rows).Check(records);
-                foreach (var (key, record) in records)
-                    WarnOfOfflineOnly(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
+                string known = string.Join(", ", ResourceDefine.distributeDefines.Keys);
+                file.Report(JsonAsset.GetPlace(part),
+                    $"{part.Name}: this file can only contain {known}, each with its records in braces");
+                continue;
             }
+            Dictionary<string, KxConfig> records = ReadRecords(file, rows, KxConfig.FindClass(className)!);
+            new RecordChecker(all, file, rows).Check(records);
+            foreach (var (key, record) in records)
+                WarnOfOfflineOnly(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
         }
     }
 
     /// <summary>Warns of an entity that would appear in offline play but not online.</summary>
     private static void WarnOfOfflineOnly(AssetChecker all, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
     {
-        string place = Path.GetFileNameWithoutExtension(file.Path);
+        string mapId = Path.GetFileNameWithoutExtension(file.Path);
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
         {
             file.WatchFile(ContentTree.GetTableName(table));
-            if (entity.spawnOnStart && (all.GetRows(table)?[place] as JObject)?[nameof(MapConfig.singleScene)] is JValue { Value: true })
-                Warn("only scripts bring somebody to a place with \"singleScene\"");
+            var map = all.GetRows(table)?[mapId] as JObject;
+            bool isSingleScene = map?[nameof(MapConfig.singleScene)] is JValue { Value: true };
+            if (entity.spawnOnStart && isSingleScene)
+                Warn("only scripts create entities in a place with \"singleScene\"");
         }
         if (entity is DoodadDistributeConfig { spawnOnStart: true, type: not (DoodadType.Default or DoodadType.JumpBlock) and var type })
-            Warn($"the local servers bring no {type}");
+            Warn($"the local servers create no objects of the type {type}");
 
-        void Warn(string problem) =>
+        void Warn(string reason) =>
             file.Warn($"{JsonAsset.GetPlace(row)}, record {row.Name}",
-                $"{nameof(entity.spawnOnStart)}: online {problem}; see docs/steps.md");
+                $"{nameof(entity.spawnOnStart)}: has no effect online, because {reason}; see docs/steps.md");
     }
 
     /// <summary>Reads records and reports unknown settings, which the game itself ignores without a message.</summary>
@@ -144,6 +177,7 @@ internal static partial class ConfigChecker
         {
             try
             {
+                // This call only checks the values. The next one creates the record as the game does.
                 _ = row.Value.ToObject(type, JsonAsset.PlainSerializer);
                 records[row.Name] = ConfigHelper.ParseConfig(type, row.Value);
                 CheckSettingNames(file, row.Name, row.Value, records[row.Name]);
@@ -166,14 +200,20 @@ internal static partial class ConfigChecker
         if (json is JArray list && value is Array items)
             for (int i = 0; i < list.Count; i++)
                 CheckSettingNames(file, record, list[i], items.GetValue(i));
+        if (json is not JObject row || value is null)
+            return;
         // Some types have no fields, because only scripts read their data.
-        if (json is not JObject row || value?.GetType().GetFields() is not { Length: > 0 } fields)
+        FieldInfo[] fields = value.GetType().GetFields();
+        if (fields.Length == 0)
             return;
         foreach (JProperty setting in row.Properties())
-            if (Array.Find(fields, field => field.Name == setting.Name) is { } known)
-                CheckSettingNames(file, record, setting.Value, known.GetValue(value));
-            else
+        {
+            FieldInfo? field = Array.Find(fields, field => field.Name == setting.Name);
+            if (field is null)
                 file.Report($"{JsonAsset.GetPlace(setting)}, record {record}",
-                    $"{setting.Name}: there is no such setting{Advice.SuggestClosest(setting.Name, fields.Select(field => field.Name))}");
+                    $"{setting.Name}: unknown setting{Advice.SuggestClosest(setting.Name, fields.Select(known => known.Name))}");
+            else
+                CheckSettingNames(file, record, setting.Value, field.GetValue(value));
+        }
     }
 }

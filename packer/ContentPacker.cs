@@ -28,7 +28,7 @@ public sealed class ContentPacker
     public static PackResult Pack(string content, string output)
     {
         if (!Directory.Exists(content))
-            return PackResult.FromProblems(new PackProblem(content, "", "there is no such folder"));
+            return PackResult.FromProblems(new PackProblem(content, "", "this folder doesn't exist"));
         GameLayers.Define();
         List<PackFile> files = ContentTree.ListFiles(content);
         List<PackProblem> duplicates = FindDuplicateNames(files);
@@ -38,16 +38,19 @@ public sealed class ContentPacker
     /// <summary>
     /// Finds files whose names differ only in case. The game ignores case, so it couldn't distinguish them.
     /// </summary>
-    private static List<PackProblem> FindDuplicateNames(List<PackFile> files) =>
-        [.. files.GroupBy(file => file.Name, StringComparer.OrdinalIgnoreCase)
-            .SelectMany(duplicates => duplicates.Skip(1))
-            .Select(duplicate => new PackProblem(duplicate.Path, "", "another file has the same name in the game"))];
+    private static List<PackProblem> FindDuplicateNames(List<PackFile> files)
+    {
+        const string PROBLEM = "another file has the same name in the game, which ignores upper and lower case; rename one of them";
+        return [.. files.GroupBy(file => file.Name, StringComparer.OrdinalIgnoreCase)
+            .SelectMany(sameName => sameName.Skip(1))
+            .Select(duplicate => new PackProblem(duplicate.Path, "", PROBLEM))];
+    }
 
     private PackResult Pack()
     {
         HashSet<string> changed = FindChangedFiles();
-        bool isWhole = mOldIndex.Bundles.Count > 0 && mOldIndex.Bundles.Keys.All(bundle => File.Exists(GetBundlePath(bundle)));
-        if (changed.Count == 0 && isWhole)
+        bool hasAllBundles = mOldIndex.Bundles.Count > 0 && mOldIndex.Bundles.Keys.All(bundle => File.Exists(GetBundlePath(bundle)));
+        if (changed.Count == 0 && hasAllBundles)
             return KeepBundles();
 
         List<PackProblem> problems = CheckAssets(changed);
@@ -66,7 +69,7 @@ public sealed class ContentPacker
         foreach (string oldBundle in mOldIndex.Bundles.Keys.Except(mNewIndex.Bundles.Keys))
             File.Delete(GetBundlePath(oldBundle));
         mNewIndex.Save(mOutput);
-        return new([], [.. mNewIndex.Bundles.Keys], mWritten) { Warnings = GetWarnings() };
+        return new(Problems: [], [.. mNewIndex.Bundles.Keys], mWritten) { Warnings = GetWarnings() };
     }
 
     /// <summary>Returns the files that are new, changed or deleted, and all files that depend on one of them.</summary>
@@ -81,6 +84,7 @@ public sealed class ContentPacker
         }
         changed.UnionWith(mOldIndex.Files.Keys.Except(mNewIndex.Files.Keys));
 
+        // Add the files that depend on changed ones, then those that depend on them, until there are no more.
         int before;
         do
         {
@@ -105,7 +109,7 @@ public sealed class ContentPacker
                 mNewIndex.Bundles[bundle] = hash;
             mNewIndex.Save(mOutput);
         }
-        return new([], [.. mOldIndex.Bundles.Keys], []) { Warnings = GetWarnings() };
+        return new(Problems: [], [.. mOldIndex.Bundles.Keys], Written: []) { Warnings = GetWarnings() };
     }
 
     private PackProblem[] GetWarnings() => [.. mNewIndex.Files.Values.SelectMany(file => file.Warnings)];
@@ -120,11 +124,12 @@ public sealed class ContentPacker
                 continue;
             CheckedAsset asset = checker.CheckOnce(file)!;
             problems.AddRange(asset.Problems);
-            mNewIndex.Files[file.Name] = mNewIndex.Files[file.Name] with
+            PackedFile stamp = mNewIndex.Files[file.Name];
+            mNewIndex.Files[file.Name] = stamp with
             {
                 // The list of a scene's streamed objects is created from several files, so its own content must be
                 // compared.
-                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : mNewIndex.Files[file.Name].Hash,
+                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : stamp.Hash,
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
                 WatchedFiles = [.. asset.WatchedFiles.Order(StringComparer.Ordinal)],
@@ -164,14 +169,16 @@ public sealed class ContentPacker
     }
 
     /// <summary>Writes a bundle, unless the existing file already has the same content.</summary>
-    /// <param name="content">A text that changes whenever the content of the bundle changes.</param>
-    private void WriteIfChanged(BundleInfo info, string content, Func<IEnumerable<(string, byte[])>> contents)
+    /// <param name="version">A text that changes whenever the content of the bundle changes.</param>
+    /// <param name="readContent">Returns the files of the bundle. It is only called if the bundle must be written.</param>
+    private void WriteIfChanged(BundleInfo info, string version, Func<IEnumerable<(string, byte[])>> readContent)
     {
-        byte[] bytes = Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(info) + content);
-        string hash = mNewIndex.Bundles[info.Name] = Convert.ToHexString(SHA256.HashData(bytes));
+        byte[] bytes = Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(info) + version);
+        string hash = Convert.ToHexString(SHA256.HashData(bytes));
+        mNewIndex.Bundles[info.Name] = hash;
         if (mOldIndex.Bundles.GetValueOrDefault(info.Name) == hash && File.Exists(GetBundlePath(info.Name)))
             return;
-        BundleWriter.Write(GetBundlePath(info.Name), info, contents());
+        BundleWriter.Write(GetBundlePath(info.Name), info, readContent());
         mWritten.Add(info.Name);
     }
 

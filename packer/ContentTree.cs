@@ -42,7 +42,8 @@ public static class ContentTree
                 if (!Path.GetFileName(path).StartsWith('.'))
                     files.Add(createFile(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
-        files.AddRange([.. files.Where(file => file.IsScene && StreamedObjects.ExistIn(file.Path)).Select(GetStreamedList)]);
+        PackFile[] scenes = [.. files.Where(file => file.IsScene && StreamedObjects.ExistIn(file.Path))];
+        files.AddRange(scenes.Select(GetStreamedList));
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         return files;
     }

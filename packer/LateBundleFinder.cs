@@ -10,18 +10,23 @@ namespace Kestrun.Packer;
 /// <param name="needs">The bundles that each bundle needs directly.</param>
 internal sealed class LateBundleFinder(Dictionary<string, string[]> needs)
 {
+    /// <summary>Returns a warning for each bundle that comes too late.</summary>
     public IEnumerable<string> FindLateBundles(VersionFile version, PublishSettings settings)
     {
-        HashSet<string> first = IncludeNeededBundles(
+        HashSet<string> neededAtStart = IncludeNeededBundles(
             [ResMgr.AB_MANIFEST_NAME, GetSceneBundle(GlobalConstant.SCENE_LOADING), .. version.init_preload_list!]);
-        foreach (string bundle in first.Where(bundle => PublishSettings.MatchesAny(bundle, settings.NotInPackage)))
-            yield return $"\"notInPackage\" leaves out {bundle}, without which the game can't even begin to fetch it";
+        foreach (string bundle in neededAtStart.Where(bundle => PublishSettings.MatchesAny(bundle, settings.NotInPackage)))
+            yield return $"\"notInPackage\" leaves out {bundle}, but the game needs this bundle before it can download anything";
 
-        HashSet<string> login = IncludeNeededBundles(
+        HashSet<string> neededAtLogin = IncludeNeededBundles(
             [ResMgr.LUA_AB_NAME, GetSceneBundle(GlobalConstant.SCENE_LOGIN), .. version.login_preload_list!]);
         foreach (FileInfoStruct file in version.lua!.Concat(version.resources!))
-            if (!file.isCore && !file.isEss && (first.Contains(file.name) || login.Contains(file.name)))
-                yield return $"{file.name} may come while playing, by the table \"{ResourceDefine.ResourceCfg}\", but the login needs it";
+        {
+            bool isDownloadedLater = !file.isCore && !file.isEss;
+            if (isDownloadedLater && (neededAtStart.Contains(file.name) || neededAtLogin.Contains(file.name)))
+                yield return $"{file.name} is needed for the login, but the table \"{ResourceDefine.ResourceCfg}\" " +
+                    "allows the game to download it later";
+        }
     }
 
     private static string GetSceneBundle(string scene) => $"scene_{scene}{ResMgr.ABNAME_SUFFIX}";

@@ -39,10 +39,18 @@ public static partial class LuaCheck
             string lines = process.StandardOutput.ReadToEnd();
             process.WaitForExit();
             if (process.ExitCode > MAX_REPORT_CODE)
-                return CreateWarning($"breaks off: {lines}{errorOutput.Result}".Trim());
-            ILookup<bool, PackProblem> found = FindingPattern().Matches(lines).ToLookup(IsError, finding => new PackProblem(
-                Path.Combine(content, finding.Groups["file"].Value), $"line {finding.Groups["line"]}", finding.Groups["text"].Value));
-            return PackResult.FromProblems([.. found[true]]) with { Warnings = [.. found[false]] };
+                return CreateWarning($"failed: {lines}{errorOutput.Result}".Trim());
+
+            var errors = new List<PackProblem>();
+            var warnings = new List<PackProblem>();
+            foreach (Match finding in FindingPattern().Matches(lines))
+            {
+                string file = Path.Combine(content, finding.Groups["file"].Value);
+                var problem = new PackProblem(file, $"line {finding.Groups["line"]}", finding.Groups["text"].Value);
+                List<PackProblem> list = IsError(finding) ? errors : warnings;
+                list.Add(problem);
+            }
+            return PackResult.FromProblems(errors) with { Warnings = warnings };
         }
         catch (Win32Exception)
         {
@@ -51,7 +59,7 @@ public static partial class LuaCheck
 
         PackResult CreateWarning(string reason) => PackResult.Empty with
         {
-            Warnings = [new PackProblem(scripts, "", $"nobody has looked for mistyped names, see docs/scripts.md: {program} {reason}")],
+            Warnings = [new PackProblem(scripts, "", $"not checked for mistyped names, because {program} {reason}; see docs/scripts.md")],
         };
     }
 

@@ -21,31 +21,37 @@ internal static class NavMeshCompiler
             AddTriangles(GetModelPath(file, model), triangles);
         NavMesh mesh = NavBaker.Bake(triangles, definition);
         if (mesh.IsEmpty)
-            throw new AssetException(file, "", "nobody could stand anywhere on this ground");
+            throw new AssetException(file, "", "this ground has no walkable surface");
         return mesh.Save();
     }
 
     /// <summary>Returns the full names of the models from which the mesh is created.</summary>
-    public static IEnumerable<string> FindModels(PackFile file) =>
-        ReadDefinition(file.Path).Ground.Select(model => file.Name[..(file.Name.LastIndexOf('/') + 1)] + model);
+    public static IEnumerable<string> FindModels(PackFile file)
+    {
+        string folder = file.Name[..(file.Name.LastIndexOf('/') + 1)];
+        return ReadDefinition(file.Path).Ground.Select(model => folder + model);
+    }
 
     private static MeshDefinition ReadDefinition(string file)
     {
         var definition = JsonAsset.Convert<MeshDefinition>(
             file, JsonAsset.Parse(file, File.ReadAllBytes(file)), JsonAsset.PlainSerializer);
         if (definition.Ground.Length == 0)
-            throw new AssetException(file, "", "names no ground");
+            throw new AssetException(file, "", "\"ground\" must name at least one model");
         string? missing = Array.Find(definition.Ground, model => !File.Exists(GetModelPath(file, model)));
-        return missing is null ? definition : throw new AssetException(file, "", $"there is no \"{missing}\" beside it");
+        if (missing is not null)
+            throw new AssetException(file, "", $"there is no model \"{missing}\" in the same folder");
+        return definition;
     }
 
     private static string GetModelPath(string file, string model) => Path.Combine(Path.GetDirectoryName(file)!, model);
 
-    private static void AddTriangles(string path, List<System.Numerics.Vector3> into)
+    /// <summary>Adds the corners of all triangles in a model, with their positions in the scene.</summary>
+    private static void AddTriangles(string path, List<System.Numerics.Vector3> triangles)
     {
         byte[] bytes = File.ReadAllBytes(path);
         AssetReader reader = AssetReader.FindByExtension(Path.GetExtension(path))
-            ?? throw new AssetException(path, "", "nothing reads such files");
+            ?? throw new AssetException(path, "", "this type of file isn't supported");
         using var emptyChecker = new AssetChecker([]);
         var packFile = new PackFile(path, Path.GetFileName(path), "");
         var model = new CheckedAsset(emptyChecker, packFile, bytes, reader.Prepare(path, bytes));
@@ -60,7 +66,7 @@ internal static class NavMeshCompiler
                 continue;
             for (int submesh = 0; submesh < mesh.SubmeshCount; submesh++)
                 foreach (int corner in mesh.GetTriangles(submesh))
-                    into.Add(renderer.Transform.TransformPoint(mesh.Positions[corner]));
+                    triangles.Add(renderer.Transform.TransformPoint(mesh.Positions[corner]));
         }
         EngineObject.DestroyNow(root);
         foreach (EngineObject asset in model.Assets)

@@ -16,7 +16,8 @@ public static class OutputLock
     {
         Directory.CreateDirectory(output);
         string file = Path.Combine(output, FILE_NAME);
-        for (bool hasReported = false; ; hasReported = true)
+        bool hasReported = false;
+        while (true)
         {
             try
             {
@@ -25,7 +26,8 @@ public static class OutputLock
             catch (IOException) when (File.Exists(file))
             {
                 if (!hasReported)
-                    Console.Error.WriteLine($"Another packer is at work in {output}. This one goes on after it.");
+                    Console.Error.WriteLine($"Another packer is using {output}. Waiting until it has finished.");
+                hasReported = true;
                 Thread.Sleep(mRetryDelay);
             }
         }

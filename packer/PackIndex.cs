@@ -71,6 +71,9 @@ public sealed class PackIndex
     /// Returns whether a file is the same as when it was last packed. The content is only compared if the file's size
     /// or time has changed.
     /// </summary>
+    /// <param name="stamp">
+    /// The data for the new index. If the file has changed, the results of its check are still missing there.
+    /// </param>
     public bool IsUnchanged(PackFile file, out PackedFile stamp)
     {
         var info = new FileInfo(file.Path);
@@ -82,8 +85,12 @@ public sealed class PackIndex
             return true;
         }
         string hash = Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file.Path)));
-        bool isSame = known is not null && known.Hash == hash;
-        stamp = (isSame ? known! : stamp) with { Size = stamp.Size, Time = stamp.Time, Hash = hash };
-        return isSame;
+        if (known is not null && known.Hash == hash)
+        {
+            stamp = known with { Size = stamp.Size, Time = stamp.Time };
+            return true;
+        }
+        stamp = stamp with { Hash = hash };
+        return false;
     }
 }

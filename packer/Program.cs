@@ -6,9 +6,9 @@ internal static class Program
 {
     private const string USAGE = """
         usage: packer [--update] [--keys DIR] CONTENT OUT
-        Makes the game's package and the content server's folder below OUT.
-          --update  leave the package as it is, so that it can bring itself up to date
-          --keys    where the keys of all versions lie, if not in the user's data
+        Packs the game's files in CONTENT. Creates the package for players and the folder for the web server in OUT.
+          --update  publish an update for installed games, and leave the package as it is
+          --keys    the folder of the keys for encryption and updates (default: in your user data)
         """;
 
     private static int Main(string[] args)
@@ -18,7 +18,10 @@ internal static class Program
             args = args[1..];
         string keys = Path.Combine(App.ServerPath, "keys");
         if (args is ["--keys", var folder, ..])
-            (keys, args) = (folder, args[2..]);
+        {
+            keys = folder;
+            args = args[2..];
+        }
         if (args is not [var content, var output])
         {
             Console.Error.WriteLine(USAGE);

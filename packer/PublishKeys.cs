@@ -12,6 +12,7 @@ namespace Kestrun.Packer;
 /// </summary>
 internal sealed class PublishKeys
 {
+    private const int CIPHER_KEY_BYTES = 32;
     private const string CIPHER_FILE = "cipher.key", UPDATE_FILE = "update.key";
     private const string CIPHER_VARIABLE = "KESTRUN_CIPHER_KEY", UPDATE_VARIABLE = "KESTRUN_UPDATE_KEY";
 
@@ -40,7 +41,7 @@ internal sealed class PublishKeys
     public static PublishKeys ReadOrCreate(string output, string folder)
     {
         string cipher = FindKey(output, folder, CIPHER_FILE, CIPHER_VARIABLE).Key ??
-            StoreKey(folder, CIPHER_FILE, Convert.ToHexString(RandomNumberGenerator.GetBytes(32)));
+            StoreKey(folder, CIPHER_FILE, Convert.ToHexString(RandomNumberGenerator.GetBytes(CIPHER_KEY_BYTES)));
         (string? signature, string place) = FindKey(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
         using var newKey = ECDsa.Create(ECCurve.NamedCurves.nistP256);
         signature ??= StoreKey(folder, UPDATE_FILE, Convert.ToBase64String(newKey.ExportPkcs8PrivateKey()));
@@ -57,23 +58,22 @@ internal sealed class PublishKeys
     {
         (string? cipher, string cipherPlace) = FindKey(output, folder, CIPHER_FILE, CIPHER_VARIABLE);
         if (cipher is null || Differs(installed, CipherKeys.SIMPLE, cipher))
-            throw new AssetException(cipherPlace, "",
-                $"the key with which installed games read confidential files {DescribeProblem(cipher)} " +
-                $"Write there what the \"platform.txt\" of any of them has as \"{CipherKeys.SIMPLE}\"");
+            throw new AssetException(cipherPlace, "", $"the key for confidential files {DescribeProblem(cipher)} " +
+                $"Copy the correct key from an installed game: it is the value of \"{CipherKeys.SIMPLE}\" in \"platform.txt\"");
         (string? signature, string place) = FindKey(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
         var keys = signature is null ? null : new PublishKeys(cipher, ParseSignatureKey(signature, place));
         if (keys is null || Differs(installed, CipherKeys.UPDATE, keys.PublicKey))
-            throw new AssetException(place, "", $"the key by which installed games know their updates {DescribeProblem(signature)} " +
-                "Put the right one back from a copy; without it they take no update, and players need a new package: pack without " +
-                "--update, with a higher \"appVersion\"");
+            throw new AssetException(place, "", $"the key that signs updates {DescribeProblem(signature)} " +
+                "Restore the correct key from a backup. If there is none, installed games can't be updated, and players need a " +
+                "new package: pack without --update, with a higher \"appVersion\"");
         return keys;
 
         // The stored key may be a lost key that was restored. Then it is the correct one, and the package contains a
         // newer key that replaced it for some time.
         string DescribeProblem(string? key) => key is null
             ? "is missing."
-            : $"is another one than {Path.Combine(output, Publisher.PACKAGE)} has. If this one was lost and put back, " +
-                "pack once without --update, and the package has it, too. Otherwise it is the wrong one.";
+            : $"doesn't match the one in {Path.Combine(output, Publisher.PACKAGE)}. If you have just restored a lost key, " +
+                "pack once without --update. Otherwise this is the wrong key.";
     }
 
     /// <summary>
@@ -86,22 +86,35 @@ internal sealed class PublishKeys
     public byte[] Sign(ulong resVersion, byte[] versionFile) =>
         UpdateSignature.Create(mSignature, resVersion, versionFile);
 
+    /// <summary>
+    /// Returns whether installed games have another key. Returns false if nothing is known about installed games.
+    /// </summary>
     private static bool Differs(JObject? installed, string name, string key) => installed is not null && (string?)installed[name] != key;
 
-    /// <returns>The key, or null if there is none, and the place where it is or should be.</returns>
+    /// <summary>
+    /// Reads a key from its environment variable or its file. A key that an earlier version has stored in the output
+    /// folder is moved to the folder of the keys, unless that folder already has another one.
+    /// </summary>
+    /// <returns>
+    /// The key, or null if there is none, and the place where it is or should be: the name of the variable, or the path
+    /// of the file.
+    /// </returns>
     private static (string? Key, string Place) FindKey(string output, string folder, string file, string variable)
     {
-        if (Environment.GetEnvironmentVariable(variable) is { Length: > 0 } key)
-            return (key.Trim(), variable);
-        string path = Path.Combine(folder, file), old = Path.Combine(output, file);
-        if (!File.Exists(path) && File.Exists(old))
+        string? variableValue = Environment.GetEnvironmentVariable(variable);
+        if (!string.IsNullOrEmpty(variableValue))
+            return (variableValue.Trim(), variable);
+        string path = Path.Combine(folder, file);
+        string oldPath = Path.Combine(output, file);
+        if (!File.Exists(path) && File.Exists(oldPath))
         {
             Directory.CreateDirectory(folder);
-            File.Move(old, path);
+            File.Move(oldPath, path);
         }
         // Games that were made in this output folder only know the key that is stored there.
-        string place = File.Exists(old) ? old : path;
-        return (File.Exists(place) ? File.ReadAllText(place).Trim() : null, place);
+        string place = File.Exists(oldPath) ? oldPath : path;
+        string? key = File.Exists(place) ? File.ReadAllText(place).Trim() : null;
+        return (key, place);
     }
 
     private static ECDsa ParseSignatureKey(string key, string place)
@@ -114,7 +127,7 @@ internal sealed class PublishKeys
         }
         catch (Exception e) when (e is FormatException or CryptographicException)
         {
-            throw new AssetException(place, "", "this is no key for updates");
+            throw new AssetException(place, "", "this isn't a valid key for signing updates");
         }
     }
 

@@ -53,7 +53,7 @@ public sealed record PublishSettings
     {
         var settings = Read<PublishSettings>(Path.Combine(content, FILE_NAME)) ?? new();
         if (settings.Address != "")
-            settings = settings with { Address = CheckAddress(content, settings.Address) };
+            settings = settings with { Address = NormalizeAddress(content, settings.Address) };
         return settings with { BundleRows = Read<Dictionary<string, ResourceConfig>>(Path.Combine(content, BUNDLE_TABLE)) ?? [] };
     }
 
@@ -64,12 +64,17 @@ public sealed record PublishSettings
     public IEnumerable<PackProblem> FindUnknownBundles(string content, IReadOnlyList<string> bundles)
     {
         string[] patterns = [.. Init, .. Login, .. Game, .. KeepGame, .. Confidential, .. NotInPackage];
-        return patterns.Distinct().Where(pattern => !bundles.Any(bundle => MatchesAny(bundle, [pattern])))
-            .Select(pattern => Describe(FILE_NAME, pattern))
-            .Concat(BundleRows.Keys.Except(bundles).Select(name => Describe(BUNDLE_TABLE, name)));
+        IEnumerable<string> unknownPatterns =
+            patterns.Distinct().Where(pattern => !bundles.Any(bundle => MatchesAny(bundle, [pattern])));
+        IEnumerable<string> unknownRows = BundleRows.Keys.Except(bundles);
+        return
+        [
+            .. unknownPatterns.Select(pattern => Describe(FILE_NAME, pattern)),
+            .. unknownRows.Select(name => Describe(BUNDLE_TABLE, name)),
+        ];
 
         PackProblem Describe(string file, string name) =>
-            new(Path.Combine(content, file), "", $"no bundle is called \"{name}\"{Advice.SuggestClosest(name, bundles)}");
+            new(Path.Combine(content, file), "", $"there is no bundle \"{name}\"{Advice.SuggestClosest(name, bundles)}");
     }
 
     public static string[] SelectBundles(IEnumerable<string> bundles, string[] patterns) =>
@@ -78,18 +83,24 @@ public sealed record PublishSettings
     public static bool MatchesAny(string bundle, string[] patterns) =>
         Array.Exists(patterns, pattern => FileSystemName.MatchesSimpleExpression(pattern, bundle));
 
-    private static string CheckAddress(string content, string address) =>
-        App.IsWebAddress(address) && !address.Contains('?')
-            ? address.TrimEnd('/') + "/"
-            : throw new AssetException(Path.Combine(content, FILE_NAME), "",
-                $"\"address\" wants something like https://game.example.org/, not {address}");
+    /// <summary>Returns the address with a slash at its end.</summary>
+    /// <exception cref="AssetException">This isn't the address of a folder on a web server.</exception>
+    private static string NormalizeAddress(string content, string address)
+    {
+        if (!App.IsWebAddress(address) || address.Contains('?'))
+            throw new AssetException(Path.Combine(content, FILE_NAME), "",
+                $"\"address\" must be a web address such as https://game.example.org/, not {address}");
+        return address.TrimEnd('/') + "/";
+    }
 
     private static T? Read<T>(string file) where T : class
     {
-        if (Publisher.ReadJsonIfExists(file) is not { } json)
+        JObject? json = Publisher.ReadJsonIfExists(file);
+        if (json is null)
             return null;
-        return json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null) is { } nullValue
-            ? throw new AssetException(file, JsonAsset.GetPlace(nullValue), $"{nullValue.Path}: null stands for nothing here; leave it out")
-            : JsonAsset.Convert<T>(file, json, JsonAsset.PlainSerializer);
+        JToken? nullValue = json.Descendants().FirstOrDefault(value => value.Type == JTokenType.Null);
+        if (nullValue is not null)
+            throw new AssetException(file, JsonAsset.GetPlace(nullValue), $"{nullValue.Path}: can't be null; leave it out");
+        return JsonAsset.Convert<T>(file, json, JsonAsset.PlainSerializer);
     }
 }

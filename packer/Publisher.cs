@@ -55,6 +55,10 @@ public sealed class Publisher
     private string Channel =>
         (string?)ReadJsonIfExists(Path.Combine(mContent, LOOSE_FILES, PLATFORM_FILE))?["channelKey"] ?? DEFAULT_CHANNEL;
 
+    /// <summary>
+    /// Packs the content and creates the files for players. If another packer uses the output folder, waits until it has
+    /// finished.
+    /// </summary>
     /// <param name="isUpdate">
     /// True to leave the package as it is, because installed games will download the new version.
     /// </param>
@@ -62,30 +66,33 @@ public sealed class Publisher
     public static PackResult Publish(string content, string output, bool isUpdate = false, string? keys = null)
     {
         string settingsFile = Path.Combine(content, PublishSettings.FILE_NAME);
-        using IDisposable own = OutputLock.Acquire(output);
+        using IDisposable outputLock = OutputLock.Acquire(output);
         try
         {
             var settings = PublishSettings.Load(content);
             var central = new CentralFiles(content);
+            // The last package has the keys that installed games use.
             JObject? installed = ReadJsonIfExists(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys publishKeys = isUpdate
                 ? PublishKeys.ReadForInstalled(installed, output, keys ?? output)
                 : PublishKeys.ReadOrCreate(output, keys ?? output);
+
             PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
             if (packed.Problems.Count > 0)
                 return packed;
             PackProblem[] unknownBundles = [.. settings.FindUnknownBundles(content, packed.Bundles)];
             if (unknownBundles.Length > 0)
                 return PackResult.FromProblems(unknownBundles);
+
             var publisher = new Publisher(content, output, settings, publishKeys, central);
             List<string> warnings = [];
             if (isUpdate && installed is null)
-                warnings.Add("there is no package here, so nobody knows whether installed games have these keys");
+                warnings.Add("there is no package in the output folder, so the keys can't be compared with those of installed games");
             if (!isUpdate && installed is not null && !settings.IsLocalOnly && !publishKeys.MatchInstalledGames(installed))
-                warnings.Add("the package that was here has other keys: games installed from it can't take this version as an update");
+                warnings.Add("the previous package had other keys, so games installed from it can't use this version as an update");
             if (!publisher.Channel.Contains(DEFAULT_CHANNEL, StringComparison.Ordinal))
-                warnings.Add($"the \"channelKey\" in {LOOSE_FILES}/{PLATFORM_FILE} is \"{publisher.Channel}\": the desktop has no way to " +
-                    $"that channel, and a game starts there only with a key that contains \"{DEFAULT_CHANNEL}\"");
+                warnings.Add($"the \"channelKey\" in {LOOSE_FILES}/{PLATFORM_FILE} is \"{publisher.Channel}\", but the game only starts " +
+                    $"on desktop computers if it contains \"{DEFAULT_CHANNEL}\"");
             List<string> changed = publisher.Publish([.. packed.Bundles], isUpdate, warnings);
             return packed with
             {
@@ -104,6 +111,7 @@ public sealed class Publisher
         }
     }
 
+    /// <summary>Creates the files for players from the packed bundles.</summary>
     /// <returns>The bundles that differ from those that were last published.</returns>
     /// <exception cref="AssetException">
     /// The version's number was already published with other content. Players who have it would never download this
@@ -126,7 +134,7 @@ public sealed class Publisher
         warnings.AddRange(new LateBundleFinder(ReadBundleNeeds()).FindLateBundles(version, mSettings));
 
         string folder = GetVersionFolder(mSettings.ResVersion);
-        WriteBundles(folder, version, _ => true);
+        WriteBundles(folder, version, isWanted: _ => true);
         WriteIfChanged(Path.Combine(folder, VERSION_FILE), versionText);
         WriteArchive(Path.Combine(folder, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
@@ -152,22 +160,27 @@ public sealed class Publisher
     /// </summary>
     private void CheckVersionNumber(string versionText, List<string> warnings)
     {
-        ulong inPackage = NumberIn(Path.Combine(PackageFolder, PUBLISH_FILE));
-        // If a version was withdrawn, the newest one doesn't have the highest number.
-        ulong newest = Directory.CreateDirectory(VersionsFolder).GetDirectories()
-            .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(inPackage).Max();
-        ulong own = mSettings.ResVersion;
-        if (IsOther(GetVersionFolder(own)) || own == inPackage && IsOther(PackageFolder))
-            throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
-                $"version {own} is out already, with other content. Who has it would never get this: " +
-                $"raise \"resVersion\" to {newest + 1}");
-        if (own < newest)
-            warnings.Add(
-                $"version {newest} is out already, and who has it keeps it. Old content reaches everybody as version {newest + 1}");
+        ulong packageNumber = (ulong?)ReadJsonIfExists(Path.Combine(PackageFolder, PUBLISH_FILE))?["resVersion"] ?? 0;
+        // If a version was withdrawn, the last published one doesn't have the highest number.
+        ulong highestNumber = Directory.CreateDirectory(VersionsFolder).GetDirectories()
+            .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(packageNumber).Max();
+        ulong ownNumber = mSettings.ResVersion;
 
-        bool IsOther(string folder) =>
-            Path.Combine(folder, VERSION_FILE) is var file && File.Exists(file) && File.ReadAllText(file) != versionText;
-        static ulong NumberIn(string file) => (ulong?)ReadJsonIfExists(file)?["resVersion"] ?? 0;
+        bool isPublishedDifferently = HasOtherContent(GetVersionFolder(ownNumber)) ||
+            ownNumber == packageNumber && HasOtherContent(PackageFolder);
+        if (isPublishedDifferently)
+            throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
+                $"version {ownNumber} is already published with other content, and games that have it won't download it again. " +
+                $"Raise \"resVersion\" to {highestNumber + 1}");
+        if (ownNumber < highestNumber)
+            warnings.Add($"version {highestNumber} is already published, and games that have it won't go back. " +
+                $"To publish this content to everyone, raise \"resVersion\" to {highestNumber + 1}");
+
+        bool HasOtherContent(string folder)
+        {
+            string file = Path.Combine(folder, VERSION_FILE);
+            return File.Exists(file) && File.ReadAllText(file) != versionText;
+        }
     }
 
     /// <param name="isNewVersion">
@@ -177,16 +190,16 @@ public sealed class Publisher
     private void WritePackage(VersionFile version, string versionText, bool isNewVersion)
     {
         List<string> names = WriteBundles(
-            PackageFolder, version, name => !PublishSettings.MatchesAny(name, mSettings.NotInPackage));
-        isNewVersion |= WriteIfChanged(Path.Combine(PackageFolder, VERSION_FILE), versionText);
+            PackageFolder, version, isWanted: name => !PublishSettings.MatchesAny(name, mSettings.NotInPackage));
+        bool isNewContent = WriteIfChanged(Path.Combine(PackageFolder, VERSION_FILE), versionText);
         WriteIfChanged(Path.Combine(PackageFolder, "record.txt"), string.Join('\n', names));
-        string publish = Path.Combine(PackageFolder, PUBLISH_FILE);
-        PublishFile? last = File.Exists(publish) && !isNewVersion
-            ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publish))
-            : null;
-        WriteIfChanged(publish, ToJson(new PublishFile
+
+        string publishFile = Path.Combine(PackageFolder, PUBLISH_FILE);
+        bool keepsDate = File.Exists(publishFile) && !isNewVersion && !isNewContent;
+        PublishFile? previous = keepsDate ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publishFile)) : null;
+        WriteIfChanged(publishFile, ToJson(new PublishFile
         {
-            date = last?.date ?? DateTime.UtcNow.ToString("yyyy-MM-dd HH:mm:ss"),
+            date = previous?.date ?? DateTime.UtcNow.ToString("yyyy-MM-dd HH:mm:ss"),
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
             isAllResPacked = names.Count == version.lua!.Length + version.resources!.Length,
@@ -217,30 +230,38 @@ public sealed class Publisher
             size = file.Size,
             confidential = file.Cipher != "",
         };
-        if (!mSettings.BundleRows.TryGetValue(bundle, out Config.ResourceConfig? needed))
+        if (!mSettings.BundleRows.TryGetValue(bundle, out Config.ResourceConfig? row))
         {
             record.fileType = FileType.CORE;
             return record;
         }
-        record.grade = needed.grade;
-        record.fileType = (needed.scene ? FileType.SCENE : 0) | (needed.essential ? FileType.ESS : 0) |
-            (needed.core ? FileType.CORE : 0);
+        record.grade = row.grade;
+        if (row.scene)
+            record.fileType |= FileType.SCENE;
+        if (row.essential)
+            record.fileType |= FileType.ESS;
+        if (row.core)
+            record.fileType |= FileType.CORE;
         return record;
     }
 
+    /// <summary>Returns the data of a bundle in its published form. Only a changed bundle is read for that.</summary>
     private PublishedFile DescribeBundle(string bundle)
     {
         var info = new FileInfo(Path.Combine(BundleFolder, bundle));
-        string cipher = PublishSettings.MatchesAny(bundle, mSettings.Confidential) ? mKeys.CipherHash : "";
+        string cipherHash = PublishSettings.MatchesAny(bundle, mSettings.Confidential) ? mKeys.CipherHash : "";
         PublishedFile? known = mIndex.Bundles.GetValueOrDefault(bundle);
-        var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipher, known?.Md5 ?? "");
-        return file == known ? known : file with { Md5 = Convert.ToHexString(MD5.HashData(ReadBundle(bundle, cipher))) };
+        var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipherHash, known?.Md5 ?? "");
+        if (file == known)
+            return known;
+        return file with { Md5 = Convert.ToHexString(MD5.HashData(ReadBundle(bundle, isEncrypted: cipherHash != ""))) };
     }
 
-    private byte[] ReadBundle(string bundle, string cipher)
+    /// <summary>Returns a bundle as players receive it.</summary>
+    private byte[] ReadBundle(string bundle, bool isEncrypted)
     {
         byte[] bytes = File.ReadAllBytes(Path.Combine(BundleFolder, bundle));
-        if (cipher != "")
+        if (isEncrypted)
             new SimpleCipher(mKeys.Cipher).Encrypt(bytes);
         return bytes;
     }
@@ -259,7 +280,7 @@ public sealed class Publisher
             string path = Path.GetRelativePath(mOutput, target);
             if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(target))
                 continue;
-            byte[] bytes = ReadBundle(record.name, mIndex.Bundles[record.name].Cipher);
+            byte[] bytes = ReadBundle(record.name, isEncrypted: record.confidential);
             Files.Replace(target, bytes);
             mIndex.Written[path] = record.md5;
         }
@@ -270,6 +291,7 @@ public sealed class Publisher
         return names;
     }
 
+    /// <summary>Writes the archive that games download: the version file and its signature.</summary>
     private void WriteArchive(string file, byte[] version)
     {
         // A signature differs each time, so compare a hash of its input.
@@ -289,6 +311,10 @@ public sealed class Publisher
         mIndex.Written[path] = hash;
     }
 
+    /// <summary>
+    /// Copies the content's files that aren't in bundles to the package. The platform settings get the keys and the
+    /// address of the updates.
+    /// </summary>
     private void CopyLooseFiles()
     {
         string from = Path.Combine(mContent, LOOSE_FILES);

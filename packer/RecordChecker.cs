@@ -16,16 +16,17 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         [nameof(ExpreSkillConfig.nextInputSkill), nameof(ExpreSkillConfig.nextPartSkill), nameof(ExpreSkillConfig.hitNextPartSkill)];
 
     /// <summary>
-    /// The names, tags and layers that every scene of the game must contain, and what would happen without them.
+    /// The names, tags and layers that every scene of the game must contain, and what they are for.
     /// </summary>
-    private static readonly (string Part, string Consequence)[] mRequiredParts =
+    private static readonly (string Part, string Purpose)[] mRequiredParts =
     [
-        ("MainCamera", "without which the game can't open there"),
-        ("UICamera", "without which the game can't open there"),
-        ("GroundNormal", "so clicks and the camera find no ground"),
+        ("MainCamera", "which the game needs to show the scene"),
+        ("UICamera", "which the game needs to show the scene"),
+        ("GroundNormal", "which clicks and the camera need to find the ground"),
     ];
 
-    private readonly HashSet<(string, string?, string)> mReported = [];
+    /// <summary>The keys, columns and values that were already reported. Each value gets only one message.</summary>
+    private readonly HashSet<(string Key, string? Column, string Value)> mReported = [];
 
     public void Check(Dictionary<string, KxConfig> records)
     {
@@ -41,10 +42,10 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     {
         if (scene.scenePath is { Length: > 0 } path && !Path.HasExtension(path))
             file.Report(GetPlace(key, nameof(scene.scenePath), path), $"scenePath: there is no \"{path}\"{all.SuggestClosest(path, file)}");
-        string name = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
-        if (scene.sceneName != name)
+        string fileName = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
+        if (scene.sceneName != fileName)
             file.Report(GetPlace(key, nameof(scene.sceneName), scene.sceneName ?? ""),
-                $"sceneName: is \"{scene.sceneName}\", but that of the file in scenePath is \"{name}\"");
+                $"sceneName: must be \"{fileName}\", the name of the file in scenePath, not \"{scene.sceneName}\"");
     }
 
     /// <summary>
@@ -53,28 +54,33 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// </summary>
     private void CheckMap(string key, MapConfig map)
     {
-        if (ConfigHelper.GetMapTable(int.TryParse(key, out int id) ? id : 0) !=
-            (map is WorldConfig ? ResourceDefine.WorldCfg : ResourceDefine.LevelCfg))
-            file.Report(GetPlace(key, null, ""), "nobody gets there: the numbers of places are " +
-                $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
+        int id = int.TryParse(key, out int number) ? number : 0;
+        string ownTable = map is WorldConfig ? ResourceDefine.WorldCfg : ResourceDefine.LevelCfg;
+        if (ConfigHelper.GetMapTable(id) != ownTable)
+            file.Report(GetPlace(key), "heroes can't enter a place with this number; it must be from " +
+                $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", and from 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
+
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
-        string? path = (string?)(all.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject)?[nameof(SceneConfig.scenePath)];
-        if (path is not null && file.WatchFile(path) && AssetChecker.ReadJson(all.FindFile(path)!) is { } scene)
+        var sceneRow = all.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject;
+        string? scenePath = (string?)sceneRow?[nameof(SceneConfig.scenePath)];
+        if (scenePath is not null && file.WatchFile(scenePath) && AssetChecker.ReadJson(all.FindFile(scenePath)!) is { } scene)
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
-                ReportMissing("navMesh", "so it has no ground");
+                ReportMissing("navMesh", "which entities need to walk there");
             var texts = new HashSet<string>();
             AddTexts(texts, scene);
-            foreach ((string part, string consequence) in mRequiredParts)
+            foreach ((string part, string purpose) in mRequiredParts)
                 if (!texts.Contains(part))
-                    ReportMissing(part, consequence);
+                    ReportMissing(part, purpose);
         }
+
         string entityList = $"Config/distribute/{key}.txt";
         if (!file.WatchFile(Bundle.RESOURCES_ROOT + entityList))
-            file.Report(GetPlace(key, null, ""), $"there is no \"{entityList}\", which says who lives there; {{}} for nobody");
+            file.Report(GetPlace(key),
+                $"the file \"{entityList}\" with the entities of this place is missing; write {{}} if there are none");
 
-        void ReportMissing(string part, string what) => file.Report(
-            GetPlace(key, nameof(map.sceneId), $"{map.sceneId}"), $"sceneId: \"{path}\" has no \"{part}\", {what}");
+        void ReportMissing(string part, string purpose) => file.Report(
+            GetPlace(key, nameof(map.sceneId), $"{map.sceneId}"), $"sceneId: \"{scenePath}\" has no \"{part}\", {purpose}");
     }
 
     /// <summary>
@@ -84,9 +90,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void AddTexts(HashSet<string> texts, JObject scene)
     {
         foreach (string text in scene.Descendants().OfType<JValue>().Select(value => value.Value).OfType<string>())
-            if (texts.Add(text) && text.EndsWith(".prefab", StringComparison.Ordinal) && file.WatchFile(Bundle.RESOURCES_ROOT + text) &&
-                AssetChecker.ReadJson(all.FindFile(Bundle.RESOURCES_ROOT + text)!) is { } template)
+        {
+            bool isNew = texts.Add(text);
+            if (!isNew || !text.EndsWith(".prefab", StringComparison.Ordinal))
+                continue;
+            string templateName = Bundle.RESOURCES_ROOT + text;
+            if (file.WatchFile(templateName) && AssetChecker.ReadJson(all.FindFile(templateName)!) is { } template)
                 AddTexts(texts, template);
+        }
     }
 
     /// <summary>
@@ -96,9 +107,9 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
         if (all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] is JObject row &&
-            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType own) && own != doodad.type)
+            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable) && typeInTable != doodad.type)
             file.Report(GetPlace(key, nameof(doodad.type), $"{doodad.type}"),
-                $"type: is {doodad.type}, but {doodad.configId} is {own} in the table \"{ResourceDefine.DoodadCfg}\"");
+                $"type: must be {typeInTable}, as for {doodad.configId} in the table \"{ResourceDefine.DoodadCfg}\", not {doodad.type}");
         if (doodad.type == DoodadType.Default)
             CheckBlessings(key);
     }
@@ -107,10 +118,12 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckBlessings(string key)
     {
         const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETER_FILE;
-        if (file.WatchFile(PATH) && AssetChecker.ReadJson(all.FindFile(PATH)!) is { } given &&
-            given[BLESSINGS] is null or JArray { Count: 0 })
-            file.Report(GetPlace(key, null, ""),
-                $"a banner stone, but \"{ConfigChecker.PARAMETER_FILE}\" has no \"{BLESSINGS}\" that it could give");
+        if (!file.WatchFile(PATH))
+            return;
+        JObject? parameters = AssetChecker.ReadJson(all.FindFile(PATH)!);
+        if (parameters is not null && parameters[BLESSINGS] is null or JArray { Count: 0 })
+            file.Report(GetPlace(key),
+                $"a banner stone gives heroes a blessing, but \"{ConfigChecker.PARAMETER_FILE}\" has no \"{BLESSINGS}\"");
     }
 
     /// <summary>
@@ -119,9 +132,12 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// </summary>
     private void CheckExperience(string key, PlayerLvConfig level)
     {
-        if (source[$"{level.level - 1}"] is JObject last && level.experience <= ((int?)last[nameof(level.experience)] ?? 0))
+        if (source[$"{level.level - 1}"] is not JObject previousLevel)
+            return;
+        int previousExperience = (int?)previousLevel[nameof(level.experience)] ?? 0;
+        if (level.experience <= previousExperience)
             file.Report(GetPlace(key, nameof(level.experience), $"{level.experience}"),
-                $"experience: {level.experience} isn't more than that of the level before");
+                $"experience: must be more than {previousExperience}, the experience of the previous level, not {level.experience}");
     }
 
     /// <summary>Warns of values that have no effect in this record.</summary>
@@ -129,19 +145,22 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     {
         if (row is FeatureEffectConfig { type: FeaEffectType.ADD_PROP, value: { Length: > 0 } value })
             file.Warn(GetPlace(key, nameof(FeatureEffectConfig.value), value),
-                $"value: {FeaEffectType.ADD_PROP} does nothing; properties are changed by buffs");
+                $"value: {FeaEffectType.ADD_PROP} has no effect; use a buff to change properties");
         if (row is not ActionConfig { checkBox.Length: > 0, name: { } motion })
             return;
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
-        if (all.GetRows(ResourceDefine.ExpreCfg)?.Properties()
-            .Any(skill => (string?)(skill.Value as JObject)?[nameof(ExpreSkillConfig.actionName)] == motion) == false)
-            file.Warn(GetPlace(key, nameof(ActionConfig.name), motion), $"checkBox: strikes nobody, for no skill plays \"{motion}\"");
+        JObject? skills = all.GetRows(ResourceDefine.ExpreCfg);
+        if (skills is not null && !skills.PropertyValues().Any(UsesMotion))
+            file.Warn(GetPlace(key, nameof(ActionConfig.name), motion),
+                $"checkBox: has no effect, because no skill uses the motion \"{motion}\"");
+
+        bool UsesMotion(JToken skill) => (string?)(skill as JObject)?[nameof(ExpreSkillConfig.actionName)] == motion;
     }
 
     /// <summary>Warns of values that only work in offline play, because the local servers don't support them.</summary>
     private void WarnOfOfflineOnly(string key, object row)
     {
-        const string FOR_MONSTERS = " for beasts";
+        const string FOR_MONSTERS = " for monsters";
         (string? column, string suffix) = row switch
         {
             MonsterConfig { fixDamage: > 0 } => (nameof(MonsterConfig.fixDamage), ""),
@@ -155,7 +174,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         };
         if (column is not null)
             file.Warn(GetPlace(key, column, $"{source[key]?[column]}"),
-                $"{column}: the local servers don't do that{suffix}; see docs/buffs.md");
+                $"{column}: the local servers don't support this{suffix}; see docs/buffs.md");
     }
 
     private static bool IsStraightPath(string? path) =>
@@ -173,42 +192,47 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         if (row is PlayerLvConfig level)
             CheckExperience(key, level);
         if (row is StateMotionMapConfig && State.GetStateID(key) == State.NONE)
-            file.Report(GetPlace(key, null, ""), $"nobody is ever in the state \"{key}\", and another one lacks its motions");
+            file.Report(GetPlace(key), $"there is no state \"{key}\"");
         if (isWhole)
             WarnOfOfflineOnly(key, row);
         WarnOfUnusedValues(key, row);
         foreach (RecordColumn column in RecordColumn.GetAll(row.GetType()))
         {
             object? value = column.Field is null ? key : column.Field.GetValue(row);
-            if (value is null or <= 0 or 0f or "" or ICollection { Count: 0 } && IsRequired(column, row))
+            bool isEmpty = value is null or <= 0 or 0f or "" or ICollection { Count: 0 };
+            if (isEmpty && IsRequired(column, row))
                 Report(key, column, "", "is missing");
             if (isWhole && column.Replacements.Length > 0)
                 CheckIfReplaced(key, column);
-            if (value is null)
-                continue;
-            if (column.RepeatsKey && isWhole && ToText(value) != key)
-                Report(key, column, ToText(value), $"is {value}, but the key of this record is {key}");
-            foreach (FormulaOfAttribute rule in column.Formulas)
-                if (AppliesTo(rule, row) && GetFormulaNames(rule, row) is { } names)
-                    CheckFormula(key, column, rule, names, (string)value);
-            if (column.Numbers is not null)
-                CheckNumbers(key, column, column.Numbers, value);
-            if (column.IsAsset)
-                CheckAsset(key, column, (string)value);
-            if (column.Sheet is not null)
-                CheckSprite(key, column, column.Sheet, (string)value);
-            foreach (RowOfAttribute rule in column.Rules)
-                if (AppliesTo(rule, row))
-                    CheckRows(key, column, value, rule);
-            if (row is EntityConfig entity && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
-                CheckMotions(key, column, value, entity.modelId);
-            if (column.HasRows)
-            {
-                // Some columns contain a list of rows for each key.
-                IEnumerable<object> rows = GetItems(value).OfType<object>();
-                foreach (object inner in rows.SelectMany(item => item is IList several ? several.OfType<object>() : [item]))
-                    Check(key, inner, isWhole: false);
-            }
+            if (value is not null)
+                CheckValue(key, row, isWhole, column, value);
+        }
+    }
+
+    private void CheckValue(string key, object row, bool isWhole, RecordColumn column, object value)
+    {
+        if (column.RepeatsKey && isWhole && ToText(value) != key)
+            Report(key, column, ToText(value), $"must be {key}, the key of this record, not {value}");
+        foreach (FormulaOfAttribute rule in column.Formulas)
+            if (AppliesTo(rule, row) && GetFormulaNames(rule, row) is { } names)
+                CheckFormula(key, column, rule, names, (string)value);
+        if (column.Numbers is not null)
+            CheckNumbers(key, column, column.Numbers, value);
+        if (column.IsAsset)
+            CheckAsset(key, column, (string)value);
+        if (column.Sheet is not null)
+            CheckSprite(key, column, column.Sheet, (string)value);
+        foreach (RowOfAttribute rule in column.Rules)
+            if (AppliesTo(rule, row))
+                CheckRows(key, column, value, rule);
+        if (row is EntityConfig entity && column.Rules.Any(rule => rule.Tables.Contains(ResourceDefine.ExpreCfg)))
+            CheckMotions(key, column, value, entity.modelId);
+        if (column.HasRows)
+        {
+            // Some columns contain a list of rows for each key.
+            IEnumerable<object> items = GetItems(value).OfType<object>();
+            foreach (object inner in items.SelectMany(item => item is IList list ? list.OfType<object>() : [item]))
+                Check(key, inner, isWhole: false);
         }
     }
 
@@ -221,14 +245,22 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// <returns>Null if the table of properties is malformed. The check of that table reports the error.</returns>
     private string[]? GetFormulaNames(FormulaOfAttribute rule, object row)
     {
-        // The name of the correction value is only valid if the monster has a correction table.
-        if (rule.Names is not [])
-            return row is MonsterConfig { fixType: <= 0 }
-                ? [.. rule.Names.Where(name => name != nameof(MonsterFixConfig.fixOne))]
-                : rule.Names;
+        if (rule.Names.Length > 0)
+        {
+            // The name of the correction value is only valid if the monster has a correction table.
+            bool hasCorrection = row is not MonsterConfig { fixType: <= 0 };
+            return hasCorrection ? rule.Names : [.. rule.Names.Where(name => name != nameof(MonsterFixConfig.fixOne))];
+        }
+
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.PropsType));
-        string[]? properties = all.GetRows(ResourceDefine.PropsType)?.Properties().Select(property => property.Name).ToArray();
-        return rule.IsAssignment ? properties : properties?.SelectMany(name => (string[])[name, PropParser.FINAL_PREFIX + name]).ToArray();
+        JObject? rows = all.GetRows(ResourceDefine.PropsType);
+        if (rows is null)
+            return null;
+        string[] properties = [.. rows.Properties().Select(property => property.Name)];
+        if (rule.IsAssignment)
+            return properties;
+        // Other formulas can also use the names with this prefix, which doesn't change their meaning.
+        return [.. properties.SelectMany(name => (string[])[name, PropParser.FINAL_PREFIX + name])];
     }
 
     private void CheckFormula(string key, RecordColumn column, FormulaOfAttribute rule, string[] names, string formula)
@@ -237,7 +269,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             float result = new TrialParser(names, rule.IsAssignment).Parse(formula);
             if (rule.MustBePositive && result < 1)
-                Report(key, column, formula, $"\"{formula}\" is worth {result.ToString(CultureInfo.InvariantCulture)}");
+                Report(key, column, formula,
+                    $"the result of \"{formula}\" must be at least 1, not {result.ToString(CultureInfo.InvariantCulture)}");
         }
         catch (FormatException e)
         {
@@ -251,7 +284,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             int count = numbers?.Length ?? 0;
             if (count < rule.Count || count > rule.Count && !rule.OrMore)
-                Report(key, column, "", $"wants {rule.Count} numbers{(rule.OrMore ? " or more" : "")}, not {count}");
+                Report(key, column, "", $"needs {rule.Count} numbers{(rule.OrMore ? " or more" : "")}, not {count}");
         }
     }
 
@@ -267,9 +300,11 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckSprite(string key, RecordColumn column, string sheet, string name)
     {
         file.WatchFile(Bundle.RESOURCES_ROOT + sheet);
-        if (all.FindFile(Bundle.RESOURCES_ROOT + sheet) is not { } found || all.CheckOnce(found) is not { Problems.Count: 0 } pictures)
+        PackFile? imageFile = all.FindFile(Bundle.RESOURCES_ROOT + sheet);
+        CheckedAsset? image = imageFile is null ? null : all.CheckOnce(imageFile);
+        if (image is null || image.Problems.Count > 0)
             return;
-        string[] known = [.. pictures.Assets.OfType<Sprite>().Select(sprite => sprite.Name)];
+        string[] known = [.. image.Assets.OfType<Sprite>().Select(sprite => sprite.Name)];
         if (!known.Contains(name))
             Report(key, column, name,
                 $"there is no \"{name}\" in \"{Path.ChangeExtension(sheet, ".sprites.json")}\"{Advice.SuggestClosest(name, known)}");
@@ -282,26 +317,29 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckIfReplaced(string key, RecordColumn column)
     {
         string name = column.Field!.Name;
-        if (source[key] is JObject row && IsGiven(name) && column.Replacements.All(IsGiven))
+        if (source[key] is JObject row && HasValue(name) && column.Replacements.All(HasValue))
             file.Warn(GetPlace(key, name, (string)row[name]!),
-                $"{name}: nobody reads it, because of {string.Join(" and ", column.Replacements)}");
+                $"{name}: isn't used, because the record has {string.Join(" and ", column.Replacements)}");
 
-        bool IsGiven(string other) => !string.IsNullOrEmpty((string?)row[other]);
+        bool HasValue(string other) => !string.IsNullOrEmpty((string?)row[other]);
     }
 
     private void CheckRows(string key, RecordColumn column, object value, RowOfAttribute rule)
     {
-        string[] tables = rule.Tables;
-        bool canBeNone = value is not Array || rule.HasGaps;
-        foreach (string table in tables)
+        foreach (string table in rule.Tables)
             file.WatchFile(ContentTree.GetTableName(table));
+        // An empty text, 0 or a negative number means that the column refers to no row. Most lists can't contain these.
+        bool canBeNone = value is not Array || rule.HasGaps;
         foreach (object? item in GetItems(value))
         {
             string row = ToText(item);
-            bool isNone = canBeNone && (row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0);
+            bool isNone = row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0;
+            if (isNone && canBeNone)
+                continue;
             // If a table is malformed, its rows are unknown. The check of that table reports the error.
-            if (!isNone && !Array.Exists(tables, table => all.GetRows(table)?.ContainsKey(row) ?? true))
-                Report(key, column, row, $"there is no {row} in the table \"{string.Join("\" or \"", tables)}\"");
+            bool exists = Array.Exists(rule.Tables, table => all.GetRows(table)?.ContainsKey(row) ?? true);
+            if (!exists)
+                Report(key, column, row, $"there is no record {row} in the table \"{string.Join("\" or \"", rule.Tables)}\"");
         }
     }
 
@@ -313,23 +351,32 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     {
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ActionCfg));
         // A missing model was already reported.
-        if (model == 0 || all.GetRows(ResourceDefine.ExpreCfg) is not { } known || all.GetRows(ResourceDefine.ActionCfg) is not { } models)
+        if (model == 0)
             return;
+        JObject? skillRows = all.GetRows(ResourceDefine.ExpreCfg);
+        JObject? motionRows = all.GetRows(ResourceDefine.ActionCfg);
+        if (skillRows is null || motionRows is null)
+            return;
+
+        IEnumerable<JToken> motions = motionRows[$"{model}"] as JArray ?? [];
         (string path, string[]? clips) = FindClips(model);
+        // The list grows while it is read, because the skills that follow a skill are added at its end.
         var chain = new List<string>(GetItems(skills).Cast<object>().Select(ToText));
         for (int i = 0; i < chain.Count; i++)
         {
             string skill = chain[i];
-            var row = known[skill] as JObject;
-            chain.AddRange(mNextSkillColumns.Select(next => $"{row?[next]}").Except(chain));
-            string? motion = (string?)row?["actionName"];
-            IEnumerable<JToken> motions = models[$"{model}"] as JArray ?? [];
-            if (motion is not null && !motions.Any(one => (string?)(one as JObject)?["name"] == motion))
+            var skillRow = skillRows[skill] as JObject;
+            chain.AddRange(mNextSkillColumns.Select(next => $"{skillRow?[next]}").Except(chain));
+            string? motion = (string?)skillRow?["actionName"];
+            if (motion is null)
+                continue;
+            bool isInTable = motions.Any(row => (string?)(row as JObject)?["name"] == motion);
+            if (!isInTable)
+                Report(key, column, skill, $"skill {skill} uses the motion \"{motion}\", which model {model} doesn't have " +
+                    $"in the table \"{ResourceDefine.ActionCfg}\"");
+            else if (clips is not null && !clips.Contains(motion))
                 Report(key, column, skill,
-                    $"skill {skill} plays \"{motion}\", which model {model} hasn't got in the table \"{ResourceDefine.ActionCfg}\"");
-            else if (motion is not null && clips?.Contains(motion) == false)
-                Report(key, column, skill,
-                    $"skill {skill} plays \"{motion}\", which isn't among the clips of \"{path}\"{Advice.SuggestClosest(motion, clips)}");
+                    $"skill {skill} uses the motion \"{motion}\", but \"{path}\" has no such clip{Advice.SuggestClosest(motion, clips)}");
         }
     }
 
@@ -341,48 +388,58 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     {
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ModelCfg));
         var row = all.GetRows(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
-        string? name = (string?)row?[nameof(ModelConfig.motionPrefabName)];
-        string path = string.IsNullOrEmpty(name) ? $"{row?[nameof(ModelConfig.motionPath)]}" : $"{row![nameof(ModelConfig.path)]}/{name}";
+        string? fileName = (string?)row?[nameof(ModelConfig.motionPrefabName)];
+        string path = string.IsNullOrEmpty(fileName)
+            ? $"{row?[nameof(ModelConfig.motionPath)]}"
+            : $"{row![nameof(ModelConfig.path)]}/{fileName}";
         file.WatchFile(Bundle.RESOURCES_ROOT + path);
-        return (path, all.FindFile(Bundle.RESOURCES_ROOT + path) is { } found && all.CheckOnce(found) is { Problems.Count: 0 } read
-            ? [.. read.Assets.OfType<AnimationClip>().Select(clip => clip.Name)]
-            : null);
+        PackFile? motionFile = all.FindFile(Bundle.RESOURCES_ROOT + path);
+        CheckedAsset? motions = motionFile is null ? null : all.CheckOnce(motionFile);
+        if (motions is null || motions.Problems.Count > 0)
+            return (path, null);
+        return (path, [.. motions.Assets.OfType<AnimationClip>().Select(clip => clip.Name)]);
     }
 
     private void Report(string key, RecordColumn column, string value, string problem)
     {
         string? name = column.Field?.Name;
-        if (mReported.Add((key, name, value)))
+        bool isNew = mReported.Add((key, name, value));
+        if (isNew)
             file.Report(GetPlace(key, name, value), name is null ? problem : $"{name}: {problem}");
     }
 
-    /// <param name="column">The column; null for the record's key.</param>
-    private string GetPlace(string key, string? column, string value)
+    /// <summary>
+    /// Returns a line and the key of a record. The line is that of the column if it contains the value, and otherwise
+    /// the first line of the record.
+    /// </summary>
+    private string GetPlace(string key, string? column = null, string value = "")
     {
         JProperty record = source.Property(key)!;
-        JProperty? place = ((JContainer)record.Value).Descendants().OfType<JProperty>()
+        JProperty? field = ((JContainer)record.Value).Descendants().OfType<JProperty>()
             .FirstOrDefault(field => field.Name == column && ContainsValue(field.Value, value));
-        return $"{JsonAsset.GetPlace(place ?? record)}, record {key}";
+        return $"{JsonAsset.GetPlace(field ?? record)}, record {key}";
     }
 
-    private static bool ContainsValue(JToken json, string value) =>
-        json is JArray list
-            ? list.Any(item => ContainsValue(item, value))
-            : json is JValue { Value: { } one } && GetItems(one).Cast<object>().Any(item => ToText(item) == value);
+    private static bool ContainsValue(JToken json, string value)
+    {
+        if (json is JArray list)
+            return list.Any(item => ContainsValue(item, value));
+        return json is JValue { Value: { } content } && GetItems(content).Cast<object>().Any(item => ToText(item) == value);
+    }
 
     private static string ToText(object? value) => Convert.ToString(value, CultureInfo.InvariantCulture)!.Trim();
 
     /// <summary>A parser that tests a formula by calculating it. Every known name has the value 1.</summary>
-    /// <param name="isChange">True if the name before the equals sign must be known, too.</param>
-    private sealed class TrialParser(string[] names, bool isChange) : ArithParser
+    /// <param name="isAssignment">True if the name before the equals sign must be known, too.</param>
+    private sealed class TrialParser(string[] names, bool isAssignment) : ArithParser
     {
         public override float GetValue(string word) => names.Contains(word)
             ? 1
-            : throw new FormatException($"nobody knows \"{word}\"{Advice.SuggestClosest(word, names)}");
+            : throw new FormatException($"unknown name \"{word}\"{Advice.SuggestClosest(word, names)}");
 
         public override void SetValue(string word, float value)
         {
-            if (isChange)
+            if (isAssignment)
                 GetValue(word);
         }
 
@@ -390,9 +447,13 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         /// Throws an exception. In the game, a malformed formula would silently give 0 or its last value.
         /// </summary>
         protected override void OnInvalidFormula(string problem, bool isMinor = false) => throw new FormatException(
-            "malformed; after \"=\", an operator or a parenthesis a minus belongs to a number behind it");
+            "malformed formula. A minus sign after \"=\", an operator or a parenthesis is part of the number that must follow it");
     }
 
+    /// <summary>
+    /// Returns the single values in a column. A text can contain several, which are separated by "-". A negative number
+    /// is a single value.
+    /// </summary>
     private static IEnumerable GetItems(object value) => value switch
     {
         string text => long.TryParse(text, CultureInfo.InvariantCulture, out _) ? [text] : text.Split('-'),

@@ -38,14 +38,16 @@ internal sealed record RecordColumn(
             IsRecord(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
-            null, RepeatsKey: false, Requirements: [], IsAsset: false, null, [], [], null, HasRows: false,
-            [.. ofClass.Where(rule => rule.Column is null)]);
-        return [.. columns.Append(key).Where(column => column is not
-            {
-                RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [], Numbers: null,
-                HasRows: false, Rules: [],
-            })];
+            Field: null, RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [],
+            Numbers: null, HasRows: false, Rules: [.. ofClass.Where(rule => rule.Column is null)]);
+        return [.. columns.Append(key).Where(column => column.HasChecks)];
     }
+
+    private bool HasChecks => this is not
+    {
+        RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [], Numbers: null,
+        HasRows: false, Rules: [],
+    };
 
     private static bool IsPath(FieldInfo field) => field.FieldType == typeof(string) &&
         (field.Name.EndsWith("path", StringComparison.OrdinalIgnoreCase) || field.Name == "texture");

@@ -31,17 +31,29 @@ internal static partial class SchemaChecker
         CheckLines(file, lines);
         PackFile[] schemas = FindSchemas(file, all);
         SpTypeManager? types = ReadTypes(schemas);
-        for (int i = 0; types is not null && i < lines.Length; i++)
-            if (FieldPattern().Match(lines[i]) is { Success: true } field && types.GetTypeNoCheck(field.Groups["type"].Value) is null)
-                file.Report($"line {i + 1}", $"there is no type \"{field.Groups["type"].Value}\"");
+        if (types is not null)
+            CheckFieldTypes(file, lines, types);
 
         Request[] requests = [.. schemas.SelectMany(ReadRequests)];
         foreach (Request request in requests.Where(request => request.File == file.File))
         {
             Request first = requests.First(other => other.Number == request.Number);
-            if (first != request)
-                file.Report($"line {request.Line}", $"\"{request.Name}\" has the number {request.Number}, as \"{first.Name}\" in " +
-                    $"{Path.GetFileName(first.File.Path)} has; {requests.Max(other => other.Number) + 1} is free");
+            if (first == request)
+                continue;
+            int freeNumber = requests.Max(other => other.Number) + 1;
+            file.Report($"line {request.Line}", $"\"{request.Name}\" has the same number as \"{first.Name}\" in " +
+                $"{Path.GetFileName(first.File.Path)}, {request.Number}; use another one, such as {freeNumber}");
+        }
+    }
+
+    private static void CheckFieldTypes(CheckedAsset file, string[] lines, SpTypeManager types)
+    {
+        foreach ((int index, string line) in lines.Index())
+        {
+            Match field = FieldPattern().Match(line);
+            string type = field.Groups["type"].Value;
+            if (field.Success && types.GetTypeNoCheck(type) is null)
+                file.Report($"line {index + 1}", $"there is no type \"{type}\"");
         }
     }
 
@@ -56,21 +68,24 @@ internal static partial class SchemaChecker
         {
             Match line = LinePattern().Match(text);
             if (!line.Success)
-                Report(index, "wants to be like \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"");
+                Report(index, "each line must have the form \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"");
+            // The edges are the starts and ends of blocks.
             foreach (Capture edge in line.Groups["edge"].Captures)
+            {
                 if (edge.Value == "}")
                 {
                     if (depth == 0)
-                        Report(index, "closes a block that isn't open");
+                        Report(index, "there is no open block before this \"}\"");
                     depth = Math.Max(depth - 1, 0);
+                    continue;
                 }
-                else
-                {
-                    int parentDepth = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response" ? 1 : 0;
-                    if (depth > parentDepth)
-                        Report(index, "the block before this isn't closed");
-                    depth = Math.Min(depth, parentDepth) + 1;
-                }
+                // Only a request and its response are inside another block.
+                bool isInnerBlock = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response";
+                int parentDepth = isInnerBlock ? 1 : 0;
+                if (depth > parentDepth)
+                    Report(index, "the previous block isn't closed");
+                depth = Math.Min(depth, parentDepth) + 1;
+            }
         }
         if (depth > 0)
             Report(lines.Length - 1, "the last block isn't closed");
@@ -82,17 +97,18 @@ internal static partial class SchemaChecker
     public static void CheckEvents(CheckedAsset file, AssetChecker all, JObject events)
     {
         SpTypeManager? types = ReadTypes(FindSchemas(file, all));
-        Dictionary<int, string> known = Enum.GetValues<PushType>().ToDictionary(own => (int)own, own => $"{own}");
+        // The scripts' events mustn't have the numbers of the client's own events.
+        Dictionary<int, string> knownEvents = Enum.GetValues<PushType>().ToDictionary(type => (int)type, type => $"{type}");
         foreach (JProperty scriptEvent in events.Properties())
         {
             string place = JsonAsset.GetPlace(scriptEvent);
             if (types is not null && types.GetTypeNoCheck(scriptEvent.Name) is null)
                 file.Report(place, $"there is no record \".{scriptEvent.Name}\" in resources/{FOLDER}");
             if (scriptEvent.Value.Type != JTokenType.Integer)
-                file.Report(place, $"\"{scriptEvent.Name}\" needs a whole number");
-            else if (!known.TryAdd((int)scriptEvent.Value, scriptEvent.Name))
+                file.Report(place, $"\"{scriptEvent.Name}\" must have a whole number");
+            else if (!knownEvents.TryAdd((int)scriptEvent.Value, scriptEvent.Name))
                 file.Report(place,
-                    $"\"{scriptEvent.Name}\" has the number {scriptEvent.Value}, as \"{known[(int)scriptEvent.Value]}\" has");
+                    $"\"{scriptEvent.Name}\" has the same number as \"{knownEvents[(int)scriptEvent.Value]}\", {scriptEvent.Value}");
         }
     }
 
@@ -121,9 +137,14 @@ internal static partial class SchemaChecker
     {
         if (GetParseError(string.Join('\n', lines)) is null)
             return null;
-        for (int count = 1; ; count++)
-            if (GetParseError(string.Join('\n', lines[..count]) + "\n}") is { } problem)
+        int count = 1;
+        while (true)
+        {
+            string start = string.Join('\n', lines[..count]);
+            if (GetParseError(start + "\n}") is { } problem)
                 return (count, problem);
+            count++;
+        }
     }
 
     private static string? GetParseError(string schema)

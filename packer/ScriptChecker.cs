@@ -10,6 +10,7 @@ namespace Kestrun.Packer;
 /// </summary>
 internal static partial class ScriptChecker
 {
+    /// <summary>The class with the names of the keys. Scripts that contain this name use "key" as a short form of it.</summary>
     private const string KEYS = "Engine.Key";
 
     public static void Check(CheckedAsset script, AssetChecker all)
@@ -29,10 +30,10 @@ internal static partial class ScriptChecker
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
             Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
             if (module.Success && !script.WatchFile(ContentTree.GetScriptName(module.Value)) && !IsBuiltIn(module.Value))
-                script.Report(GetPlace(module), $"requires \"{module.Value}\", which doesn't exist");
+                script.Report(GetPlace(module), $"requires the module \"{module.Value}\", which doesn't exist");
             if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(GetPlace(template),
-                    $"names \"{template.Value}\", which doesn't exist{all.SuggestClosest(template.Value, script)}");
+                    $"refers to \"{template.Value}\", which doesn't exist{all.SuggestClosest(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
                 script.Report(GetPlace(key), $"there is no key \"{key.Value}\"{Advice.SuggestClosest(key.Value, Enum.GetNames<Key>())}");
             if (ownText.Success)
@@ -43,15 +44,19 @@ internal static partial class ScriptChecker
                 script.Warn(GetPlace(table), $"there is no table \"{table.Value}\"" + Advice.SuggestClosest(table.Value,
                     all.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
-        IEnumerable<Group> keys = KeyRowPattern().Matches(text).Select(row => row.Groups["key"]);
-        foreach (IGrouping<string, Group> uses in keys.GroupBy(key => key.Value))
-            if (uses.Skip(1).FirstOrDefault() is { } second)
-                script.Warn(GetPlace(second), $"the key \"{uses.Key}\" does something else already, in {GetPlace(uses.First())}");
+
+        IEnumerable<Group> assignedKeys = KeyRowPattern().Matches(text).Select(row => row.Groups["key"]);
+        foreach (IGrouping<string, Group> uses in assignedKeys.GroupBy(key => key.Value))
+        {
+            Group? secondUse = uses.ElementAtOrDefault(1);
+            if (secondUse is not null)
+                script.Warn(GetPlace(secondUse), $"the key \"{uses.Key}\" already has another action in {GetPlace(uses.First())}");
+        }
 
         string GetPlace(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
     }
 
-    private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(built => built.Key == module);
+    private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(library => library.Key == module);
 
     /// <summary>
     /// Matches the names of modules, templates, keys, texts, parameters and tables in a script. It also matches whole

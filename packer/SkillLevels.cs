@@ -18,16 +18,17 @@ internal static class SkillLevels
     /// <param name="levels">The rows of that table.</param>
     public static void AddMissingLevels(string file, JObject levels)
     {
-        IEnumerable<string> known = levels.PropertyValues().Select(level => $"{(level as JObject)?["exprId"]}");
+        IEnumerable<string> skillsWithLevels = levels.PropertyValues().Select(level => $"{(level as JObject)?["exprId"]}");
         // Some skills only replace another skill while a buff is active. They use the levels of the other skill and
         // need none of their own, unless a fighter also has them directly.
+        IEnumerable<JToken> fighters = mFighterTables.SelectMany(table => ReadTable(file, table).PropertyValues());
         IEnumerable<string> replacements = ReadTable(file, ResourceDefine.BuffEffectCfg).PropertyValues()
             .SelectMany(rows => rows.OfType<JObject>())
             .Where(effect => $"{effect["effectType"]}" == $"{BuffEffectType.ChangeSkill}")
             .Select(effect => $"{effect["effectValue2"]}")
-            .Except(mFighterTables.SelectMany(table => ReadTable(file, table).PropertyValues()).SelectMany(FindSkills));
+            .Except(fighters.SelectMany(FindSkills));
         IEnumerable<string> skills = ReadTable(file, ResourceDefine.ExpreCfg).Properties().Select(row => row.Name);
-        foreach (string skill in skills.Except([.. known, .. replacements]))
+        foreach (string skill in skills.Except([.. skillsWithLevels, .. replacements]))
             if (int.TryParse(skill, out int id))
                 levels.Add($"{skill} plain", JObject.FromObject(new { id, level = 1, exprId = id }));
     }
@@ -35,7 +36,7 @@ internal static class SkillLevels
     /// <summary>Returns the skills in the row of a fighter.</summary>
     private static IEnumerable<string> FindSkills(JToken row) => mSkillColumns
         .Select(column => (row as JObject)?[column])
-        .SelectMany(skills => skills is JArray several ? several : (IEnumerable<JToken?>)[skills])
+        .SelectMany(skills => skills is JArray list ? list : (IEnumerable<JToken?>)[skills])
         .Select(skill => $"{skill}");
 
     /// <summary>

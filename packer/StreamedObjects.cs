@@ -50,23 +50,31 @@ internal sealed class StreamedObjects(string scene)
         using var assets = new AssetChecker(ContentTree.ListFiles(Content));
         var list = new Dictionary<string, SceneGoInfo>();
         foreach ((string path, JObject item) in FindObjects())
-            if (!list.TryAdd(path, DescribeObject(item, assets)))
-                throw CreateError(item, $"another thing is called \"{path}\" too");
+        {
+            bool isNew = list.TryAdd(path, DescribeObject(item, assets));
+            if (!isNew)
+                throw CreateError(item, $"there is another streamed object \"{path}\"; their names must differ");
+        }
         return Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(list, Formatting.Indented));
     }
 
+    /// <summary>Returns the streamed objects of the scene with their paths in it.</summary>
     private IEnumerable<(string Path, JObject Json)> FindObjects()
     {
         foreach ((string path, JObject node) in FindStreamedNodes(Read(scene)))
         {
-            if (node.AncestorsAndSelf().OfType<JObject>().Any(above => Array.Exists(mPlacementKeys, above.ContainsKey)))
-                throw CreateError(node, "what things that come later stand below has no place of its own");
+            bool hasPlacement = node.AncestorsAndSelf().OfType<JObject>()
+                .Any(ancestor => Array.Exists(mPlacementKeys, ancestor.ContainsKey));
+            if (hasPlacement)
+                throw CreateError(node,
+                    $"a node with \"{STREAMED_KEY}\" can't have a position, rotation or scale, and neither can the nodes above it");
             string layout = ReadText(node, "from");
             JObject[] sources = layout == "" ? [node] : [ReadLayout(node, layout), node];
             foreach (JObject item in sources.SelectMany(source => source["children"] ?? new JArray()).OfType<JObject>())
             {
-                if (item.Properties().FirstOrDefault(key => !mObjectKeys.Contains(key.Name)) is { } unknownKey)
-                    throw CreateError(unknownKey, $"things that come later have no \"{unknownKey.Name}\"");
+                JProperty? unknownKey = item.Properties().FirstOrDefault(key => !mObjectKeys.Contains(key.Name));
+                if (unknownKey is not null)
+                    throw CreateError(unknownKey, $"a streamed object can't have \"{unknownKey.Name}\"; move it to the template");
                 yield return ($"{path}/{ReadText(item, "name")}", item);
             }
         }
@@ -90,13 +98,13 @@ internal sealed class StreamedObjects(string scene)
     {
         string template = ReadText(json, "from");
         if (assets.FindFile(Bundle.RESOURCES_ROOT + template) is not { } file)
-            throw CreateError(json, $"names \"{template}\", which doesn't exist");
+            throw CreateError(json, $"refers to \"{template}\", which doesn't exist");
         Template? model = assets.CheckOnce(file)?.Assets.OfType<Template>().FirstOrDefault();
         if (model == null)
-            throw CreateError(json, $"names \"{template}\", which is no template");
-        float[] position = ReadNumbers(json, "position", 0);
-        float[] rotation = ReadNumbers(json, "rotation", 0);
-        float[] scale = ReadNumbers(json, "scale", 1);
+            throw CreateError(json, $"refers to \"{template}\", which isn't a template");
+        float[] position = ReadNumbers(json, "position", fallback: 0);
+        float[] rotation = ReadNumbers(json, "rotation", fallback: 0);
+        float[] scale = ReadNumbers(json, "scale", fallback: 1);
         Bounds bounds = GetBounds(model, position, rotation, scale);
         return new SceneGoInfo
         {
@@ -117,18 +125,20 @@ internal sealed class StreamedObjects(string scene)
         instance.Transform.LocalScale = MathHelper.ToVector3(scale);
         var renderers = new List<Renderer>();
         instance.GetInChildren(renderers, inactive: true);
-        Bounds bounds = renderers.Select(renderer => renderer.Bounds)
-            .Aggregate(new Bounds(instance.Transform.Position, Vector3.Zero), (all, one) => all.Union(one));
+        var bounds = new Bounds(instance.Transform.Position, Vector3.Zero);
+        foreach (Renderer renderer in renderers)
+            bounds = bounds.Union(renderer.Bounds);
         EngineObject.DestroyNow(instance);
         return bounds;
     }
 
-    private float[] ReadNumbers(JObject json, string name, float otherwise) => json[name] switch
+    /// <summary>Returns the three numbers of a position, rotation or scale. A scale can also be a single number.</summary>
+    private float[] ReadNumbers(JObject json, string name, float fallback) => json[name] switch
     {
-        null => [otherwise, otherwise, otherwise],
+        null => [fallback, fallback, fallback],
         JArray { Count: 3 } list when list.All(IsNumber) => [.. list.Select(part => (float)part)],
         { } number when IsNumber(number) && name == "scale" => [(float)number, (float)number, (float)number],
-        { } other => throw CreateError(other, $"{name}: three numbers are wanted"),
+        { } other => throw CreateError(other, $"{name}: must be a list of 3 numbers"),
     };
 
     private static bool IsNumber(JToken json) => json.Type is JTokenType.Integer or JTokenType.Float;
@@ -139,7 +149,7 @@ internal sealed class StreamedObjects(string scene)
     {
         string file = Path.Combine(Content, "resources", layout);
         if (!File.Exists(file))
-            throw CreateError(node, $"names \"{layout}\", which doesn't exist");
+            throw CreateError(node, $"refers to \"{layout}\", which doesn't exist");
         JObject json = Read(file);
         // The annotation makes error messages name this file.
         json.AddAnnotation(layout);

@@ -59,8 +59,9 @@ public sealed class TableCompiler
         var records = source.Properties().Select(record => (record, Rows: GetRows(record))).ToList();
         var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
         FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
-        if (used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key)) is { } unknown)
-            throw CreateError(unknown.First(), $"{unknown.Key}: there is no such column" +
+        IGrouping<string, JProperty>? unknown = used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key));
+        if (unknown is not null)
+            throw CreateError(unknown.First(), $"{unknown.Key}: unknown column" +
                 Advice.SuggestClosest(unknown.Key, mRowType.GetFields().Select(field => field.Name)));
 
         var writer = new StreamCommonWriter(mIsList);
@@ -69,6 +70,7 @@ public sealed class TableCompiler
         foreach (var (record, rows) in records)
             RunForRecord(record, () => writer.AddRecord(record.Name, [.. rows.Select(row => ReadRow(row, columns))]));
 
+        // Read all records again, because some errors only appear when the game reads the table.
         byte[] bytes = writer.ToArray();
         var table = new StreamCfgData(bytes, mClassName);
         foreach (var (record, _) in records)
@@ -80,7 +82,7 @@ public sealed class TableCompiler
     {
         (true, JArray rows) when rows.All(row => row is JObject) => [.. rows.Cast<JObject>()],
         (false, JObject row) => [row],
-        _ => throw CreateError(record, mIsList ? "a list of rows is wanted" : "an object of fields is wanted"),
+        _ => throw CreateError(record, mIsList ? "must be a list of rows, in brackets" : "must be an object, in braces"),
     };
 
     private static StreamType GetColumnType(FieldInfo field)
@@ -129,14 +131,14 @@ public sealed class TableCompiler
         float[] numbers => $"[{string.Join(',', numbers.Select(n => n.ToString(CultureInfo.InvariantCulture)))}]",
         string[] texts => ToTextList(field, texts),
         Array => json?.ToString(Formatting.None) ?? "",
-        _ => throw new InvalidDataException($"{field.Name} has no form in a table"),
+        _ => throw new InvalidDataException($"{field.Name}: tables don't support values of this type"),
     };
 
     /// <summary>Formats a list of texts. The game splits such lists at every comma and supports no escapes.</summary>
     private static string ToTextList(FieldInfo field, string?[] texts)
     {
         if (Array.Exists(texts, text => text is null || text.Contains(',')))
-            throw new InvalidDataException($"{field.Name}: a text in its list is missing or has a comma");
+            throw new InvalidDataException($"{field.Name}: the texts in this list can't be null or contain a comma");
         return texts.Length == 0 ? "" : $"[\"{string.Join("\",\"", texts)}\"]";
     }
 

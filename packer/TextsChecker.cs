@@ -17,7 +17,7 @@ internal static partial class TextsChecker
     private const string MODULE = "texts";
     private const string SCRIPT_PREFIX = "texts_", NAMES_TABLE = "names", SKILL_PREFIX = "skills.";
     /// <summary>Lua code that prevents the text scripts from ending the packer or from running forever.</summary>
-    private const string SAFETY_CODE = "os.exit = nil debug.sethook(function() error('never ends', 2) end, '', 10000000)";
+    private const string SAFETY_CODE = "os.exit = nil debug.sethook(function() error('it runs too long', 2) end, '', 10000000)";
 
     /// <param name="name">The full asset name of a script.</param>
     public static bool IsTextScript(string name) => name.StartsWith(SCRIPT_PREFIX, StringComparison.Ordinal);
@@ -29,16 +29,21 @@ internal static partial class TextsChecker
     public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
     {
         const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGE_FOLDER, MAIN = $"/{ResourceDefine.MainHint}.txt";
-        if (Has("scripts/texts", ContentTree.GetScriptName($"texts.{language}"),
-            all.Files.Where(texts => IsTextScript(texts.Name)).Select(texts => Path.GetFileNameWithoutExtension(texts.Path))))
-            Has("resources/Config/Msg", MESSAGES + language + MAIN,
-                all.Files.Select(texts => texts.Name)
-                    .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
-                    .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!)));
+        IEnumerable<string> textLanguages = all.Files.Where(script => IsTextScript(script.Name))
+            .Select(script => Path.GetFileNameWithoutExtension(script.Path));
+        bool hasTexts = CheckExists("scripts/texts", ContentTree.GetScriptName($"texts.{language}"), textLanguages);
+        if (!hasTexts)
+            return;
 
-        bool Has(string folder, string wanted, IEnumerable<string> known)
+        IEnumerable<string> messageLanguages = all.Files.Select(messages => messages.Name)
+            .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
+            .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!));
+        CheckExists("resources/Config/Msg", MESSAGES + language + MAIN, messageLanguages);
+
+        // A folder without any languages isn't checked.
+        bool CheckExists(string folder, string languageFile, IEnumerable<string> known)
         {
-            if (file.WatchFile(wanted) || !known.Any())
+            if (file.WatchFile(languageFile) || !known.Any())
                 return true;
             file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.SuggestClosest(language, known)}");
             return false;
@@ -51,24 +56,35 @@ internal static partial class TextsChecker
         {
             // This is only a warning, because the script may work in the game, together with the other scripts.
             ReadTexts(file.Bytes, error =>
-                file.Warn("", $"can't be run by itself, so nobody has looked at its texts: {error.Split('\n')[0]}"));
+                file.Warn("", $"the texts weren't checked, because the script can't run on its own: {error.Split('\n')[0]}"));
             return;
         }
+
         foreach ((string name, string text) in own)
-            if (GetPlaceholders(text) != "" && PlaceholderPattern().Replace(text.Replace("%%", ""), "").Contains('%'))
+        {
+            string placeholders = GetPlaceholders(text);
+            bool hasSinglePercent = PlaceholderPattern().Replace(text.Replace("%%", ""), "").Contains('%');
+            if (placeholders != "" && hasSinglePercent)
                 file.Report(GetPlace(file, name),
-                    $"the text \"{name}\" fills in \"{GetPlaceholders(text)}\", so a % that is to be read has to be %%");
+                    $"the text \"{name}\" has the placeholder \"{placeholders}\", so it needs %% to show a percent sign");
+        }
+
         foreach (PackFile other in all.Files.Where(other => IsTextScript(other.Name) && other != file.File))
         {
             file.WatchFile(other.Name);
             foreach ((string name, string text) in all.GetTexts(other) ?? [])
                 CompareText(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
+
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
         foreach (JProperty skill in all.GetRows(ResourceDefine.ExpreCfg)?.Properties() ?? [])
-            if ((skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null && !own.ContainsKey($"{SKILL_PREFIX}{skill.Name}.2"))
-                file.Report("",
-                    $"there is no text \"{SKILL_PREFIX}{skill.Name}\" with a name and what the skill does, though it has an icon");
+        {
+            bool hasIcon = (skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null;
+            // The first text of a skill is its name, the second one its description.
+            bool hasDescription = own.ContainsKey($"{SKILL_PREFIX}{skill.Name}.2");
+            if (hasIcon && !hasDescription)
+                file.Report("", $"\"{SKILL_PREFIX}{skill.Name}\" must have a name and a description, because the skill has an icon");
+        }
     }
 
     /// <summary>
@@ -76,9 +92,10 @@ internal static partial class TextsChecker
     /// </summary>
     public static void CheckTemplate(CheckedAsset file, AssetChecker all)
     {
-        foreach (JValue named in JsonAsset.Parse(file.Path, file.Bytes).Descendants().OfType<JValue>())
-            if (named is { Parent: JProperty { Name: "value" }, Value: string and ['@', _, ..] text })
-                CheckTextName(all, file, text[1..], problem => file.Report(JsonAsset.GetPlace(named), problem));
+        // The setting "value" of a Text refers to a text if it begins with "@".
+        foreach (JValue value in JsonAsset.Parse(file.Path, file.Bytes).Descendants().OfType<JValue>())
+            if (value is { Parent: JProperty { Name: "value" }, Value: string and ['@', _, ..] reference })
+                CheckTextName(all, file, reference[1..], problem => file.Report(JsonAsset.GetPlace(value), problem));
     }
 
     /// <summary>
@@ -87,10 +104,13 @@ internal static partial class TextsChecker
     /// </summary>
     public static void CheckTextUse(CheckedAsset script, AssetChecker all, string place, string name)
     {
-        string module = ContentTree.GetScriptName(MODULE);
+        // A script that doesn't require the module uses the name "texts" for something else.
+        string moduleName = ContentTree.GetScriptName(MODULE);
+        PackFile? module = script.WatchedFiles.Contains(moduleName) ? all.FindFile(moduleName) : null;
+        if (module is null)
+            return;
         // The name may also be that of a function in the module. So names that occur in the module's code are ignored.
-        if (script.WatchedFiles.Contains(module) && all.FindFile(module) is { } file &&
-            !File.ReadAllText(file.Path).Contains(name, StringComparison.Ordinal))
+        if (!File.ReadAllText(module.Path).Contains(name, StringComparison.Ordinal))
             CheckTextName(all, script, name, problem => script.Warn(place, problem));
     }
 
@@ -99,20 +119,32 @@ internal static partial class TextsChecker
         foreach (PackFile texts in all.Files.Where(texts => IsTextScript(texts.Name)))
         {
             file.WatchFile(texts.Name);
-            if (all.GetTexts(texts)?.Keys is { } known &&
-                !known.Any(text => text == name || text.StartsWith($"{name}.", StringComparison.Ordinal)))
+            ICollection<string>? known = all.GetTexts(texts)?.Keys;
+            if (known is null)
+                continue;
+            // The name can also be that of a table with several texts.
+            bool exists = known.Any(text => text == name || text.StartsWith($"{name}.", StringComparison.Ordinal));
+            if (!exists)
                 report($"there is no text \"{name}\" in {Path.GetFileName(texts.Path)}{Advice.SuggestClosest(name, known)}");
         }
     }
 
     /// <param name="own">The text in this file; null if it is missing.</param>
-    private static void CompareText(CheckedAsset file, string name, string? own, string text, string other)
+    /// <param name="other">The same text in the other file.</param>
+    private static void CompareText(CheckedAsset file, string name, string? own, string other, string otherFile)
     {
-        if (own is null && !name.StartsWith(SKILL_PREFIX, StringComparison.Ordinal))
-            file.Report("", $"there is no text \"{name}\", which {other} has");
-        else if (own is not null && GetPlaceholders(own) is var placeholders &&
-            GetPlaceholders(text) is var others && placeholders != others)
-            file.Report(GetPlace(file, name), $"the text \"{name}\" fills in \"{placeholders}\", but in {other} \"{others}\"");
+        if (own is null)
+        {
+            // Missing texts of skills are reported by Check, which knows whether the skill needs them.
+            if (!name.StartsWith(SKILL_PREFIX, StringComparison.Ordinal))
+                file.Report("", $"the text \"{name}\" is missing; {otherFile} has it");
+            return;
+        }
+        string ownPlaceholders = GetPlaceholders(own);
+        string otherPlaceholders = GetPlaceholders(other);
+        if (ownPlaceholders != otherPlaceholders)
+            file.Report(GetPlace(file, name),
+                $"the text \"{name}\" has the placeholders \"{ownPlaceholders}\", but \"{otherPlaceholders}\" in {otherFile}");
     }
 
     /// <summary>
@@ -122,18 +154,21 @@ internal static partial class TextsChecker
     private static string GetPlace(CheckedAsset file, string name)
     {
         string text = TextAsset.Decode(file.Bytes);
-        int at = 0;
+        int index = 0;
         foreach (string part in name.Split('.'))
-            if (new Regex($@"\b{Regex.Escape(part)}\b[""'\]]*\s*=").Match(text, at) is { Success: true } found)
-                at = found.Index;
-        return $"line {text.AsSpan(0, at).Count('\n') + 1}";
+        {
+            Match assignment = new Regex($@"\b{Regex.Escape(part)}\b[""'\]]*\s*=").Match(text, index);
+            if (assignment.Success)
+                index = assignment.Index;
+        }
+        return $"line {text.AsSpan(0, index).Count('\n') + 1}";
     }
 
     /// <summary>
     /// Returns the placeholders of a text, in their order. If another language has them in a different order, the
     /// script fails when it fills them in.
     /// </summary>
-    private static string GetPlaceholders(string text) => string.Join(' ', PlaceholderPattern().Matches(text).Select(gap => gap.Value));
+    private static string GetPlaceholders(string text) => string.Join(' ', PlaceholderPattern().Matches(text).Select(match => match.Value));
 
     [GeneratedRegex(@"%[+\d.]*[a-z]")]
     private static partial Regex PlaceholderPattern();
@@ -146,7 +181,7 @@ internal static partial class TextsChecker
     public static SortedDictionary<string, string>? ReadTexts(byte[] script, Action<string> report)
     {
         // Sort the texts by name, because Lua returns the members of a table in a different order each time.
-        var keys = new SortedDictionary<string, string>(StringComparer.Ordinal);
+        var textsByName = new SortedDictionary<string, string>(StringComparer.Ordinal);
         var machine = new LuaMachine(report);
         try
         {
@@ -154,16 +189,16 @@ internal static partial class TextsChecker
                 return null;
             using LuaTable globals = machine.GetGlobals();
             if (globals["texts"] is LuaTable texts)
-                AddTexts(texts, "", keys);
+                AddTexts(texts, prefix: "", textsByName);
         }
         finally
         {
             machine.Close();
         }
-        return keys;
+        return textsByName;
     }
 
-    private static void AddTexts(LuaTable texts, string prefix, SortedDictionary<string, string> keys)
+    private static void AddTexts(LuaTable texts, string prefix, SortedDictionary<string, string> textsByName)
     {
         using (texts)
         {
@@ -173,9 +208,9 @@ internal static partial class TextsChecker
                 if (name == NAMES_TABLE)
                     continue;
                 if (text is LuaTable inner)
-                    AddTexts(inner, name + ".", keys);
+                    AddTexts(inner, name + ".", textsByName);
                 else
-                    keys[name] = $"{text}";
+                    textsByName[name] = $"{text}";
             }
         }
     }

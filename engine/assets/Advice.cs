@@ -12,14 +12,14 @@ public static class Advice
         [typeof(int)] = "a whole number",
         [typeof(long)] = "a whole number",
         [typeof(ulong)] = "a whole number, 0 or more",
-        [typeof(FloatRange)] = "a number, or a list of two",
+        [typeof(FloatRange)] = "a number or a list of 2 numbers",
         [typeof(Vector2)] = "a list of 2 numbers",
         [typeof(Vector3)] = "a list of 3 numbers",
         [typeof(Vector4)] = "a list of 4 numbers",
         [typeof(Rect)] = "a list of 4 numbers",
         [typeof(Quaternion)] = "a list of 3 angles",
-        [typeof(Color)] = "a colour such as \"E0B15A\", or \"E0B15A80\" for half of it",
-        [typeof(Color32)] = "a colour such as \"E0B15A\", or \"E0B15A80\" for half of it",
+        [typeof(Color)] = "a colour such as \"E0B15A\", or \"E0B15A80\" with 50 % opacity",
+        [typeof(Color32)] = "a colour such as \"E0B15A\", or \"E0B15A80\" with 50 % opacity",
     };
 
     /// <summary>
@@ -33,7 +33,7 @@ public static class Advice
         if (type.IsEnum)
             return $"one of {string.Join(", ", Enum.GetNames(type))}";
         if (type.IsArray)
-            return $"a list, each item {DescribeValue(type.GetElementType()!)}";
+            return $"a list in which each item is {DescribeValue(type.GetElementType()!)}";
         return type.IsAssignableTo(typeof(EngineObject)) ? $"the path of a {type.Name}" : "an object in braces";
     }
 
@@ -59,7 +59,7 @@ public static class Advice
                 smallestDistance = distance;
             }
         }
-        return closest == "" ? "" : $"; perhaps \"{closest}\" is meant";
+        return closest == "" ? "" : $"; did you mean \"{closest}\"?";
     }
 
     /// <summary>Counts the letters that must be added, removed or replaced to get from one text to the other.</summary>

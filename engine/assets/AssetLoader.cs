@@ -51,7 +51,7 @@ internal sealed class AssetLoader(Bundle bundle, string name)
             mIsRead = true;
             try
             {
-                mBytes = bundle.ReadBytes(name) ?? throw new InvalidDataException("it isn't in its bundle");
+                mBytes = bundle.ReadBytes(name) ?? throw new InvalidDataException("the file isn't in the bundle");
                 mPrepared = mReader?.Prepare(Bundle.GetResourcePath(name), mBytes);
             }
             catch (Exception e)
@@ -95,7 +95,7 @@ internal sealed class AssetLoader(Bundle bundle, string name)
             if (mError is not null)
                 throw mError;
             if (mReader is null)
-                throw new AssetException(path, "", "nothing reads such files");
+                throw new AssetException(path, "", "this type of file isn't supported");
             var source = new BundleSource(bundle, name, mBytes) { Prepared = mPrepared };
             mReader.Read(source);
             return new([.. source.Assets]);

@@ -26,7 +26,7 @@ public sealed record BundleInfo
     {
         BundleInfo? info = JsonConvert.DeserializeObject<BundleInfo>(System.Text.Encoding.UTF8.GetString(json));
         if (info is null || !info.IsComplete())
-            throw new InvalidDataException($"its {FILE_NAME} isn't whole");
+            throw new InvalidDataException($"its {FILE_NAME} is incomplete");
         return info;
     }
 
@@ -56,7 +56,7 @@ public sealed class BundleFile : IDisposable
         foreach (ZipArchiveEntry entry in mArchive.Entries)
             mEntries.TryAdd(entry.FullName, entry);
         byte[] info = Read(BundleInfo.FILE_NAME)
-            ?? throw new InvalidDataException($"there is no {BundleInfo.FILE_NAME} in it");
+            ?? throw new InvalidDataException($"it contains no {BundleInfo.FILE_NAME}");
         Info = BundleInfo.Read(info);
     }
 

@@ -14,7 +14,7 @@ internal sealed class BundleSource(Bundle bundle, string name, byte[] bytes) : A
     {
         if (Engine.Assets.Find(path, type) is { } asset)
             return asset;
-        Report("", $"names \"{path}\", which no open bundle has as {type.Name}");
+        Report("", $"refers to the {type.Name} \"{path}\", which isn't in any open bundle");
         return null;
     }
 

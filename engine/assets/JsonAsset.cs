@@ -17,12 +17,12 @@ public static class JsonAsset
     private static readonly (string Start, string Meaning)[] mMistakes =
     [
         ("After parsing a value an unexpected character", "a comma or a bracket is missing before this"),
-        ("Unexpected character encountered while parsing value", "this is no value; texts stand in quotes"),
-        ("Error parsing ", "this is no value; texts stand in quotes"),
-        ("Invalid property identifier character", "a name in quotes is wanted here"),
-        ("Invalid JavaScript property identifier character", "a name in quotes is wanted here"),
+        ("Unexpected character encountered while parsing value", "this isn't a valid value; a text must be in quotes"),
+        ("Error parsing ", "this isn't a valid value; a text must be in quotes"),
+        ("Invalid property identifier character", "expected a name in quotes"),
+        ("Invalid JavaScript property identifier character", "expected a name in quotes"),
         ("Unexpected end ", "the file ends before all brackets are closed"),
-        ("JsonToken End", "another bracket has to be closed before this one"),
+        ("JsonToken End", "another bracket must be closed before this one"),
         ("Unterminated string", "a text has no closing quotes"),
     ];
 
@@ -35,7 +35,7 @@ public static class JsonAsset
             using var reader = new JsonTextReader(text) { DateParseHandling = DateParseHandling.None };
             JObject json = JObject.Load(reader, mLoadSettings);
             if (reader.Read())
-                throw new AssetException(file, $"line {reader.LineNumber}", "goes on after its end");
+                throw new AssetException(file, $"line {reader.LineNumber}", "there is more text after the closing bracket");
             return json;
         }
         catch (JsonReaderException error)

@@ -104,7 +104,7 @@ public sealed class StrictContractResolver : DefaultContractResolver
             IEnumerable<string> known = contract.Properties.Select(property => Setting.ToCamelCase(property.PropertyName!));
             // The serializer calls this setter for each name that isn't a property of the class.
             contract.ExtensionDataSetter = (_, name, _) =>
-                throw new JsonSerializationException($"there is no such setting{Advice.SuggestClosest(name, known)}");
+                throw new JsonSerializationException($"unknown setting{Advice.SuggestClosest(name, known)}");
         }
         return contract;
     }

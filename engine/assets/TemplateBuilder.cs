@@ -55,7 +55,7 @@ internal sealed class TemplateBuilder
     {
         foreach (JProperty property in json.Properties())
             if (!mNodeKeys.Contains(property.Name))
-                Report(property, $"nothing is called \"{property.Name}\" here{Advice.SuggestClosest(property.Name, mNodeKeys)}");
+                Report(property, $"unknown property \"{property.Name}\"{Advice.SuggestClosest(property.Name, mNodeKeys)}");
         sceneObject.Tag = Get(json, "tag", sceneObject.Tag);
         sceneObject.SetActive(Get(json, "active", sceneObject.ActiveSelf));
         if (json["layer"] is { } layer)
@@ -167,7 +167,7 @@ internal sealed class TemplateBuilder
         skin.RootBone = skin.Bones[0];
         string[] missing = [.. names.Where((_, i) => skin.Bones[i] is null)];
         if (missing.Length > 0)
-            Report(json, $"the mesh \"{skin.Mesh!.Name}\" needs bones that aren't here: {string.Join(", ", missing)}");
+            Report(json, $"the mesh \"{skin.Mesh!.Name}\" needs bones that this template doesn't have: {string.Join(", ", missing)}");
     }
 
     private void ApplySetting(Component component, JProperty property)
@@ -205,7 +205,7 @@ internal sealed class TemplateBuilder
         if (type == typeof(SceneObject))
             return node.SceneObject;
         return node.SceneObject.GetComponent(type)
-            ?? throw new JsonSerializationException($"\"{name}\" has no {type.Name}");
+            ?? throw new JsonSerializationException($"\"{name}\" has no component {type.Name}");
     }
 
     private static string DescribeMissingNode(Transform top, string path)
@@ -252,7 +252,7 @@ internal sealed class TemplateBuilder
             yield break;
         if (list is not JArray items)
         {
-            Report(list, $"{name} is a list");
+            Report(list, $"{name} must be a list");
             yield break;
         }
         foreach (JToken item in items)
@@ -260,7 +260,7 @@ internal sealed class TemplateBuilder
             if (item is JObject found)
                 yield return found;
             else
-                Report(item, $"{name} has objects only");
+                Report(item, $"each item of {name} must be an object in braces");
         }
     }
 

@@ -23,11 +23,11 @@ internal sealed class AudioReader : AssetReader
         }
         catch (InvalidDataException e)
         {
-            throw new AssetException(path, "", $"isn't a sound that can be read: {e.Message}");
+            throw new AssetException(path, "", $"the sound can't be read: {e.Message}");
         }
         catch (Exception)
         {
-            throw new AssetException(path, "", "isn't a sound that can be read");
+            throw new AssetException(path, "", "the sound can't be read");
         }
     }
 
@@ -83,16 +83,16 @@ internal sealed class AudioReader : AssetReader
     {
         const int FLOATING_POINT = 3;
         if (format.Length < 16)
-            throw new InvalidDataException("the format of its samples is missing");
+            throw new InvalidDataException("the format of the samples is missing");
         int encoding = BinaryPrimitives.ReadUInt16LittleEndian(format);
         int channels = BinaryPrimitives.ReadUInt16LittleEndian(format[2..]);
         int rate = BinaryPrimitives.ReadInt32LittleEndian(format[4..]);
         int bits = BinaryPrimitives.ReadUInt16LittleEndian(format[14..]);
         if (channels is < 1 or > 8 || rate <= 0)
-            throw new InvalidDataException($"{channels} channels at {rate} Hz aren't possible");
+            throw new InvalidDataException($"{channels} channels at {rate} Hz aren't supported");
         int bytesPerSample = bits / 8;
         if (bytesPerSample == 0)
-            throw new InvalidDataException("its samples have less than 8 bits");
+            throw new InvalidDataException("the samples have less than 8 bits");
 
         var samples = new float[data.Length / bytesPerSample];
         for (int i = 0; i < samples.Length; i++)

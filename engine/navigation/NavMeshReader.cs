@@ -19,7 +19,7 @@ internal sealed class NavMeshReader : AssetReader
         try
         {
             if (reader.ReadUInt32() != FILE_MARK)
-                throw new AssetException(path, "", "isn't a baked navigation mesh");
+                throw new AssetException(path, "", "this isn't a navigation mesh from the packer");
             float step = reader.ReadSingle();
             float radius = reader.ReadSingle();
             Vector3[] corners = ReadList(() => new Vector3(ReadNumber(), ReadNumber(), ReadNumber()));
@@ -36,7 +36,7 @@ internal sealed class NavMeshReader : AssetReader
         }
         catch (EndOfStreamException)
         {
-            throw new AssetException(path, "", "ends too early");
+            throw new AssetException(path, "", "the navigation mesh is incomplete");
         }
 
         T[] ReadList<T>(Func<T> readItem, int minCount = 0)

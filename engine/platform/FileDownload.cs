@@ -53,7 +53,7 @@ public sealed class FileDownload : IDisposable
             MaxBytes = MaxBytes,
         };
         if (Interlocked.CompareExchange(ref mTransfer, transfer, null) is not null)
-            throw new InvalidOperationException("a download is running already");
+            throw new InvalidOperationException("a download is already running");
         transfer.Progressed = () => ProgressChanged?.Invoke(transfer.Received, transfer.Total);
         _ = Task.Run(() => Run(transfer, file));
     }

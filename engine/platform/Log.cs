@@ -97,7 +97,7 @@ public static class Log
         catch (Exception e)
         {
             // Don't log this error, because the same handler would receive it and fail again.
-            Console.Error.WriteLine($"A receiver of the log failed: {e}");
+            Console.Error.WriteLine($"A log handler failed: {e}");
         }
     }
 

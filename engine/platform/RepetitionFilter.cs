@@ -48,7 +48,7 @@ internal sealed class RepetitionFilter
             return true;
         if (!int.IsPow2(count))
             return false;
-        text += $" ({count} times within a minute; most are left out)";
+        text += $" ({count} times within a minute; most of them aren't logged)";
         return true;
     }
 

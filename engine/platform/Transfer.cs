@@ -113,7 +113,7 @@ internal sealed class Transfer(string address) : IDisposable
                     remainingTime = PartTimeout;
                 }
                 if (Received + count > MaxBytes)
-                    throw new HttpRequestException($"more than {MaxBytes} bytes came");
+                    throw new HttpRequestException($"the response has more than {MaxBytes} bytes");
 
                 // Write synchronously, because passing the data to another thread would take longer than writing it.
                 to.Write(buffer.AsSpan(0, count));
@@ -150,8 +150,8 @@ internal sealed class Transfer(string address) : IDisposable
     {
         OperationCanceledException when IsStopped => "aborted",
         OperationCanceledException when Received > 0 && MinPartSize > 1 =>
-            $"only {Received} bytes came in {Stopwatch.GetElapsedTime(mStartTime).TotalSeconds:0.#} seconds",
-        OperationCanceledException => $"nothing came for {PartTimeout.TotalSeconds:0.#} seconds",
+            $"received only {Received} bytes in {Stopwatch.GetElapsedTime(mStartTime).TotalSeconds:0.#} seconds",
+        OperationCanceledException => $"received no data for {PartTimeout.TotalSeconds:0.#} seconds",
         _ => e.Message,
     };
 
@@ -180,7 +180,7 @@ internal sealed class Transfer(string address) : IDisposable
         bool isSupported = Uri.TryCreate(address, UriKind.Absolute, out Uri? uri) &&
             (uri.Scheme == Uri.UriSchemeHttp || uri.Scheme == Uri.UriSchemeHttps || uri.IsFile);
         if (!isSupported)
-            throw new HttpRequestException($"not a http, https or file address: {address}");
+            throw new HttpRequestException($"this isn't a valid http, https or file address: {address}");
         return uri!;
     }
 
@@ -198,7 +198,7 @@ internal sealed class Transfer(string address) : IDisposable
                 isAdded = request.Content.Headers.TryAddWithoutValidation(name, value);
             }
             if (!isAdded)
-                throw new HttpRequestException($"the header {name} can't be sent");
+                throw new HttpRequestException($"the header {name} isn't valid");
         }
         return request;
     }

@@ -117,7 +117,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     public WebRequest Send()
     {
         if (mIsSent)
-            throw new InvalidOperationException($"the request to {Address} has been sent already");
+            throw new InvalidOperationException($"the request to {Address} has already been sent");
         mIsSent = true;
         _ = Task.Run(Run);
         return this;
@@ -141,7 +141,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
             bool isSuccess = response.IsSuccessStatusCode;
             bool isWholeFile = response.StatusCode != HttpStatusCode.PartialContent;
             if (isSuccess && mPosition > 0 && isWholeFile)
-                throw new HttpRequestException("the server sends only whole files");
+                throw new HttpRequestException("the server can't continue a partial download");
 
             // The page that a server sends with an error must not be written to the file.
             var bytes = new MemoryStream();

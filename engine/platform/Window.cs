@@ -130,10 +130,10 @@ internal static unsafe class Window
     public static void Open(HostOptions options)
     {
         if (IsOpen)
-            throw new InvalidOperationException("the window is open already");
+            throw new InvalidOperationException("the window is already open");
 
         if (X11Display.FindFault() is { } fault)
-            throw new InvalidOperationException($"no window can be opened: {fault}");
+            throw new InvalidOperationException($"the window can't be opened: {fault}");
 
         NativeMemory.LimitFreeMemory();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
@@ -145,7 +145,7 @@ internal static unsafe class Window
         title.CopyTo(mTitle, 0);
         Raylib.InitWindow(options.Width, options.Height, (sbyte*)Marshal.UnsafeAddrOfPinnedArrayElement(mTitle, 0));
         if (!Raylib.IsWindowReady())
-            throw new InvalidOperationException("no window can be opened: is there a display with OpenGL 3.3?");
+            throw new InvalidOperationException("the window can't be opened: it needs a display with OpenGL 3.3");
 
         Raylib.SetExitKey(KeyboardKey.Null);
         SetIcon(Path.Combine(App.PackagePath, ICON_FILE));
@@ -302,7 +302,7 @@ internal static unsafe class Window
     private static void ExitWithError(string problem)
     {
         string advice = OperatingSystem.IsLinux()
-            ? "Debian's drivers are in libgl1-mesa-dri."
+            ? "On Debian and Ubuntu, please install the package libgl1-mesa-dri."
             : "Please install the newest driver of your graphics card.";
         Notice.Show(Console.Error, $"The game can't open its window: the graphics driver has no OpenGL 3.3. {advice}\n{problem}");
         Environment.Exit(1);

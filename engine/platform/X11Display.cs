@@ -23,13 +23,13 @@ public static partial class X11Display
             return null;
         string missing = string.Join(' ', MissingPackages);
         if (missing != "")
-            return $"these Debian packages, or similar ones of other systems, aren't installed: {missing}";
+            return $"these packages must be installed (names on Debian and Ubuntu): {missing}";
         nint display = XOpenDisplay(null);
         if (display == 0)
             return $"there is no display \"{Environment.GetEnvironmentVariable("DISPLAY")}\"";
         try
         {
-            return glXQueryExtension(display, out _, out _) ? null : "the display has no OpenGL";
+            return glXQueryExtension(display, out _, out _) ? null : "the display doesn't support OpenGL";
         }
         finally
         {

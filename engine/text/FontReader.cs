@@ -6,7 +6,7 @@ internal sealed class FontReader : AssetReader
     public override void Read(AssetSource source)
     {
         string name = Path.GetFileNameWithoutExtension(source.Path);
-        Font font = Font.Decode(name, source.Bytes) ?? throw new AssetException(source.Path, "", "isn't a font");
+        Font font = Font.Decode(name, source.Bytes) ?? throw new AssetException(source.Path, "", "this isn't a font, or it is damaged");
         source.Add(font);
     }
 }

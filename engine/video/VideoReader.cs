@@ -51,14 +51,14 @@ internal sealed class VideoReader : AssetReader
         public VideoClip ToClip()
         {
             if (file.Length < LIST_HEADER_SIZE || !HasName(0, "RIFF") || !HasName(8, "AVI "))
-                throw new InvalidDataException("it is no .avi");
+                throw new InvalidDataException("it isn't an .avi file");
             ReadBlocks(LIST_HEADER_SIZE, file.Length);
             bool hasValidRate = mRate > 0 && float.IsFinite(mRate);
             if (mImages.Count == 0 || !hasValidRate)
                 throw new InvalidDataException("it has no images");
             ImageResult? first = Texture.DecodeImage(file[mImages[0]]);
             if (first is null || (first.Width, first.Height) != (mWidth, mHeight))
-                throw new InvalidDataException($"its first image isn't a .jpg of {mWidth} x {mHeight}");
+                throw new InvalidDataException($"its first image isn't a JPEG image with {mWidth} x {mHeight} pixels");
             AudioClip? sound = mSoundFormat is null ? null : AudioReader.ReadWave(mSoundFormat, mSamples.ToArray());
             return new VideoClip(file, [.. mImages], mWidth, mHeight, mRate, sound);
         }

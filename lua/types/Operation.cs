@@ -91,7 +91,7 @@ internal sealed class Operation
             }
         }
 
-        return best ?? throw new LuaArgumentException($"no form of it takes these arguments; there are: {DescribeOverloads()}");
+        return best ?? throw new LuaArgumentException($"no overload takes these arguments; there are: {DescribeOverloads()}");
     }
 
     private string DescribeOverloads() => string.Join("; ", mOverloads.Select(overload => overload.ToString()));

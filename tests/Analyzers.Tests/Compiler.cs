@@ -6,7 +6,7 @@ using Microsoft.CodeAnalysis.Diagnostics;
 
 namespace Analyzers.Tests;
 
-/// <summary>Compiles a few files as a project with its own properties, and tells what a rule finds in them.</summary>
+/// <summary>Compiles a few files as a project with its own properties, and returns the warnings of an analyzer.</summary>
 internal static class Compiler
 {
     private const string ROOT = "/project/";
@@ -18,36 +18,37 @@ internal static class Compiler
             .Select(path => MetadataReference.CreateFromFile(path)),
     ];
 
-    /// <returns>What was found, as "file:line text", by file and line.</returns>
-    public static async Task<string[]> Find(
+    /// <returns>The warnings in the form "file:line ID message", sorted.</returns>
+    public static async Task<string[]> GetWarnings(
         DiagnosticAnalyzer analyzer, Dictionary<string, string> properties, params (string File, string Code)[] files)
     {
         var compilation = CSharpCompilation.Create("project",
             files.Select(file => CSharpSyntaxTree.ParseText(file.Code, path: ROOT + file.File)), mLibraries,
             new CSharpCompilationOptions(
                 OutputKind.DynamicallyLinkedLibrary, nullableContextOptions: NullableContextOptions.Enable));
-        Assert.Empty(compilation.GetDiagnostics().Where(found => found.Severity == DiagnosticSeverity.Error));
+        Assert.Empty(compilation.GetDiagnostics().Where(diagnostic => diagnostic.Severity == DiagnosticSeverity.Error));
 
         properties["build_property.ProjectDir"] = ROOT;
-        var options = new AnalyzerOptions([], new Properties(new Values(properties)));
-        var found = await compilation.WithAnalyzers([analyzer], options).GetAnalyzerDiagnosticsAsync();
-        return [.. found.Select(Describe).Order()];
+        var options = new AnalyzerOptions([], new OptionsProvider(new Options(properties)));
+        var warnings = await compilation.WithAnalyzers([analyzer], options).GetAnalyzerDiagnosticsAsync();
+        return [.. warnings.Select(Format).Order()];
     }
 
-    private static string Describe(Diagnostic found)
+    private static string Format(Diagnostic warning)
     {
-        FileLinePositionSpan place = found.Location.GetLineSpan();
-        return $"{place.Path[ROOT.Length..]}:{place.StartLinePosition.Line + 1} {found.Id} {found.GetMessage()}";
+        FileLinePositionSpan position = warning.Location.GetLineSpan();
+        return $"{position.Path[ROOT.Length..]}:{position.StartLinePosition.Line + 1} {warning.Id} {warning.GetMessage()}";
     }
 
-    private sealed class Properties(AnalyzerConfigOptions values) : AnalyzerConfigOptionsProvider
+    /// <summary>Returns the same options for the project and for all files.</summary>
+    private sealed class OptionsProvider(AnalyzerConfigOptions options) : AnalyzerConfigOptionsProvider
     {
-        public override AnalyzerConfigOptions GlobalOptions => values;
-        public override AnalyzerConfigOptions GetOptions(SyntaxTree tree) => values;
-        public override AnalyzerConfigOptions GetOptions(AdditionalText textFile) => values;
+        public override AnalyzerConfigOptions GlobalOptions => options;
+        public override AnalyzerConfigOptions GetOptions(SyntaxTree tree) => options;
+        public override AnalyzerConfigOptions GetOptions(AdditionalText textFile) => options;
     }
 
-    private sealed class Values(Dictionary<string, string> values) : AnalyzerConfigOptions
+    private sealed class Options(Dictionary<string, string> values) : AnalyzerConfigOptions
     {
         public override bool TryGetValue(string key, [NotNullWhen(true)] out string? value) =>
             values.TryGetValue(key, out value);

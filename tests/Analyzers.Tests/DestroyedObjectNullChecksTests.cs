@@ -14,7 +14,7 @@ public sealed class DestroyedObjectNullChecksTests
         }
         public static class Extensions
         {
-            public static T? OrNull<T>(this T? thing) where T : EngineObject => thing == null ? null : thing;
+            public static T? OrNull<T>(this T? value) where T : EngineObject => value == null ? null : value;
         }
         """;
 
@@ -28,34 +28,39 @@ public sealed class DestroyedObjectNullChecksTests
     [InlineData("Hero is { Name: \"a\" }", "is { }")]
     [InlineData("(Hero, 1) is (not null, 1)", "is null")]
     [InlineData("Hero switch { null => 1, _ => 2 }", "is null")]
-    [InlineData("Any?.Name", "?.")]
+    [InlineData("Generic?.Name", "?.")]
+    // These checks notice destroyed objects.
     [InlineData("Hero == null", null)]
     [InlineData("Hero.OrNull()?.Name", null)]
     [InlineData("Hero.OrNull() is { } found ? found.Name : null", null)]
-    [InlineData("Living?.Name", null)]
-    [InlineData("Living is not null", null)]
+    [InlineData("HeroOrNull?.Name", null)]
+    [InlineData("HeroOrNull is not null", null)]
+    // These values aren't engine objects, or the pattern checks the type.
     [InlineData("Text?.Length", null)]
     [InlineData("Text is null", null)]
     [InlineData("Other is Hero { Name: \"a\" }", null)]
-    public async Task Questions_that_a_destroyed_object_answers_wrongly_are_found(string question, string? found)
+    public async Task Null_checks_that_miss_a_destroyed_object_are_reported(string expression, string? reportedCheck)
     {
         string code = $$"""
             using Engine;
             class Hero : EngineObject;
-            class Asker<T> where T : Hero
+            class Example<T> where T : Hero
             {
                 Hero? Hero;
-                T? Any;
-                Hero? Living => Hero.OrNull();
+                T? Generic;
+                Hero? HeroOrNull => Hero.OrNull();
                 string? Text;
                 object? Other;
-                object? Ask() => {{question}};
+                object? Check() => {{expression}};
             }
             """;
-        string[] all = await Compiler.Find(new DestroyedObjectNullChecks(), [], ("Engine.cs", ENGINE), ("Asker.cs", code));
-        if (found is null)
-            Assert.Empty(all);
+
+        string[] warnings =
+            await Compiler.GetWarnings(new DestroyedObjectNullChecks(), [], ("Engine.cs", ENGINE), ("Example.cs", code));
+
+        if (reportedCheck is null)
+            Assert.Empty(warnings);
         else
-            Assert.StartsWith($"Asker.cs:10 KES001 \"{found}\" ", Assert.Single(all));
+            Assert.StartsWith($"Example.cs:10 KES001 \"{reportedCheck}\" ", Assert.Single(warnings));
     }
 }

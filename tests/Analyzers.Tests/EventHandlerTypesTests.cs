@@ -2,13 +2,17 @@ namespace Analyzers.Tests;
 
 public sealed class EventHandlerTypesTests
 {
+    /// <summary>
+    /// A small client with two kinds of events: those of a scene, and those of the whole client. The scene also raises
+    /// some of its events for the whole client, with other arguments.
+    /// </summary>
     private const string CLIENT = """
         namespace Kestrun;
-        public delegate void One(long a);
-        public delegate void Two(long a, int b);
-        public delegate void Any(object[] all);
-        public enum All { Born = 1, Hurt = 2, Gone = 3 }
-        public enum Near { Born = All.Born, Hurt = All.Hurt, Own = 500 }
+        public delegate void LongHandler(long a);
+        public delegate void LongAndIntHandler(long a, int b);
+        public delegate void ArrayHandler(object[] all);
+        public enum ClientEvent { Created = 1, Hurt = 2, Removed = 3 }
+        public enum SceneEvent { Created = ClientEvent.Created, Hurt = ClientEvent.Hurt, Own = 500 }
         public class KxEvent
         {
             public void Reg(int id, System.Delegate handler) { }
@@ -17,42 +21,52 @@ public sealed class EventHandlerTypesTests
             public void Exec(int id, int a, int b) { }
             public void Exec(int id, object[] all) { }
         }
-        public interface IPost { void Post(Near id, int a, int b); }
+        public interface IForwarder { void Forward(SceneEvent id, int a, int b); }
         public class Scene
         {
-            KxEvent mNear = new(), mAll = new();
-            IPost? mPost;
-            public void Listen<T>(T id, One handler) where T : System.Enum { }
-            public void Listen<T>(T id, Two handler) where T : System.Enum { }
-            public void Listen<T>(T id, Any handler) where T : System.Enum { }
-            public void Raise(All id, long a) => mAll.Exec((int)id, a);
-            public void Raise(All id, object[] all) => mAll.Exec((int)id, all);
-            public void Raise(Near id, long a) { mNear.Exec((int)id, a); Raise((All)id, a); }
-            public void Raise(Near id, long a, int b) { mNear.Exec((int)id, a, b); Raise((All)id, new object[] { a, b }); }
-            public void Raise(Near id, int a, int b) => mPost?.Post(id, a, b);
+            KxEvent mSceneEvents = new(), mClientEvents = new();
+            IForwarder? mForwarder;
+            public void Listen<T>(T id, LongHandler handler) where T : System.Enum { }
+            public void Listen<T>(T id, LongAndIntHandler handler) where T : System.Enum { }
+            public void Listen<T>(T id, ArrayHandler handler) where T : System.Enum { }
+            public void Raise(ClientEvent id, long a) => mClientEvents.Exec((int)id, a);
+            public void Raise(ClientEvent id, object[] all) => mClientEvents.Exec((int)id, all);
+            public void Raise(SceneEvent id, long a) { mSceneEvents.Exec((int)id, a); Raise((ClientEvent)id, a); }
+            public void Raise(SceneEvent id, long a, int b)
+            {
+                mSceneEvents.Exec((int)id, a, b);
+                Raise((ClientEvent)id, new object[] { a, b });
+            }
+            public void Raise(SceneEvent id, int a, int b) => mForwarder?.Forward(id, a, b);
         }
         """;
 
     [Theory]
-    [InlineData("Raise(Near.Born, 1)", "Listen(Near.Born, (long a) => { })")]
-    [InlineData("Raise(Near.Born, 1)", "Listen(Near.Born, (long a, int b) => { })", "Born, which comes with (long)")]
-    [InlineData("Raise(Near.Hurt, 1L, 2)", "Listen(Near.Hurt, (long a, int b) => { })")]
-    [InlineData("Raise(Near.Hurt, 1, 2)", "Listen(Near.Hurt, (long a, int b) => { })", "Hurt, which comes with (int, int)")]
-    [InlineData("Raise(Near.Own, 1L)", "Listen(Near.Hurt, (long a) => { })", "Hurt, which comes with nothing: nobody raises it")]
-    // On its way to the whole client it changes.
-    [InlineData("Raise(Near.Hurt, 1L, 2)", "Listen(All.Hurt, (object[] all) => { })")]
-    [InlineData("Raise(Near.Hurt, 1L, 2)", "Listen(All.Hurt, (long a, int b) => { })", "Hurt, which comes with (object[])")]
-    // One of several.
-    [InlineData("Raise(this is null ? Near.Born : Near.Own, 1L)", "Listen(Near.Own, (long a) => { })")]
-    [InlineData("var id = this is null ? Near.Born : Near.Own; Raise(id, 1L)", "Listen(Near.Own, (long a) => { })")]
-    public async Task Who_listens_for_other_arguments_than_any_that_come_is_found(
-        string raise, string listen, string? found = null)
+    [InlineData("Raise(SceneEvent.Created, 1)", "Listen(SceneEvent.Created, (long a) => { })")]
+    [InlineData("Raise(SceneEvent.Created, 1)", "Listen(SceneEvent.Created, (long a, int b) => { })",
+        "Created, which is raised with (long)")]
+    [InlineData("Raise(SceneEvent.Hurt, 1L, 2)", "Listen(SceneEvent.Hurt, (long a, int b) => { })")]
+    [InlineData("Raise(SceneEvent.Hurt, 1, 2)", "Listen(SceneEvent.Hurt, (long a, int b) => { })",
+        "Hurt, which is raised with (int, int)")]
+    [InlineData("Raise(SceneEvent.Own, 1L)", "Listen(SceneEvent.Hurt, (long a) => { })", "Hurt, which is never raised")]
+    // The scene passes the event on to the whole client, with an array instead of two arguments.
+    [InlineData("Raise(SceneEvent.Hurt, 1L, 2)", "Listen(ClientEvent.Hurt, (object[] all) => { })")]
+    [InlineData("Raise(SceneEvent.Hurt, 1L, 2)", "Listen(ClientEvent.Hurt, (long a, int b) => { })",
+        "Hurt, which is raised with (object[])")]
+    // The event is one of several.
+    [InlineData("Raise(this is null ? SceneEvent.Created : SceneEvent.Own, 1L)", "Listen(SceneEvent.Own, (long a) => { })")]
+    [InlineData(
+        "var id = this is null ? SceneEvent.Created : SceneEvent.Own; Raise(id, 1L)", "Listen(SceneEvent.Own, (long a) => { })")]
+    public async Task A_handler_with_other_parameters_than_its_event_has_arguments_is_reported(
+        string raise, string listen, string? warning = null)
     {
-        string being = $"namespace Kestrun;\nclass Being : Scene {{ void Do() {{\n{raise};\n{listen};\n}} }}";
-        string[] all = await Compiler.Find(new EventHandlerTypes(), [], ("Client.cs", CLIENT), ("Being.cs", being));
-        if (found is null)
-            Assert.Empty(all);
+        string code = $"namespace Kestrun;\nclass Example : Scene {{ void Run() {{\n{raise};\n{listen};\n}} }}";
+
+        string[] warnings = await Compiler.GetWarnings(new EventHandlerTypes(), [], ("Client.cs", CLIENT), ("Example.cs", code));
+
+        if (warning is null)
+            Assert.Empty(warnings);
         else
-            Assert.EndsWith(found, Assert.Single(all));
+            Assert.EndsWith(warning, Assert.Single(warnings));
     }
 }

@@ -13,8 +13,8 @@ public sealed class FolderOrderTests
         public class Door;
         public static partial class Helper
         {
-            public static void Knock(this string who) { }
-            public static void Ring() { }
+            public static void PrintLater(this string text) { }
+            public static void RunLater() { }
         }
         """;
 
@@ -23,41 +23,48 @@ public sealed class FolderOrderTests
     [InlineData("Scene.Instance", "Scene")]
     [InlineData("new Scene()", "Scene")]
     [InlineData("typeof(Door)", "Door")]
-    [InlineData("\"me\".Knock()", "Knock")]
-    [InlineData("Helper.Ring()", "Ring")]
-    [InlineData("Helper.Whisper()", null)]
+    [InlineData("\"text\".PrintLater()", "PrintLater")]
+    [InlineData("Helper.RunLater()", "RunLater")]
+    // This part of the class is in the earlier folder.
+    [InlineData("Helper.RunEarly()", null)]
+    // Code can use the scene that it gets from the context.
     [InlineData("GlobalContext.scene!.Open()", null)]
     [InlineData("((Scene)GlobalContext.scene!).Open()", null)]
-    public async Task Code_names_nothing_that_lies_in_a_later_folder(string expression, string? found)
+    public async Task Code_that_names_something_from_a_later_folder_is_reported(string expression, string? reportedName)
     {
+        // The comment also names a class of the later folder, which is allowed.
         string code = $$"""
             namespace Kestrun;
-            public static partial class Helper { public static void Whisper() { } }
-            /// <summary>Never <see cref="Door"/>.</summary>
-            class Guest { void Come() { System.Action<object?> take = _ => { }; {{Use(expression)}}; } }
+            public static partial class Helper { public static void RunEarly() { } }
+            /// <summary>Isn't a <see cref="Door"/>.</summary>
+            class Example { void Run() { System.Action<object?> use = _ => { }; {{MakeStatement(expression)}}; } }
             """;
-        (string, string)[] files = [("core/Context.cs", CONTEXT), ("core/Guest.cs", code), ("world/Scene.cs", SCENE)];
-        string[] all = await Find("core world", files);
-        if (found is null)
-            Assert.Empty(all);
-        else
-            Assert.StartsWith($"core/Guest.cs:4 KES002 {found} lies in world/", Assert.Single(all));
+        (string, string)[] files = [("core/Context.cs", CONTEXT), ("core/Example.cs", code), ("world/Scene.cs", SCENE)];
 
-        // The other way round it may name everything.
-        Assert.Empty(await Find("world core", files));
+        string[] warnings = await GetWarnings("core world", files);
+
+        if (reportedName is null)
+            Assert.Empty(warnings);
+        else
+            Assert.StartsWith($"core/Example.cs:4 KES002 {reportedName} is in world/", Assert.Single(warnings));
+
+        // In the opposite order, the code may name everything.
+        Assert.Empty(await GetWarnings("world core", files));
     }
 
     [Fact]
-    public async Task A_folder_without_a_place_is_found()
+    public async Task A_folder_that_is_missing_in_the_order_is_reported()
     {
-        string[] all = await Find(
+        string[] warnings = await GetWarnings(
             "core", ("core/A.cs", "class A;"), ("attic/B.cs", "class B : A;"), ("C.cs", "class C : B;"));
-        Assert.StartsWith("attic/B.cs:1 KES003 Give attic/ its place", Assert.Single(all));
+
+        Assert.StartsWith("attic/B.cs:1 KES003 Add attic/ to the property", Assert.Single(warnings));
     }
 
-    private static string Use(string expression) =>
-        expression.EndsWith("()", StringComparison.Ordinal) ? expression : $"take({expression})";
+    /// <summary>A call is a statement already. Other expressions become the argument of a call.</summary>
+    private static string MakeStatement(string expression) =>
+        expression.EndsWith("()", StringComparison.Ordinal) ? expression : $"use({expression})";
 
-    private static Task<string[]> Find(string order, params (string, string)[] files) =>
-        Compiler.Find(new FolderOrder(), new() { ["build_property.FolderOrder"] = order }, files);
+    private static Task<string[]> GetWarnings(string order, params (string, string)[] files) =>
+        Compiler.GetWarnings(new FolderOrder(), new() { ["build_property.FolderOrder"] = order }, files);
 }

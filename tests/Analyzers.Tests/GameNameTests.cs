@@ -10,17 +10,19 @@ public sealed class GameNameTests
     [InlineData("Hills: Two", false)]
     [InlineData("Con.1", false)]
     [InlineData("", false)]
-    public async Task A_game_is_called_as_folders_can_be_everywhere(string name, bool canBe)
+    public async Task The_name_of_a_game_must_be_a_valid_folder_name_on_all_systems(string name, bool isValid)
     {
-        var start = new ProcessStartInfo("dotnet", ["msbuild", Engine(), "-t:CheckProduct", $"-p:Product={name}", "-nologo"])
-        {
-            RedirectStandardOutput = true,
-        };
-        using Process build = Process.Start(start)!;
-        string told = await build.StandardOutput.ReadToEndAsync();
+        string[] command = ["msbuild", GetProjectFolder(), "-t:CheckProduct", $"-p:Product={name}", "-nologo"];
+        using Process build = Process.Start(new ProcessStartInfo("dotnet", command) { RedirectStandardOutput = true })!;
+
+        string output = await build.StandardOutput.ReadToEndAsync();
         await build.WaitForExitAsync();
-        Assert.Equal((canBe, !canBe), (build.ExitCode == 0, told.Contains("Directory.Build.props : error")));
+
+        Assert.Equal(isValid, build.ExitCode == 0);
+        Assert.Equal(!isValid, output.Contains("Directory.Build.props : error"));
     }
 
-    private static string Engine([CallerFilePath] string path = "") => Path.GetFullPath(Path.Combine(path, "../../../engine"));
+    /// <summary>Returns the folder of the engine. Any project would do, because all of them check the name.</summary>
+    private static string GetProjectFolder([CallerFilePath] string path = "") =>
+        Path.GetFullPath(Path.Combine(path, "../../../engine"));
 }

@@ -6,16 +6,21 @@ public sealed class GlobalSceneAccessTests
     [InlineData("GlobalContext.sceneManager", true)]
     [InlineData("SceneManager.Instance", true)]
     [InlineData("GlobalContext.resMgr", false)]
-    [InlineData("mine.sceneManager", false)]
-    public async Task Asking_for_the_clients_one_scene_is_found(string question, bool isFound)
+    [InlineData("owner.sceneManager", false)]
+    public async Task Access_to_the_global_scene_is_reported(string expression, bool isReported)
     {
         string code = $$"""
             static class GlobalContext { public static SceneManager? sceneManager; public static object? resMgr; }
             class SceneManager { public static SceneManager? Instance; }
             class Owner { public SceneManager? sceneManager; }
-            class Being { object? Ask(Owner mine) => {{question}}; }
+            class Example { object? GetScene(Owner owner) => {{expression}}; }
             """;
-        string[] all = await Compiler.Find(new GlobalSceneAccess(), [], ("Being.cs", code));
-        Assert.Equal(isFound ? ["Being.cs:4"] : [], all.Select(line => line.Split(' ')[0]));
+
+        string[] warnings = await Compiler.GetWarnings(new GlobalSceneAccess(), [], ("Example.cs", code));
+
+        if (isReported)
+            Assert.StartsWith("Example.cs:4 ", Assert.Single(warnings));
+        else
+            Assert.Empty(warnings);
     }
 }

@@ -3,70 +3,89 @@ using System.Text.RegularExpressions;
 
 namespace Analyzers.Tests;
 
-/// <summary>Looks through the whole built solution, its scripts and its tables.</summary>
+/// <summary>Searches the whole built solution, its scripts and its tables for members that nothing uses.</summary>
 public sealed partial class UnusedMembersTests
 {
     private const string CLIENT = "Kestrun";
 
-    /// <summary>In the client the tests alone don't count as users, since they test what is given, too. These are for them.</summary>
-    private static readonly string[] mForTests =
+    /// <summary>
+    /// The members of the client that exist only for the tests. Other members of the client must also be used outside of
+    /// the tests, because there are also tests for the members marked with [Given].
+    /// </summary>
+    private static readonly string[] mMembersForTests =
         ["Kestrun.KxEvent.HandlerCount", "Kestrun.TweenHandle.IsRunning", "Kestrun.Game.ChainNodeManager.SetFactory"];
 
-    private static readonly string mRoot = Path.GetFullPath(Path.Combine(ThisFile(), "../../.."));
+    private static readonly string mRoot = Path.GetFullPath(Path.Combine(GetThisFile(), "../../.."));
 
     [Fact]
-    public void Every_member_is_used_by_somebody_or_marked_as_given()
+    public void Every_member_is_used_or_marked_as_given()
     {
-        Assembly[] tests = [.. Open("Engine.Tests", "Lua.Tests", "Client.Tests", "Journeys", "WindowJourneys", "Benchmarks")];
-        Assembly[] parts = [.. Open("Engine", "Lua", CLIENT, "kestrun-desktop", "kestrun-server", "packer")];
-        Dictionary<string, int> code = CountWords(mRoot, "*.cs", StringComparer.Ordinal);
-        // Settings begin with a small letter where their property has a capital one.
-        Dictionary<string, int> content = CountWords(Path.Combine(mRoot, "content"), "*", StringComparer.OrdinalIgnoreCase);
+        CompiledProject[] tests = [.. Open("Engine.Tests", "Lua.Tests", "Client.Tests", "Journeys", "WindowJourneys", "Benchmarks")];
+        CompiledProject[] products = [.. Open("Engine", "Lua", CLIENT, "kestrun-desktop", "kestrun-server", "packer")];
+        Dictionary<string, int> codeWords = CountWords(mRoot, "*.cs", StringComparer.Ordinal);
+        // Ignore case, because a setting in a file begins with a lower-case letter and its property with a capital.
+        Dictionary<string, int> contentWords = CountWords(Path.Combine(mRoot, "content"), "*", StringComparer.OrdinalIgnoreCase);
+
         var unused = new List<string>();
-        foreach (Assembly part in parts)
+        foreach (CompiledProject project in products)
         {
-            Assembly[] users = part.Name == CLIENT ? parts : [.. parts, .. tests];
-            unused.AddRange(part.Declared()
-                .Where(member => member.IsConstant
-                    ? code[member.Name] == 1
-                    : !users.Any(user => user.Uses(member.Type, member.Name)))
-                .Where(member => !content.ContainsKey(member.Name))
-                .Select(member => $"{member.Type}.{member.Name}").Except(mForTests));
+            CompiledProject[] users = project.Name == CLIENT ? products : [.. products, .. tests];
+            foreach ((string type, string name, bool isConstant) in project.GetMembers())
+            {
+                // Compiled code contains the value of a constant instead of its name, so count the name in the source.
+                bool isUsedInCode = isConstant ? codeWords[name] != 1 : users.Any(user => user.Uses(type, name));
+                if (!isUsedInCode && !contentWords.ContainsKey(name))
+                    unused.Add($"{type}.{name}");
+            }
         }
-        foreach (Assembly one in (Assembly[])[.. parts, .. tests])
-            one.Dispose();
-        Assert.True(unused.Count == 0,
-            $"Nobody uses these: remove them, or mark them with [Given] if others may.\n{string.Join("\n", unused.Distinct())}");
+        foreach (CompiledProject project in (CompiledProject[])[.. products, .. tests])
+            project.Dispose();
+
+        string[] reported = [.. unused.Except(mMembersForTests)];
+        Assert.True(reported.Length == 0,
+            "These members aren't used. Remove them, or mark them with [Given] if scripts or servers may use them:\n" +
+            string.Join("\n", reported));
     }
 
-    /// <summary>From the folders beside this test's own, into which the whole solution is built.</summary>
-    private static IEnumerable<Assembly> Open(params string[] names)
+    /// <summary>
+    /// Opens compiled projects. The whole solution is built into the folders next to that of this test. If several
+    /// folders have a copy, the newest one is opened.
+    /// </summary>
+    private static IEnumerable<CompiledProject> Open(params string[] names)
     {
-        string own = Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory), all = Path.GetFullPath(Path.Combine(own, "../.."));
-        string kind = Path.GetFileName(own);
+        string ownFolder = Path.TrimEndingDirectorySeparator(AppContext.BaseDirectory);
+        string allProjects = Path.GetFullPath(Path.Combine(ownFolder, "../.."));
+        string configuration = Path.GetFileName(ownFolder);
         foreach (string name in names)
-            yield return new Assembly(Directory.GetDirectories(all).Select(project => Path.Combine(project, kind, name + ".dll"))
-                .Where(File.Exists).MaxBy(File.GetLastWriteTimeUtc) ?? throw new FileNotFoundException("build the whole solution first", name));
+        {
+            string? file = Directory.GetDirectories(allProjects)
+                .Select(project => Path.Combine(project, configuration, name + ".dll"))
+                .Where(File.Exists).MaxBy(File.GetLastWriteTimeUtc);
+            if (file is null)
+                throw new FileNotFoundException("build the whole solution first", name);
+            yield return new CompiledProject(file);
+        }
     }
 
     private static Dictionary<string, int> CountWords(string folder, string files, StringComparer comparer)
     {
         var counts = new Dictionary<string, int>(comparer);
-        // What Wine leaves among the output links to the whole disk.
-        var ownFolders = new EnumerationOptions { RecurseSubdirectories = true, AttributesToSkip = FileAttributes.ReparsePoint };
-        foreach (string file in Directory.EnumerateFiles(folder, files, ownFolders))
+        // Don't follow links, because Wine creates some in the output folder that lead to the whole disk.
+        var options = new EnumerationOptions { RecurseSubdirectories = true, AttributesToSkip = FileAttributes.ReparsePoint };
+        foreach (string file in Directory.EnumerateFiles(folder, files, options))
         {
-            if (Path.GetExtension(file) is not (".cs" or ".lua" or ".json" or ".txt" or ".prefab" or ".scene" or ".mat") ||
-                file.StartsWith(Path.Combine(mRoot, "out"), StringComparison.Ordinal))
+            bool isText = Path.GetExtension(file) is ".cs" or ".lua" or ".json" or ".txt" or ".prefab" or ".scene" or ".mat";
+            bool isOutput = file.StartsWith(Path.Combine(mRoot, "out"), StringComparison.Ordinal);
+            if (!isText || isOutput)
                 continue;
-            foreach (Match word in Word().Matches(File.ReadAllText(file)))
+            foreach (Match word in WordPattern().Matches(File.ReadAllText(file)))
                 counts[word.Value] = counts.GetValueOrDefault(word.Value) + 1;
         }
         return counts;
     }
 
     [GeneratedRegex(@"[A-Za-z_]\w*")]
-    private static partial Regex Word();
+    private static partial Regex WordPattern();
 
-    private static string ThisFile([CallerFilePath] string path = "") => path;
+    private static string GetThisFile([CallerFilePath] string path = "") => path;
 }

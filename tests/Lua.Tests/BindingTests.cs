@@ -139,7 +139,7 @@ public class BindingTests : ScriptTest
     [InlineData("local r = Test.Sample.Add('1', 2)", "Sample.Add: argument 1: a whole number expected, got the text \"1\"")]
     [InlineData("local r = Test.Sample.Add(1, 2.5)", "Sample.Add: argument 2: a whole number expected, got 2.5")]
     [InlineData("local r = Test.Sample.Add(1 << 40, 2)", "Sample.Add: argument 1: 1099511627776 is too large")]
-    [InlineData("local r = Test.Sample.GetOverload({})", "Sample.GetOverload: no form of it takes these arguments")]
+    [InlineData("local r = Test.Sample.GetOverload({})", "Sample.GetOverload: no overload takes these arguments")]
     [InlineData("Test.Sample():Throw('oh')", "Sample.Throw: InvalidOperationException: oh")]
     [InlineData("Test.Sample().Throw('oh')", "Sample.Throw: Sample expected, got the text \"oh\" (call it with ':', not '.')")]
     [InlineData("Test.Sample().Position = 5", "Sample.Position: argument 1: Vector3 expected, got 5")]

@@ -19,7 +19,7 @@ public sealed class BadStartJourney
     {
         if (!OperatingSystem.IsLinux())
             return;
-        Assert.Equal("no window can be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
+        Assert.Equal("the window can't be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
     }
 
     /// <summary>

@@ -85,7 +85,7 @@ public class StreamCfgBase
     private T[] ReadArr<T>(int pos, int len, int valueSize, Func<int, T> read)
     {
         if (!mReader.CanRead(pos, checked(len * valueSize)))
-            throw new InvalidDataException($"damaged table: no {len} values at {pos}");
+            throw new InvalidDataException($"damaged table: there aren't {len} values at position {pos}");
 
         var values = new T[len];
         for (int i = 0; i < len; i++)

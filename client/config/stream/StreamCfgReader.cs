@@ -92,7 +92,7 @@ public sealed class StreamCfgReader
     internal ReadOnlySpan<byte> GetBytes(int pos, int len)
     {
         if (!CanRead(pos, len))
-            throw new InvalidDataException($"damaged table: {len} bytes wanted at {pos}, but it has {mLength}");
+            throw new InvalidDataException($"damaged table: it has {mLength} bytes, but {len} bytes are needed at position {pos}");
         return mBuffer.AsSpan(pos, len);
     }
 

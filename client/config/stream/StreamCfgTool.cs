@@ -70,7 +70,7 @@ public static class StreamCfgTool
         for (int i = 0; i < elements.Length; i++)
         {
             if (elements[i].Length < 2)
-                throw new FormatException("a list of texts needs each of them in double quotes");
+                throw new FormatException("each text in a list must be in double quotes");
             elements[i] = elements[i][1..^1];
         }
 

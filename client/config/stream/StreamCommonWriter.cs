@@ -21,11 +21,11 @@ public sealed class StreamCommonWriter(bool isArray = false)
     public void AddColumn(string name, StreamType type)
     {
         if (mIndexList.Count > 0)
-            throw new InvalidOperationException($"column '{name}' comes after the first record");
+            throw new InvalidOperationException($"the column '{name}' must be added before the first record");
         if (!Enum.IsDefined(type))
-            throw new ArgumentException($"column '{name}' has the unknown type {type}");
+            throw new ArgumentException($"the column '{name}' has the unknown type {type}");
         if (mTypeList.Count == byte.MaxValue)
-            throw new ArgumentException($"column '{name}' is one too many: a table has at most {byte.MaxValue}");
+            throw new ArgumentException($"the column '{name}' can't be added, because a table has at most {byte.MaxValue} columns");
         if (!mTypeList.TryAdd(name, type))
             throw new ArgumentException($"the column '{name}' occurs twice");
 
@@ -40,11 +40,11 @@ public sealed class StreamCommonWriter(bool isArray = false)
     public void AddRecord(string key, params IReadOnlyList<IReadOnlyList<object?>> rows)
     {
         if (!mIsArray && rows.Count != 1)
-            throw new ArgumentException($"record '{key}' has {rows.Count} rows; a plain table takes one");
+            throw new ArgumentException($"record '{key}' has {rows.Count} rows, but must have one");
 
         int keyLength = Encoding.UTF8.GetByteCount(key);
         if (keyLength is 0 or > byte.MaxValue)
-            throw new ArgumentException($"the key '{key}' has {keyLength} bytes; it may have 1 to {byte.MaxValue}");
+            throw new ArgumentException($"the key '{key}' has {keyLength} bytes, but must have 1 to {byte.MaxValue}");
 
         SkipHeader();
         int rowCount = mIsArray ? rows.Count : 0;

@@ -63,7 +63,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
     private void OpenBlock(string header)
     {
         if (header.Length == 0)
-            throw new FormatException("a block has no name on the line of its '{'");
+            throw new FormatException("the name of a block must be on the same line as its '{'");
         if (IsProtocol(header))
         {
             mCurrentProtocol = NewProtocol(header);

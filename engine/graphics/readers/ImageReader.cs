@@ -13,7 +13,7 @@ internal sealed class ImageReader : AssetReader
     private const string SETTINGS_EXTENSION = ".sprites.json";
 
     public override object? Prepare(string path, byte[] bytes) =>
-        Texture.DecodeImage(bytes) ?? throw new AssetException(path, "", "the file is no .png or .jpg, or it is damaged");
+        Texture.DecodeImage(bytes) ?? throw new AssetException(path, "", "this isn't a .png or .jpg file, or it is damaged");
 
     public override void Read(AssetSource source)
     {
@@ -72,7 +72,7 @@ internal sealed class ImageReader : AssetReader
             float[] p = CheckCount(source, name, "pivot", Pivot, count: 2) ?? [0.5f, 0.5f];
             var rect = new Rect(r[0], r[1], r[2], r[3]);
             if (r[0] < 0 || r[1] < 0 || r[0] + r[2] > texture.Width || r[1] + r[3] > texture.Height)
-                throw Error(source, name, $"its rectangle goes beyond the image of {texture.Width} x {texture.Height}");
+                throw Error(source, name, $"\"rect\" must lie inside the image, which has {texture.Width} x {texture.Height} pixels");
             var border = new Vector4(b[0], b[1], b[2], b[3]);
             var pivot = new Vector2(p[0], p[1]);
             return new Sprite(texture, rect, border, pivot, pixelsPerUnit) { Name = name };

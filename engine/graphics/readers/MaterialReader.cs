@@ -28,7 +28,8 @@ internal sealed class MaterialReader : AssetReader
                 case "queue": material.Queue = Read<int>(source, value!); break;
                 case "keywords": material.Keywords = Read<string[]>(source, value!); break;
                 case "values" when value is JObject values: SetValues(source, material, shader, values); break;
-                default: throw Error(source, value!, $"nothing is called \"{key}\" here{Advice.SuggestClosest(key, mKeys)}");
+                case "values": throw Error(source, value!, "values must be an object in braces");
+                default: throw Error(source, value!, $"unknown property \"{key}\"{Advice.SuggestClosest(key, mKeys)}");
             }
         }
         source.Add(material);
@@ -42,7 +43,7 @@ internal sealed class MaterialReader : AssetReader
             // error, because the shader has a similar name.
             string suggestion = shader.HasProperty(name) ? "" : shader.SuggestProperty(name);
             if (suggestion != "")
-                source.Report(JsonAsset.GetPlace(value!), $"{shader.Name} has no value \"{name}\"{suggestion}");
+                source.Report(JsonAsset.GetPlace(value!), $"the shader {shader.Name} has no value \"{name}\"{suggestion}");
             SetValue(source, material, name, value!);
         }
     }
@@ -69,7 +70,7 @@ internal sealed class MaterialReader : AssetReader
                 break;
             case JTokenType.String when value.ToString() is var text && text.StartsWith('#'):
                 if (!Color.TryParse(text, out Color color))
-                    throw Error(source, value, $"\"{text}\" is no colour");
+                    throw Error(source, value, $"\"{text}\" isn't a colour such as \"#E0B15A\"");
                 material.Set(name, color);
                 break;
             case JTokenType.String:
@@ -77,7 +78,7 @@ internal sealed class MaterialReader : AssetReader
                 material.Set(name, source.Find(value.ToString(), typeof(Texture)) as Texture);
                 break;
             default:
-                throw Error(source, value, $"\"{name}\" is neither a number, a list of four, a colour nor an image");
+                throw Error(source, value, $"\"{name}\" must be a number, a list of up to 4 numbers, a colour or the path of an image");
         }
     }
 

@@ -45,10 +45,10 @@ internal sealed partial class ShaderParser
                 ReadStatement(line);
         }
         if (mShader.Name == "")
-            throw Error("the file doesn't begin with: shader \"Name\"", line: 1);
+            throw Error("the file must begin with: shader \"Name\"", line: 1);
         InheritPasses();
         if (mShader.Passes.Count == 0)
-            throw Error("there is no pass");
+            throw Error("the shader needs at least one pass");
         foreach (PassSource pass in mShader.Passes)
         {
             if (pass.Vertex is null || pass.Fragment is null)
@@ -84,10 +84,10 @@ internal sealed partial class ShaderParser
             case "write" when pass != null: pass.Write = ParseState<Switch>(argument); break;
             case "color" when pass != null: pass.Color = ParseState<Switch>(argument); break;
             case "offset" when pass != null: pass.Offset = ParseState<Switch>(argument); break;
-            default: throw Error($"\"{words[0]}\" isn't known here", mLine);
+            default: throw Error($"\"{words[0]}\" isn't a known statement", mLine);
         }
         if (mShader.Keywords.Count > ShaderFeatures.MAX_KEYWORDS)
-            throw Error($"a shader can have {ShaderFeatures.MAX_KEYWORDS} keywords", mLine);
+            throw Error($"a shader can have at most {ShaderFeatures.MAX_KEYWORDS} keywords", mLine);
     }
 
     /// <summary>
@@ -145,7 +145,7 @@ internal sealed partial class ShaderParser
         }
         InheritPasses();
         if (mShader.Passes.Count == 0)
-            throw Error("code stands before the first pass", first);
+            throw Error("there is code before the first pass", first);
         PassSource pass = mShader.Passes[^1];
         if (name == "vertex")
             pass.Vertex = code;
@@ -156,9 +156,9 @@ internal sealed partial class ShaderParser
     private ShaderProperty ParseProperty(string[] words)
     {
         if (words.Length < 3)
-            throw Error("a property needs a kind and a name", mLine);
+            throw Error("a property needs a type and a name", mLine);
         if (!Enum.TryParse(words[1], true, out PropertyKind kind))
-            throw Error($"\"{words[1]}\" is no kind of property", mLine);
+            throw Error($"a property can't have the type \"{words[1]}\", but only {ListNames<PropertyKind>()}", mLine);
         string[] values = words[3..];
         if (kind == PropertyKind.Texture)
             return new(words[2], kind, default, values.FirstOrDefault() ?? "white");
@@ -180,9 +180,10 @@ internal sealed partial class ShaderParser
             return new(number);
         if (Enum.TryParse(word, true, out T value))
             return new(Convert.ToSingle(value, CultureInfo.InvariantCulture));
-        string known = string.Join(", ", Enum.GetNames<T>()).ToLowerInvariant();
-        throw Error($"\"{word}\" isn't one of {known}, nor a property", mLine);
+        throw Error($"\"{word}\" must be one of {ListNames<T>()}, or a property", mLine);
     }
+
+    private static string ListNames<T>() where T : struct, Enum => string.Join(", ", Enum.GetNames<T>()).ToLowerInvariant();
 
     private float ParseNumber(string word) =>
         float.TryParse(word, CultureInfo.InvariantCulture, out float value)

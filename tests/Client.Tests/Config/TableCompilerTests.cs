@@ -61,21 +61,25 @@ public class TableCompilerTests
     [Theory]
     [InlineData(
         nameof(MaterialConfig), """{ "1": { "ID": 1 } }""",
-        "t.json (line 2, record 1): ID: there is no such column; perhaps \"id\" is meant")]
+        "t.json (line 2, record 1): ID: unknown column; did you mean \"id\"?")]
     [InlineData(nameof(MaterialConfig), """{ "1": { "id": "x" } }""", "t.json (line 2, record 1): ")]
     [InlineData(nameof(MaterialConfig), """{ "1": { "id": 1.5 } }""", "t.json (line 2, record 1): id: 1.5 isn't a whole")]
     [InlineData(nameof(MaterialConfig), """{ "1": { "id": 100000000000000000000 } }""", "t.json (line 2, record 1): ")]
     [InlineData(nameof(LoadingMsgConfig), """{ "1": { "level": [1.0, 2.5] } }""", "t.json (line 2, record 1): level[1]: 2.5")]
-    [InlineData(nameof(MaterialConfig), """{ "1": [] }""", "t.json (line 2, record 1): an object of fields is wanted")]
+    [InlineData(nameof(MaterialConfig), """{ "1": [] }""", "t.json (line 2, record 1): must be an object, in braces")]
     [InlineData(nameof(MaterialConfig), """{ "1": {}, "1": {} }""", "t.json (line 2): ")]
     [InlineData(
         nameof(ExpreSkillConfig), """{ "1": { "selectType": "FOE" } }""",
         "t.json (line 2, record 1): selectType: \"FOE\" isn't one of NONE, ALL, ENEMY")]
-    [InlineData(nameof(CustomAbListConfig), """{ "a": { "assets": ["b,c"] } }""", "t.json (line 2, record a): assets: a text in its list")]
-    [InlineData(nameof(ActionListConfig), """{ "1": { "name": "run" } }""", "t.json (line 2, record 1): a list of rows is wanted")]
+    [InlineData(
+        nameof(CustomAbListConfig), """{ "a": { "assets": ["b,c"] } }""",
+        "t.json (line 2, record a): assets: the texts in this list")]
+    [InlineData(
+        nameof(ActionListConfig), """{ "1": { "name": "run" } }""",
+        "t.json (line 2, record 1): must be a list of rows, in brackets")]
     [InlineData(
         nameof(ActionListConfig), """{ "1": [{ "hitBox": [{ "tim": 1 }] }] }""",
-        "t.json (line 2, record 1): hitBox[0].tim: there is no such setting; perhaps \"time\"")]
+        "t.json (line 2, record 1): hitBox[0].tim: unknown setting; did you mean \"time\"?")]
     [InlineData(nameof(MonsterFixListConfig), """{ "1": [{ "typeId": 1 }] }""", "t.json (line 2, record 1): ")]
     public void A_wrong_value_is_an_error_that_names_its_file_line_and_record(string className, string json, string message)
     {

@@ -173,7 +173,7 @@ public sealed partial class SharedServersTests : IDisposable
 
     [Theory]
     [InlineData("--login needs a port from 0 to 65535, not \"abc\"", "--login", "abc")]
-    [InlineData("unknown option --crowds; perhaps \"--crowd\" is meant", "--crowds", "3")]
+    [InlineData("unknown option --crowds; did you mean \"--crowd\"?", "--crowds", "3")]
     [InlineData("--data needs a value", "--data")]
     public void An_invalid_option_causes_a_message(string message, params string[] options)
     {

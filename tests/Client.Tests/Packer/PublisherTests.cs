@@ -8,18 +8,20 @@ namespace Kestrun.Tests.Packer;
 public sealed class PublisherTests : WorldTest
 {
     private string Output => Path.Combine(Folder, "out");
+    private string Content => Path.Combine(Folder, "content");
 
+    /// <summary>Creates bundles A and B. Bundle A is encrypted, and bundle B isn't in the package.</summary>
     public PublisherTests()
     {
-        Put("package/platform.txt", """{ "channelKey": "publish" }""");
-        Put("package/Pictures/a.txt", "loose");
-        Put("resources/a/a.txt", "a");
-        Put("resources/b/b.txt", "b");
-        Put("publish.json", """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""");
+        WriteFile("package/platform.txt", """{ "channelKey": "publish" }""");
+        WriteFile("package/Pictures/a.txt", "loose");
+        WriteFile("resources/a/a.txt", "a");
+        WriteFile("resources/b/b.txt", "b");
+        WriteFile("publish.json", """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""");
     }
 
     [Fact]
-    public void Only_what_changed_is_written_and_an_update_leaves_the_package_alone()
+    public void Only_changed_files_are_written_and_an_update_does_not_change_the_package()
     {
         Publish();
         Assert.Equal("loose", File.ReadAllText(Path.Combine(Output, "package/Pictures/a.txt")));
@@ -29,24 +31,24 @@ public sealed class PublisherTests : WorldTest
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
         Assert.Contains(key, File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
 
-        Dictionary<string, DateTime> before = Times();
+        Dictionary<string, DateTime> before = GetWriteTimes();
         Publish();
-        Assert.Equal(before, Times());
+        Assert.Equal(before, GetWriteTimes());
 
-        Put("resources/a/a.txt", "a new");
-        Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        WriteFile("resources/a/a.txt", "a new");
+        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
         Publish(isUpdate: true);
-        Assert.Equal(before.Where(IsPackage), Times().Where(IsPackage));
+        Assert.Equal(before.Where(IsInPackage), GetWriteTimes().Where(IsInPackage));
         string update = Path.Combine(Output, "web/Resources/2/Windows");
         VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(update, "version.txt")))!;
         foreach (VersionFile.FileInfoStruct file in version.resources!)
             Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(update, file.localFilePath)));
-        // Servers play the newest version that there is.
+        // Servers use the newest version that they can find.
         string package = Path.Combine(Output, Publisher.PACKAGE);
         Assert.Equal("a new", PublishedVersion.OpenNewest(package, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
         Assert.Equal("a", PublishedVersion.OpenNewest(package, null).ReadText("a/a.txt"));
 
-        // The package was left behind; now it catches up.
+        // Without --update, the package gets the new version, too.
         Publish();
         Assert.Equal(
             File.ReadAllBytes(Path.Combine(update, "Resources/resources_a.assets")),
@@ -54,117 +56,135 @@ public sealed class PublisherTests : WorldTest
     }
 
     [Theory]
-    [InlineData("cipher.key", null, "is missing. Write there what")]
-    [InlineData("cipher.key", "0123", "Otherwise it is the wrong one. Write there what")]
-    [InlineData("update.key", null, "is missing. Put the right one back")]
-    [InlineData("update.key", "0123", "this is no key")]
-    public void An_update_that_installed_games_could_not_use_is_refused(string key, string? text, string problem)
+    [InlineData("cipher.key", null, "is missing. Copy the correct key")]
+    [InlineData("cipher.key", "0123", "Otherwise this is the wrong key. Copy the correct key")]
+    [InlineData("update.key", null, "is missing. Restore the correct key")]
+    [InlineData("update.key", "0123", "this isn't a valid key")]
+    public void An_update_with_other_keys_than_installed_games_have_is_refused(string keyFile, string? newKey, string problem)
     {
         Publish();
-        string file = Path.Combine(Output, key);
+        string file = Path.Combine(Output, keyFile);
         File.Delete(file);
-        if (text is not null)
-            File.WriteAllText(file, text);
-        Put("publish.json", """{ "resVersion": 2 }""");
-        Dictionary<string, DateTime> before = Times();
-        Assert.Contains(problem, ProblemOf(isUpdate: true));
-        Assert.Equal(before, Times());
+        if (newKey is not null)
+            File.WriteAllText(file, newKey);
+        WriteFile("publish.json", """{ "resVersion": 2 }""");
+        Dictionary<string, DateTime> before = GetWriteTimes();
 
-        // A new package makes do with new keys, but those who have the old one must get it.
-        if (text is null)
-            Assert.Contains("has other keys", Assert.Single(Publish()).Text);
+        Assert.Contains(problem, GetPublishProblem(isUpdate: true));
+        Assert.Equal(before, GetWriteTimes());
+
+        // A new package can have new keys, but installed games can't use its version as an update.
+        if (newKey is null)
+            Assert.Contains("had other keys", Assert.Single(Publish()).Text);
     }
 
     [Theory]
     [InlineData("cipher.key")]
     [InlineData("update.key")]
-    public void A_lost_key_that_is_put_back_serves_again_once_the_package_has_it(string key)
+    public void A_restored_key_can_be_used_for_updates_once_the_package_has_it(string keyFile)
     {
         Publish();
-        string file = Path.Combine(Output, key), copy = File.ReadAllText(file);
+        string file = Path.Combine(Output, keyFile);
+        string lostKey = File.ReadAllText(file);
         File.Delete(file);
+        // This creates a new key, which the package gets.
         Publish();
-        File.WriteAllText(file, copy);
-        Put("publish.json", """{ "resVersion": 2 }""");
-        Assert.Contains("pack once without --update", ProblemOf(isUpdate: true));
+
+        File.WriteAllText(file, lostKey);
+        WriteFile("publish.json", """{ "resVersion": 2 }""");
+        Assert.Contains("pack once without --update", GetPublishProblem(isUpdate: true));
+
         Publish();
-        Put("publish.json", """{ "resVersion": 3 }""");
+        WriteFile("publish.json", """{ "resVersion": 3 }""");
         Assert.Empty(Publish(isUpdate: true));
     }
 
-    /// <summary>As "./play" does for whoever has the folder from somebody else.</summary>
+    /// <summary>"./play" creates new keys if the folder was copied from another computer without them.</summary>
     [Theory]
-    [InlineData("http://127.0.0.1:8010/", 0)]
-    [InlineData("https://game.example.org/", 1)]
-    public void Only_who_has_players_elsewhere_is_warned_of_new_keys(string address, int warnings)
+    [InlineData("http://127.0.0.1:8010/", false)]
+    [InlineData("https://game.example.org/", true)]
+    public void New_keys_only_cause_a_warning_if_games_on_other_computers_use_the_address(string address, bool causesWarning)
     {
-        Put("publish.json", $$"""{ "address": "{{address}}" }""");
+        WriteFile("publish.json", $$"""{ "address": "{{address}}" }""");
         Publish();
         File.Delete(Path.Combine(Output, "cipher.key"));
-        Assert.Equal(warnings, Publish().Count);
+
+        IReadOnlyList<PackProblem> warnings = Publish();
+
+        Assert.Equal(causesWarning ? 1 : 0, warnings.Count);
     }
 
     [Fact]
-    public void A_channel_that_the_desktop_has_no_way_to_is_warned_of()
+    public void A_channel_that_does_not_work_on_desktop_computers_causes_a_warning()
     {
-        Put("package/platform.txt", """{ "channelKey": "north" }""");
-        Assert.Contains("only with a key that contains \"publish\"", Assert.Single(Publish()).Text);
+        WriteFile("package/platform.txt", """{ "channelKey": "north" }""");
+
+        Assert.Contains("if it contains \"publish\"", Assert.Single(Publish()).Text);
     }
 
     [Fact]
-    public void A_number_that_is_out_means_the_same_content_for_everybody()
+    public void A_published_version_number_can_not_get_other_content()
     {
+        const string VERSION1 = """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""";
+        const string VERSION2 = """{ "resVersion": 2, "confidential": ["*_a.*"] }""";
+        const string VERSION3 = """{ "resVersion": 3, "confidential": ["*_a.*"] }""";
+
         Publish();
         Assert.Empty(Publish(isUpdate: true));
-        Put("resources/a/a.txt", "other");
-        Assert.Contains("raise \"resVersion\" to 2", ProblemOf(isUpdate: true));
-        // Whoever builds the game plays it at once.
+        WriteFile("resources/a/a.txt", "second text");
+        Assert.Contains("Raise \"resVersion\" to 2", GetPublishProblem(isUpdate: true));
+        // A new package isn't an update, so developers needn't change the number to play.
         Assert.Empty(Publish());
-        Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
-        Publish(isUpdate: true);
-        Put("resources/a/a.txt", "a third one");
-        Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
 
-        // Also after it was taken back.
-        Put("resources/a/a.txt", "other");
-        Put("publish.json", """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""");
-        Assert.Contains("reaches everybody as version 3", Assert.Single(Publish(isUpdate: true)).Text);
-        Put("resources/a/a.txt", "a third one");
-        Put("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
-        Assert.Contains("raise \"resVersion\" to 3", ProblemOf(isUpdate: true));
-        // What was refused still counts as new when it goes out.
-        Put("publish.json", """{ "resVersion": 3, "confidential": ["*_a.*"] }""");
-        Assert.Equal(["resources_a.assets"], Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate: true).Written);
+        WriteFile("publish.json", VERSION2);
+        Publish(isUpdate: true);
+        WriteFile("resources/a/a.txt", "third text");
+        Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
+
+        // Withdraw version 2. Its number still can't get other content.
+        WriteFile("resources/a/a.txt", "second text");
+        WriteFile("publish.json", VERSION1);
+        Assert.Contains("raise \"resVersion\" to 3", Assert.Single(Publish(isUpdate: true)).Text);
+        WriteFile("resources/a/a.txt", "third text");
+        WriteFile("publish.json", VERSION2);
+        Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
+
+        // The refused update has packed the bundle, but the bundle still counts as changed when it is published.
+        WriteFile("publish.json", VERSION3);
+        Assert.Equal(["resources_a.assets"], Publisher.Publish(Content, Output, isUpdate: true).Written);
     }
 
     [Fact]
-    public void Bundles_that_come_too_late_for_the_first_windows_are_named()
+    public void Bundles_that_are_downloaded_after_the_game_needs_them_cause_warnings()
     {
-        Put("resources/c/c.prefab", """{ "from": "b/b.prefab" }""");
-        Put("resources/b/b.prefab", "{}");
-        Put("tables/initial_package.json", """{ "resources_a.assets": { "grade": 1 } }""");
-        Put("publish.json", """{ "init": ["*_c.*"], "login": ["*_a.*"], "notInPackage": ["*_a.*", "*_b.*"] }""");
+        WriteFile("resources/c/c.prefab", """{ "from": "b/b.prefab" }""");
+        WriteFile("resources/b/b.prefab", "{}");
+        WriteFile("tables/initial_package.json", """{ "resources_a.assets": { "grade": 1 } }""");
+        WriteFile("publish.json", """{ "init": ["*_c.*"], "login": ["*_a.*"], "notInPackage": ["*_a.*", "*_b.*"] }""");
         Assert.Equal(
         [
-            "\"notInPackage\" leaves out resources_b.assets, without which the game can't even begin to fetch it",
-            "resources_a.assets may come while playing, by the table \"initial_package\", but the login needs it",
+            "\"notInPackage\" leaves out resources_b.assets, but the game needs this bundle before it can download anything",
+            "resources_a.assets is needed for the login, but the table \"initial_package\" allows the game to download it later",
         ], Publish().Select(warning => warning.Text));
     }
 
     [Fact]
-    public void Any_web_server_can_tell_of_a_version_once_all_of_it_is_there()
+    public void The_files_for_the_central_web_server_describe_the_version()
     {
-        Put("central/server.json", """
+        WriteFile("central/server.json", """
             [{ "id": "1", "name": { "en": "One" }, "state": "smooth", "loginServer": "game.example.org", "loginServerPort": 8001,
                "logicServer": "game.example.org", "logicServerPort": 8888 }]
             """);
-        Put("central/info.json", """{ "other": { "downloadAllUpdateRes": 1 } }""");
-        Put("publish.json", """{ "resVersion": 4, "address": "https://game.example.org" }""");
+        WriteFile("central/info.json", """{ "other": { "downloadAllUpdateRes": 1 } }""");
+        WriteFile("publish.json", """{ "resVersion": 4, "address": "https://game.example.org" }""");
+
         Publish();
+
         string web = Path.Combine(Output, Publisher.WEB);
         string servers = Path.Combine(web, "static/server/publish.json");
         JObject info = JObject.Parse(File.ReadAllText(Path.Combine(web, "static/md5/publish.json")));
-        Assert.Equal(("https://game.example.org/", 4), ((string)info["cdn"]!, (int)info["resource_version"]!));
+        Assert.Equal("https://game.example.org/", (string)info["cdn"]!);
+        Assert.Equal(4, (int)info["resource_version"]!);
         Assert.Equal(1, (int)info["other"]!["downloadAllUpdateRes"]!);
         Assert.Equal(CommonHelper.GetFileMD5(servers), (string)info["server"]!, ignoreCase: true);
         string notice = Path.Combine(web, "static/notice/login/publish.json");
@@ -172,101 +192,116 @@ public sealed class PublisherTests : WorldTest
         JObject platform = JObject.Parse(File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
         Assert.Equal("https://game.example.org/", (string)platform["serverKey"]!);
 
-        Put("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
-        Assert.Contains("loginServer", ProblemOf(isUpdate: false));
+        WriteFile("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
+        Assert.Contains("loginServer", GetPublishProblem(isUpdate: false));
     }
 
-    /// <summary>Each of them would let something be missing from the first window, or keep games from beginning.</summary>
+    /// <summary>With these files, games wouldn't start, or their login window would be incomplete.</summary>
     [Theory]
-    [InlineData("central/server.json", "[\n1]", "line 2: id: wants a text in quotes")]
-    [InlineData("central/server.json", """[{ "id": 1 }]""", "line 1: id: wants a text in quotes, not 1")]
+    [InlineData("central/server.json", "[\n1]", "line 2: id: is missing; it must be a text in quotes")]
+    [InlineData("central/server.json", """[{ "id": 1 }]""", "line 1: id: must be a text in quotes, not 1")]
     [InlineData("central/server.json", """[{ "id": "1", "name": {} }]""",
-        "line 1: name: wants a text for each language, in braces, not {}")]
+        "line 1: name: must be a text for each language, such as { \"en\": \"Hello\" }, not {}")]
     [InlineData("central/server.json", """[{ "id": "1", "name": { "en": "One" },""" + "\n" + """ "state": "smoth" }]""",
-        "line 2: state: wants \"smooth\", \"busy\", \"full\" or \"closed\", not \"smoth\"")]
+        "line 2: state: must be \"smooth\", \"busy\", \"full\" or \"closed\", not \"smoth\"")]
     [InlineData("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "busy", "loginServer": "http://127.0.0.1" }]""",
-        "line 1: loginServer: wants \"game.example.org\" or the like, not \"http://127.0.0.1\"")]
+        "line 1: loginServer: must be the name of a computer, such as \"game.example.org\", or its IP address, not \"http://127.0.0.1\"")]
     [InlineData("central/server.json",
         """[{ "id": "1", "name": { "en": "One" }, "state": "busy", "loginServer": "127.0.0.1", "loginServerPort": "8001" }]""",
-        "line 1: loginServerPort: wants a whole number from 1 to 65535, not \"8001\"")]
-    [InlineData("central/server.json", "{}", "line 1: wants to be a list of servers, in brackets")]
-    [InlineData("central/server.json", "[\n[ ]", "line 2: another bracket has to be closed before this one")]
-    [InlineData("central/notice.json", """{ "titel": {} }""", "line 1: title: wants a text for each language, in braces")]
+        "line 1: loginServerPort: must be a whole number from 1 to 65535, not \"8001\"")]
+    [InlineData("central/server.json", "{}", "line 1: must be a list of servers, in brackets")]
+    [InlineData("central/server.json", "[\n[ ]", "line 2: another bracket must be closed before this one")]
+    [InlineData("central/notice.json", """{ "titel": {} }""",
+        "line 1: title: is missing; it must be a text for each language, such as { \"en\": \"Hello\" }")]
     [InlineData("central/info.json", """{ "custom": "reports.example.org" }""",
-        "line 1: custom: wants something like https://game.example.org/, not reports.example.org")]
+        "line 1: custom: must be a web address such as https://game.example.org/, not reports.example.org")]
     [InlineData("package/platform.txt", "{\n \"a\": \"\0\" }", "line 2: isn't saved as UTF-8")]
-    public void What_games_ask_for_first_is_refused_where_they_would_not_understand_it(string file, string text, string problem)
+    public void Malformed_files_for_the_central_web_server_are_refused(string file, string text, string expectedProblem)
     {
-        Put(file, text);
-        PackProblem told = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
-        Assert.Equal((Path.GetFileName(file), problem), (Path.GetFileName(told.File), $"{told.Place}: {told.Text}"));
+        WriteFile(file, text);
+
+        PackProblem problem = Assert.Single(Publisher.Publish(Content, Output).Problems);
+
+        Assert.Equal(Path.GetFileName(file), Path.GetFileName(problem.File));
+        Assert.Equal(expectedProblem, $"{problem.Place}: {problem.Text}");
     }
 
     [Theory]
-    [InlineData("publish.json", """{ "resVersions": 1 }""", "resVersions: there is no such setting; perhaps \"resVersion\" is meant")]
-    [InlineData("publish.json", """{ "game": null }""", "game: null stands for nothing here; leave it out")]
-    [InlineData("publish.json", """{ "address": null }""", "address: null stands for nothing here; leave it out")]
-    [InlineData("publish.json", """{ "init": [null] }""", "init[0]: null stands for nothing here; leave it out")]
-    [InlineData("tables/initial_package.json", """{ "a": null }""", "a: null stands for nothing here; leave it out")]
+    [InlineData("publish.json", """{ "resVersions": 1 }""", "resVersions: unknown setting; did you mean \"resVersion\"?")]
+    [InlineData("publish.json", """{ "game": null }""", "game: can't be null; leave it out")]
+    [InlineData("publish.json", """{ "address": null }""", "address: can't be null; leave it out")]
+    [InlineData("publish.json", """{ "init": [null] }""", "init[0]: can't be null; leave it out")]
+    [InlineData("tables/initial_package.json", """{ "a": null }""", "a: can't be null; leave it out")]
     [InlineData("tables/initial_package.json", """{ "a": { "grade": "soon" } }""", "a.grade: \"soon\" isn't a whole number")]
-    public void Settings_that_nobody_understands_are_refused(string file, string text, string problem)
+    public void Unknown_and_wrong_settings_are_refused(string file, string text, string expectedProblem)
     {
-        Put(file, text);
-        PackProblem told = Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems);
-        Assert.Equal((Path.GetFileName(file), "line 1", problem), (Path.GetFileName(told.File), told.Place, told.Text));
+        WriteFile(file, text);
+
+        PackProblem problem = Assert.Single(Publisher.Publish(Content, Output).Problems);
+
+        Assert.Equal(Path.GetFileName(file), Path.GetFileName(problem.File));
+        Assert.Equal("line 1", problem.Place);
+        Assert.Equal(expectedProblem, problem.Text);
     }
 
-    /// <summary>Scripts that should have been enciphered would go out as they are.</summary>
+    /// <summary>With a misspelt name, confidential scripts would be published without encryption.</summary>
     [Fact]
-    public void Names_that_match_no_bundle_are_refused_before_anything_goes_out()
+    public void Settings_for_bundles_that_do_not_exist_are_refused_before_anything_is_published()
     {
-        Put("tables/initial_package.json", """{ "resources_c.assets": { "grade": 1 } }""");
-        Put("publish.json", """{ "confidential": ["*_a.*", "resources_a.asset"] }""");
+        WriteFile("tables/initial_package.json", """{ "resources_c.assets": { "grade": 1 } }""");
+        WriteFile("publish.json", """{ "confidential": ["*_a.*", "resources_a.asset"] }""");
+
         Assert.Equal(
         [
-            ("publish.json", "no bundle is called \"resources_a.asset\"; perhaps \"resources_a.assets\" is meant"),
-            ("initial_package.json", "no bundle is called \"resources_c.assets\"; perhaps \"resources_a.assets\" is meant"),
-        ], Publisher.Publish(Path.Combine(Folder, "content"), Output).Problems
+            ("publish.json", "there is no bundle \"resources_a.asset\"; did you mean \"resources_a.assets\"?"),
+            ("initial_package.json", "there is no bundle \"resources_c.assets\"; did you mean \"resources_a.assets\"?"),
+        ], Publisher.Publish(Content, Output).Problems
             .Select(problem => (Path.GetFileName(problem.File), problem.Text)));
         Assert.False(Directory.Exists(Path.Combine(Output, Publisher.PACKAGE)));
     }
 
-    /// <summary>Each would take the other's unfinished files for its own.</summary>
+    /// <summary>Otherwise each packer would use unfinished files of the other one.</summary>
     [Fact]
-    public void Of_two_packers_at_once_the_second_waits_for_the_first()
+    public void A_second_packer_waits_until_the_first_one_has_finished()
     {
         Publish();
-        Put("resources/a/a.txt", "a new");
-        string list = Path.Combine(Output, "package/Windows/version.txt"), before = File.ReadAllText(list);
-        string[] command = [typeof(Publisher).Assembly.Location, "--keys", Output, Path.Combine(Folder, "content"), Output];
-        using var second = new Process { StartInfo = new("dotnet", command) { RedirectStandardError = true } };
-        using (new FileStream(Path.Combine(Output, "lock"), FileMode.Open, FileAccess.ReadWrite, FileShare.None))
+        WriteFile("resources/a/a.txt", "a new");
+        string versionFile = Path.Combine(Output, "package/Windows/version.txt");
+        string before = File.ReadAllText(versionFile);
+        string[] command = [typeof(Publisher).Assembly.Location, "--keys", Output, Content, Output];
+        using var packer = new Process { StartInfo = new("dotnet", command) { RedirectStandardError = true } };
+
+        // This stands for the first packer, which holds the lock.
+        using (new FileStream(Path.Combine(Output, OutputLock.FILE_NAME), FileMode.Open, FileAccess.ReadWrite, FileShare.None))
         {
-            second.Start();
-            Assert.Contains("goes on after it", second.StandardError.ReadLine());
-            Assert.Equal(before, File.ReadAllText(list));
+            packer.Start();
+            Assert.Contains("Waiting until it has finished", packer.StandardError.ReadLine());
+            Assert.Equal(before, File.ReadAllText(versionFile));
         }
-        Assert.True(second.WaitForExit(Poll.TIMEOUT));
-        Assert.Equal(0, second.ExitCode);
-        Assert.NotEqual(before, File.ReadAllText(list));
+
+        Assert.True(packer.WaitForExit(Poll.TIMEOUT));
+        Assert.Equal(0, packer.ExitCode);
+        Assert.NotEqual(before, File.ReadAllText(versionFile));
     }
 
-    /// <returns>What it warns of.</returns>
+    /// <summary>Publishes the content, which must succeed, and returns the warnings.</summary>
     private IReadOnlyList<PackProblem> Publish(bool isUpdate = false)
     {
-        PackResult result = Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate);
+        PackResult result = Publisher.Publish(Content, Output, isUpdate);
         Assert.Empty(result.Problems);
         return result.Warnings;
     }
 
-    private string ProblemOf(bool isUpdate) =>
-        Assert.Single(Publisher.Publish(Path.Combine(Folder, "content"), Output, isUpdate).Problems).Text;
+    /// <summary>Publishes the content, which must fail, and returns the only problem.</summary>
+    private string GetPublishProblem(bool isUpdate) => Assert.Single(Publisher.Publish(Content, Output, isUpdate).Problems).Text;
 
-    private static bool IsPackage(KeyValuePair<string, DateTime> file) => file.Key.StartsWith(Publisher.PACKAGE);
+    private static bool IsInPackage(KeyValuePair<string, DateTime> file) => file.Key.StartsWith(Publisher.PACKAGE);
 
-    private Dictionary<string, DateTime> Times() =>
+    /// <summary>Returns the time at which each file in the output folder was last written.</summary>
+    private Dictionary<string, DateTime> GetWriteTimes() =>
         CommonHelper.GetAllFileFullPaths(Output)
             .ToDictionary(file => Path.GetRelativePath(Output, file), File.GetLastWriteTimeUtc);
 
-    private void Put(string path, string text) => Folder.Write(Path.Combine("content", path), text);
+    /// <summary>Writes a file of the content.</summary>
+    private void WriteFile(string path, string text) => Folder.Write(Path.Combine("content", path), text);
 }

@@ -249,7 +249,7 @@ public sealed class StreamingTests : PackedTest
         WriteContent("resources/Land/tree.prefab", "{}");
         WriteContent("resources/Config/scene/land.txt", JsonConvert.SerializeObject(mObjects));
         WriteContent("resources/Config/config.txt", "{}");
-        WriteContent("resources/Land/floor.glb", Floor.Make(5));
+        WriteContent("resources/Land/floor.glb", GroundModel.CreateSquare(halfSize: 5));
         WriteContent("resources/Land/land.navmesh", """{ "ground": ["floor.glb"] }""");
         WriteContent("scene/land.scene", """
             { "navMesh": "Land/land.navmesh",

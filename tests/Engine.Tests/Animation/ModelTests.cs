@@ -75,7 +75,7 @@ public sealed class ModelTests : WorldTest
     public void A_mesh_from_another_file_whose_bones_are_missing_is_an_error()
     {
         var error = Assert.Throws<AssetException>(() => CreateTemplateWithHead("Prefab/Role/mount/Pony/pony.glb#body"));
-        Assert.StartsWith("the mesh \"body\" needs bones that aren't here: Bip002, ", error.Problem);
+        Assert.StartsWith("the mesh \"body\" needs bones that this template doesn't have: Bip002, ", error.Problem);
     }
 
     /// <summary>Returns a template that consists of the dancer with another mesh for the head.</summary>

@@ -125,16 +125,18 @@ public sealed class TemplateTests : BundleTest
     }
 
     [Theory]
-    [InlineData("{ \"colour\": 1 }", "bad.prefab (line 1): nothing is called \"colour\" here")]
+    [InlineData("{ \"colour\": 1 }", "bad.prefab (line 1): unknown property \"colour\"")]
     [InlineData("{ \"layer\": \"Nowhere\" }", "bad.prefab (line 1): there is no layer \"Nowhere\"")]
     [InlineData("{ \"position\": [1, 2] }", "bad.prefab (line 1): position: [1,2] isn't a list of 3 numbers")]
     [InlineData("{ \"position\": [1, 2, 3, 4] }", "bad.prefab (line 1): position: [1,2,3,4] isn't a list of 3 numbers")]
-    [InlineData("{ \"from\": \"missing.prefab\" }", "bad.prefab: names \"missing.prefab\", which no open bundle has as Template")]
+    [InlineData(
+        "{ \"from\": \"missing.prefab\" }",
+        "bad.prefab: refers to the Template \"missing.prefab\", which isn't in any open bundle")]
     [InlineData("{ \"components\": [\n { \"type\": \"Nothing\" } ] }", "bad.prefab (line 2): there is no component \"Nothing\"")]
     [InlineData("{ \"components\": [ { \"type\": \"String\" } ] }", "bad.prefab (line 1): there is no component \"String\"")]
     [InlineData(
         "{ \"components\": [ { \"type\": \"Sample\",\n \"sped\": 1 } ] }",
-        "bad.prefab (line 2): Sample has no setting \"sped\"; perhaps \"speed\" is meant")]
+        "bad.prefab (line 2): Sample has no setting \"sped\"; did you mean \"speed\"?")]
     [InlineData(
         "{ \"components\": [ { \"type\": \"Sample\", \"speed\": \"fast\" } ] }",
         "bad.prefab (line 1): speed: \"fast\" isn't a number")]
@@ -147,7 +149,7 @@ public sealed class TemplateTests : BundleTest
         "bad.prefab (line 1): lid: there is no node \"#lid\"")]
     [InlineData(
         "{ \"components\": [ { \"type\": \"Sample\", \"note\": \"x.txt\" } ] }",
-        "bad.prefab: names \"x.txt\", which no open bundle has as TextAsset")]
+        "bad.prefab: refers to the TextAsset \"x.txt\", which isn't in any open bundle")]
     public void An_error_names_the_file_and_line_of_a_mistake_and_the_rest_of_the_template_is_used(string json, string error)
     {
         Bundle bundle = OpenBundle("a", ("bad.prefab", json), ("good.prefab", "{}"));
@@ -160,7 +162,7 @@ public sealed class TemplateTests : BundleTest
     }
 
     [Theory]
-    [InlineData("{\n \"name\": }", "bad.prefab (line 2): this is no value")]
+    [InlineData("{\n \"name\": }", "bad.prefab (line 2): this isn't a valid value")]
     [InlineData("{}\n x", "bad.prefab (line 2): ")]
     public void A_template_file_that_is_not_valid_JSON_is_refused(string json, string error)
     {

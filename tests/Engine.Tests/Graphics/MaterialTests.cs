@@ -188,11 +188,11 @@ public sealed class MaterialTests : WorldTest
     [Theory]
     [InlineData("shader \"A\"\nfrom \"Test/None\"", "line 2", "there is no shader \"Test/None\"")]
     [InlineData("shader \"A\"\nqueue many\npass", "line 2", "\"many\" isn't a number")]
-    [InlineData("shader \"A\"\n\ncolour red", "line 3", "\"colour\" isn't known here")]
-    [InlineData("shader \"A\"\npass\n  blend sometimes", "line 3", "isn't one of off, alpha, add, multiply, premultiplied")]
-    [InlineData("shader \"A\"\nproperty float", "line 2", "needs a kind and a name")]
+    [InlineData("shader \"A\"\n\ncolour red", "line 3", "\"colour\" isn't a known statement")]
+    [InlineData("shader \"A\"\npass\n  blend sometimes", "line 3", "must be one of off, alpha, add, multiply, premultiplied")]
+    [InlineData("shader \"A\"\nproperty float", "line 2", "needs a type and a name")]
     [InlineData("shader \"A\"\npass\nvertex\nvoid main() {}", "", "needs a vertex and a fragment section")]
-    [InlineData("queue 2000", "line 1", "doesn't begin with")]
+    [InlineData("queue 2000", "line 1", "must begin with")]
     public void An_error_in_a_shader_file_is_reported_with_its_line(string text, string line, string problem)
     {
         var error = Assert.Throws<AssetException>(() => Shader.Parse("Scene/Bad.shader", text));

@@ -70,7 +70,7 @@ public sealed class ReaderTests : WorldTest
     }
 
     [Theory]
-    [InlineData("a.png", "nonsense", "a.png: the file is no .png or .jpg")]
+    [InlineData("a.png", "nonsense", "a.png: this isn't a .png or .jpg file")]
     [InlineData("a.mat", "{ \"shader\": \"Nobody\" }", "a.mat (line 1): there is no shader \"Nobody\"")]
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n \"values\": { \"_MainTex\": \"b.png\" } }", "a.mat: there is no \"b.png\"")]
     [InlineData("a.mat", "{ \"shader\": \"Engine/Lit\",\n\n \"queue\": [] }", "a.mat (line 3): ")]

@@ -91,7 +91,7 @@ public sealed class WebRequestTests : IDisposable
 
         (Exception? error, _) = await Download(download, server.Address);
 
-        Assert.Equal("more than 100 bytes came", error!.Message);
+        Assert.Equal("the response has more than 100 bytes", error!.Message);
         Assert.Empty(Directory.GetFiles(Path.GetDirectoryName(Target)!));
     }
 
@@ -102,7 +102,7 @@ public sealed class WebRequestTests : IDisposable
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetTimeout(0.1f));
 
-        Assert.Equal("nothing came for 0.1 seconds", request.Error);
+        Assert.Equal("received no data for 0.1 seconds", request.Error);
     }
 
     [Fact]
@@ -123,7 +123,7 @@ public sealed class WebRequestTests : IDisposable
         using WebRequest request = SendAndWait(
             WebRequest.Get(server.Address).SetTimeout(1).SetLimits(bytes: 1000, seconds: 60, part: 100));
 
-        Assert.StartsWith("only 5 bytes came", request.Error);
+        Assert.StartsWith("received only 5 bytes", request.Error);
     }
 
     [Fact]
@@ -133,7 +133,7 @@ public sealed class WebRequestTests : IDisposable
 
         using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 60, part: 1));
 
-        Assert.Equal("more than 1000 bytes came", request.Error);
+        Assert.Equal("the response has more than 1000 bytes", request.Error);
     }
 
     [Fact]
@@ -172,7 +172,7 @@ public sealed class WebRequestTests : IDisposable
     {
         using WebRequest request = SendAndWait(WebRequest.Get(address));
         Assert.Equal(0, request.Status);
-        Assert.Equal($"not a http, https or file address: {address}", request.Error);
+        Assert.Equal($"this isn't a valid http, https or file address: {address}", request.Error);
 
         using var download = new FileDownload();
         (Exception? error, _) = await Download(download, address);

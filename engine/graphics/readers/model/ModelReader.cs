@@ -22,7 +22,7 @@ internal sealed class ModelReader : AssetReader
         catch (Exception)
         {
             // The parser's own message is about its internals, which doesn't help the user.
-            throw new AssetException(path, "", "the file is no .glb, or it is damaged");
+            throw new AssetException(path, "", "this isn't a .glb file, or it is damaged");
         }
     }
 
@@ -59,7 +59,7 @@ internal sealed class ModelReader : AssetReader
         {
             if (image is not null)
                 return Texture.FromImage(image, mipmaps: true);
-            source.Report($"image {index}", "only .png and .jpg can be read");
+            source.Report($"image {index}", "must be a .png or .jpg image");
             return null;
         }
     }

@@ -4,13 +4,15 @@ using System.Text;
 
 namespace Kestrun.Tests.Packer;
 
-/// <summary>Ground for scenes that only need some.</summary>
-internal static class Floor
+/// <summary>Creates simple ground for test scenes.</summary>
+internal static class GroundModel
 {
-    /// <summary>A model of a flat square that reaches so far from the origin.</summary>
-    public static byte[] Make(float reach)
+    /// <summary>Returns a .glb file with a flat square around the origin.</summary>
+    /// <param name="halfSize">The distance from the origin to each edge, in metres.</param>
+    public static byte[] CreateSquare(float halfSize)
     {
-        Vector3[] corners = [new(-reach, 0, -reach), new(-reach, 0, reach), new(reach, 0, reach), new(reach, 0, -reach)];
+        Vector3[] corners =
+            [new(-halfSize, 0, -halfSize), new(-halfSize, 0, halfSize), new(halfSize, 0, halfSize), new(halfSize, 0, -halfSize)];
         ushort[] triangles = [0, 1, 2, 0, 2, 3];
         byte[] data = [.. MemoryMarshal.AsBytes<Vector3>(corners), .. MemoryMarshal.AsBytes<ushort>(triangles)];
         string json = $$"""
@@ -18,17 +20,20 @@ internal static class Floor
               "meshes": [ { "primitives": [ { "attributes": { "POSITION": 0 }, "indices": 1 } ] } ],
               "accessors": [
                 { "bufferView": 0, "componentType": 5126, "count": 4, "type": "VEC3",
-                  "min": [{{-reach}}, 0, {{-reach}}], "max": [{{reach}}, 0, {{reach}}] },
+                  "min": [{{-halfSize}}, 0, {{-halfSize}}], "max": [{{halfSize}}, 0, {{halfSize}}] },
                 { "bufferView": 1, "componentType": 5123, "count": 6, "type": "SCALAR" } ],
               "bufferViews": [ { "buffer": 0, "byteLength": 48 }, { "buffer": 0, "byteOffset": 48, "byteLength": 12 } ],
               "buffers": [ { "byteLength": 60 } ] }
             """;
+        // The length of each part must be a multiple of 4.
         byte[] text = Encoding.UTF8.GetBytes(json.PadRight((json.Length + 3) / 4 * 4));
+
+        const int FILE_HEADER_SIZE = 12, PART_HEADER_SIZE = 8, VERSION = 2;
         var bytes = new MemoryStream();
         var writer = new BinaryWriter(bytes);
         writer.Write("glTF"u8);
-        writer.Write(2);
-        writer.Write(12 + 8 + text.Length + 8 + data.Length);
+        writer.Write(VERSION);
+        writer.Write(FILE_HEADER_SIZE + PART_HEADER_SIZE + text.Length + PART_HEADER_SIZE + data.Length);
         writer.Write(text.Length);
         writer.Write("JSON"u8);
         writer.Write(text);
