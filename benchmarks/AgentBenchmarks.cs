@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame in which 200 agents walk over the valley's meadow, which must allocate nothing, and one in which a wall moves
-/// as well, so that its ground is cut anew and they all look for new paths.
+/// Frames in which 200 agents walk over the valley's meadow. They must allocate nothing. In the second benchmark a wall
+/// also moves in each frame, so that the navigation mesh changes and all agents need new paths.
 /// </summary>
 [MemoryDiagnoser]
 public class AgentBenchmarks
@@ -19,35 +19,35 @@ public class AgentBenchmarks
     private Host mHost = null!;
 
     [GlobalSetup(Target = nameof(Frame))]
-    public void FillMeadow()
+    public void CreateAgents()
     {
         mHost = new Host(new());
         NavMesh.Active = NavBaker.Bake(Meadow.ReadGround(), new() { Radius = 0.25f });
         for (int i = 0; i < AGENTS; i++)
         {
-            var thing = new SceneObject("agent");
-            thing.Transform.Position = RandomPlace();
-            mAgents[i] = thing.AddComponent<NavAgent>();
+            var agent = new SceneObject("agent");
+            agent.Transform.Position = GetRandomPosition();
+            mAgents[i] = agent.AddComponent<NavAgent>();
         }
     }
 
     [GlobalCleanup]
     public void Dispose() => mHost.Dispose();
 
-    /// <summary>Who has arrived gets a new destination.</summary>
+    /// <summary>Agents that have arrived get a new destination.</summary>
     [Benchmark]
     public void Frame()
     {
         foreach (NavAgent agent in mAgents)
             if (!agent.HasPath)
-                agent.Destination = RandomPlace();
+                agent.Destination = GetRandomPosition();
         mHost.Step();
     }
 
     [GlobalSetup(Target = nameof(FrameWithMovingWall))]
-    public void AddWall()
+    public void CreateAgentsAndWall()
     {
-        FillMeadow();
+        CreateAgents();
         mWall = new SceneObject("wall").AddComponent<NavObstacle>();
         mWall.Size = new(4, 2, 1);
     }
@@ -55,9 +55,10 @@ public class AgentBenchmarks
     [Benchmark]
     public void FrameWithMovingWall()
     {
-        mWall.Transform.Position = RandomPlace();
+        mWall.Transform.Position = GetRandomPosition();
         Frame();
     }
 
-    private Vector3 RandomPlace() => new(mRandom.NextSingle() * 60 - 30, 0, mRandom.NextSingle() * 60 - 30);
+    private Vector3 GetRandomPosition() => new(GetRandomCoordinate(), 0, GetRandomCoordinate());
+    private float GetRandomCoordinate() => mRandom.NextSingle() * Meadow.SIZE - Meadow.SIZE / 2;
 }

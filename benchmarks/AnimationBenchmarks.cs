@@ -5,13 +5,17 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// One frame of 100 spear dancers of 50 bones: half of them play a clip, half go over from one to another. Then the
-/// same with a camera that sees them, which asks for the bounds of their skinned parts. It must allocate nothing.
+/// A frame of 100 spear dancers with 50 bones each. Half of them play a clip, the others fade from one clip to another.
+/// In the second benchmark a camera sees them, so the bounds of their skinned parts are also calculated. Neither may
+/// allocate.
 /// </summary>
 [MemoryDiagnoser]
 public class AnimationBenchmarks
 {
     private const int DANCERS = 100;
+    private const int FRAMES = 100;
+    /// <summary>Seconds. The fades never end during a measurement.</summary>
+    private const float FADE_TIME = 1e6f;
     private const string MODEL = Bundle.RESOURCES_ROOT + "Prefab/Role/Dancer/dancer.glb";
 
     private readonly string mFile = Path.GetTempFileName();
@@ -19,7 +23,7 @@ public class AnimationBenchmarks
     private SceneObject mCamera = null!;
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateDancers()
     {
         mHost = new Host(new());
         mCamera = new SceneObject("camera", typeof(Camera));
@@ -31,39 +35,37 @@ public class AnimationBenchmarks
         string[] clips = ["stand", "run", "stun", "collect"];
         for (int i = 0; i < DANCERS; i++)
         {
-            SceneObject thing = dancer.Instantiate();
-            thing.Transform.Position = new(i % 10 * 2 - 9, 0, i / 10 * 2);
-            AnimationPlayer player = thing.GetComponent<AnimationPlayer>()!;
+            SceneObject copy = dancer.Instantiate();
+            copy.Transform.Position = new(i % 10 * 2 - 9, 0, i / 10 * 2);
+            AnimationPlayer player = copy.GetComponent<AnimationPlayer>()!;
             player.PlayClip(clips[i % clips.Length]);
             if (i % 2 == 0)
-                player.CrossFade(clips[(i + 1) % clips.Length], 1e6f);
+                player.CrossFade(clips[(i + 1) % clips.Length], FADE_TIME);
         }
     }
 
     [GlobalCleanup]
-    public void End()
+    public void Dispose()
     {
         mHost.Dispose();
         File.Delete(mFile);
     }
 
     [IterationSetup(Target = nameof(Pose))]
-    public void Leave() => mCamera.SetActive(false);
+    public void DisableCamera() => mCamera.SetActive(false);
 
     [IterationSetup(Target = nameof(PoseInView))]
-    public void Come() => mCamera.SetActive(true);
+    public void EnableCamera() => mCamera.SetActive(true);
 
-    [Benchmark(OperationsPerInvoke = 100)]
-    public void Pose()
-    {
-        for (int i = 0; i < 100; i++)
-            mHost.Step();
-    }
+    [Benchmark(OperationsPerInvoke = FRAMES)]
+    public void Pose() => RunFrames();
 
-    [Benchmark(OperationsPerInvoke = 100)]
-    public void PoseInView()
+    [Benchmark(OperationsPerInvoke = FRAMES)]
+    public void PoseInView() => RunFrames();
+
+    private void RunFrames()
     {
-        for (int i = 0; i < 100; i++)
+        for (int i = 0; i < FRAMES; i++)
             mHost.Step();
     }
 }

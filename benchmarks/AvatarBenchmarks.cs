@@ -7,8 +7,8 @@ using Kestrun.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame of a crowd of avatars that run on their ponies or on foot before a camera, which must allocate nothing, and a
-/// change of clothes.
+/// A frame of a crowd of avatars in view of a camera, which must allocate nothing, and the change of an avatar's head.
+/// Half of the avatars ride, the others run.
 /// </summary>
 [MemoryDiagnoser]
 public class AvatarBenchmarks
@@ -21,13 +21,13 @@ public class AvatarBenchmarks
     private readonly List<PlayerModel> mModels = [];
     private Host mHost = null!;
     private Stage mStage = null!;
-    private int mTurn;
+    private int mHeadChanges;
 
     [Params(100, 400)]
     public int Avatars { get; set; }
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateAvatars()
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         mStage = new Stage(Until);
@@ -36,13 +36,14 @@ public class AvatarBenchmarks
             ResourceHelper.LoadResource<Template>(path);
         new SceneObject("camera", typeof(Camera)).Transform.Position = new(0, 5, -30);
         for (int i = 0; i < Avatars; i++)
-            Add(new(i % 20 * 2 - 19, 0, i / 20 * 2), isRiding: i % 2 == 0);
+            AddAvatar(new(i % 20 * 2 - 19, 0, i / 20 * 2), isRiding: i % 2 == 0);
+        // The models are complete after some frames.
         for (int i = 0; i < 60; i++)
             Frame();
     }
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
     public void Frame()
@@ -55,12 +56,14 @@ public class AvatarBenchmarks
     [Benchmark]
     public void ChangeClothes()
     {
-        PlayerModel model = mModels[mTurn++ % mModels.Count];
-        model.ChangePart(Part.HEAD, mHeads[mTurn / mModels.Count % mHeads.Length]);
+        PlayerModel model = mModels[mHeadChanges % mModels.Count];
+        mHeadChanges++;
+        // All avatars get the first head, then all get the second one.
+        model.ChangePart(Part.HEAD, mHeads[mHeadChanges / mModels.Count % mHeads.Length]);
         model.Loop();
     }
 
-    private void Add(Vector3 place, bool isRiding)
+    private void AddAvatar(Vector3 position, bool isRiding)
     {
         var listener = new KxListener();
         KxAnimation motions = mStage.CreateComponent(new KxAnimation(), listener);
@@ -69,7 +72,7 @@ public class AvatarBenchmarks
         mModels.Add(model);
         listener.AddEvent(ComEvent.MODEL_CHANGE_EVENT, (object?[] args) => motions.UpdateComponent((SceneObject)args[0]!));
         model.SetShadow(ShadowType.Image);
-        model.SetIntialTransform(place, Quaternion.Identity);
+        model.SetIntialTransform(position, Quaternion.Identity);
         motions.UpdateMotionData(DANCER + "dancer.glb", true);
         motions.PlayMotion("run", false, 1);
         model.ChangeModelByPath(DANCER + "dancer.prefab");

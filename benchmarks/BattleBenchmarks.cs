@@ -6,8 +6,9 @@ using Kestrun.Tests.Entities;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame of the whole client but for scripts and drawing, with one player to four beasts before the camera. While they
-/// stand there, each in his own motion, it must allocate nothing; then they fight, and nobody dies.
+/// A frame of the whole client except for scripts and drawing, with one player for every four monsters in view of the
+/// camera. In the first benchmark they only play their idle motions, which must allocate nothing. In the second one they
+/// fight, and are healed so that none of them dies.
 /// </summary>
 [MemoryDiagnoser]
 public class BattleBenchmarks
@@ -19,7 +20,7 @@ public class BattleBenchmarks
     public int Fighters { get; set; }
 
     [GlobalSetup(Target = nameof(Stand))]
-    public void Gather()
+    public void CreateFighters()
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         var stage = new Stage(Until);
@@ -29,21 +30,21 @@ public class BattleBenchmarks
         for (int i = 0; i < 100; i++)
             Stand();
         if (stage.Scene.GetInViewCount() < Fighters)
-            throw new InvalidOperationException($"Only {stage.Scene.GetInViewCount()} are in view.");
+            throw new InvalidOperationException($"Only {stage.Scene.GetInViewCount()} fighters are in view.");
     }
 
     [GlobalSetup(Target = nameof(Fight))]
-    public void Begin()
+    public void StartFight()
     {
-        Gather();
+        CreateFighters();
         for (int i = 0; i < 600; i++)
             Fight();
         if (mBattle.Hits.Count < 5 * Fighters || mBattle.AliveCount < Fighters)
-            throw new InvalidOperationException($"{mBattle.Hits.Count} blows, {mBattle.AliveCount} alive.");
+            throw new InvalidOperationException($"The fight has {mBattle.Hits.Count} hits and {mBattle.AliveCount} living fighters.");
     }
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
     public void Stand() => mHost.Step(1 / 30f);

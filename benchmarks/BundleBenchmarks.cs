@@ -3,7 +3,7 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>Opening a bundle of 50 MB and reading its 1,000 assets.</summary>
+/// <summary>Opens a bundle of 50 MB, and reads its 1,000 assets.</summary>
 [MemoryDiagnoser]
 public class BundleBenchmarks
 {
@@ -24,7 +24,7 @@ public class BundleBenchmarks
         {
             string name = $"{Bundle.RESOURCES_ROOT}Data/{i}.bytes";
             info.Assets[name] = [nameof(TextAsset)];
-            assets.Add((name, MakeBytes(random)));
+            assets.Add((name, CreateBytes(random)));
         }
         BundleWriter.Write(mFile, info, assets);
     }
@@ -48,8 +48,8 @@ public class BundleBenchmarks
         return count;
     }
 
-    /// <summary>About half as large when packed, as tables and models are.</summary>
-    private static byte[] MakeBytes(Random random)
+    /// <summary>Returns random data that could be compressed to half of its size, as tables and models can.</summary>
+    private static byte[] CreateBytes(Random random)
     {
         var bytes = new byte[ASSET_SIZE];
         for (int i = 0; i < bytes.Length; i++)

@@ -5,15 +5,14 @@ using Kestrun.Game;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// What the client's core does all the time: events for four handlers, and timers that fire in every frame.
+/// Frequent operations of the client's core: raising an event with four handlers, and timers that fire in every frame.
 /// </summary>
 [MemoryDiagnoser]
 public class CoreBenchmarks
 {
     private const int HANDLERS = 4;
     private const int TIMERS = 1000;
-    /// <summary>Milliseconds.</summary>
-    private const int FRAME = 32;
+    private const int FRAME_MILLISECONDS = 32;
 
     private readonly Host mHost = new(new HostOptions());
     private readonly EventDispatcher mEvents;
@@ -23,10 +22,10 @@ public class CoreBenchmarks
     public CoreBenchmarks() => mEvents = EventDispatcher.Instance;
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [GlobalSetup(Targets = [nameof(RaiseWithNumber), nameof(RaiseWithArray)])]
-    public void Register()
+    public void RegisterHandlers()
     {
         for (int i = 0; i < HANDLERS; i++)
         {
@@ -40,8 +39,8 @@ public class CoreBenchmarks
     public void StartTimers()
     {
         for (int i = 0; i < TIMERS; i++)
-            TimerManager.Instance.AddTimer(FRAME, FRAME, () => mSum++);
-        // The clock begins to run after a second.
+            TimerManager.Instance.AddTimer(FRAME_MILLISECONDS, FRAME_MILLISECONDS, () => mSum++);
+        // The timers' clock starts after one second.
         mHost.Step(2);
     }
 
@@ -51,7 +50,7 @@ public class CoreBenchmarks
     [Benchmark]
     public void RaiseWithArray() => mEvents.Execute(KxEventType.OnHeroMoveEnd, mArgs);
 
-    /// <summary>A whole frame of the engine, shared among the timers that fire in it.</summary>
+    /// <summary>The result is the time of a whole frame, divided by the number of timers.</summary>
     [Benchmark(OperationsPerInvoke = TIMERS)]
-    public void FireTimer() => mHost.Step(FRAME / 1000f);
+    public void FireTimer() => mHost.Step(FRAME_MILLISECONDS / 1000f);
 }

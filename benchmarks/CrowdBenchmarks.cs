@@ -5,8 +5,8 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// What drawing 100 bodies of 50 moving bones costs the processor: their bounds, whether the camera sees them, and where
-/// each bone takes its vertices.
+/// The work of the processor to draw 100 bodies with 50 moving bones each: it calculates their bounds, checks whether
+/// the camera sees them, and calculates how each bone moves its vertices.
 /// </summary>
 [MemoryDiagnoser]
 public class CrowdBenchmarks
@@ -17,36 +17,38 @@ public class CrowdBenchmarks
     private readonly List<Transform> mBones = [];
     private Host mHost = null!;
     private Camera mCamera = null!;
-    private float mTurn;
+    private float mBoneAngle;
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateBodies()
     {
         mHost = new Host(new HostOptions());
         mCamera = new SceneObject("camera", typeof(Camera)).GetComponent<Camera>()!;
-        Mesh mesh = Body();
+        Mesh mesh = CreateBodyMesh();
         var material = new Material(Shader.Find("Engine/Lit"));
         for (int i = 0; i < BODIES; i++)
         {
             var body = new SceneObject("body", typeof(SkinnedMeshRenderer));
             body.Transform.Position = new(i % 10 - 5, i / 10 - 5, 20);
             var renderer = body.GetComponent<SkinnedMeshRenderer>()!;
-            (renderer.Mesh, renderer.SharedMaterial) = (mesh, material);
+            renderer.Mesh = mesh;
+            renderer.SharedMaterial = material;
             renderer.Bones = [.. Enumerable.Range(0, BONES).Select(_ => AddBone(body.Transform))];
         }
-        if (Look() != BODIES)
+        int visibleBodies = FindVisible();
+        if (visibleBodies != BODIES)
             throw new InvalidOperationException("Some bodies are out of view.");
     }
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
-    public int Look()
+    public int FindVisible()
     {
-        mTurn++;
+        mBoneAngle++;
         foreach (Transform bone in mBones)
-            bone.LocalEulerAngles = new(0, mTurn, 0);
+            bone.LocalEulerAngles = new(0, mBoneAngle, 0);
         CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
         return mList.Count;
     }
@@ -54,13 +56,14 @@ public class CrowdBenchmarks
     private Transform AddBone(Transform body)
     {
         Transform bone = new SceneObject("bone").Transform;
-        // Every fifth bone begins a limb.
+        // Each limb has five bones.
         bone.SetParent(mBones.Count % 5 == 0 ? body : mBones[^1], keepWorld: false);
         mBones.Add(bone);
         return bone;
     }
 
-    private static Mesh Body()
+    /// <summary>Creates a mesh with one triangle for each bone.</summary>
+    private static Mesh CreateBodyMesh()
     {
         var mesh = new Mesh
         {

@@ -8,22 +8,22 @@ using Stream;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// One bit after the other is flipped in files of each kind that the game loads, and the game's own reader gets them, in a
-/// process for each kind: dotnet run -c Release --project benchmarks -- damage 2000. Nothing may crash, hang or fill the memory,
-/// and an error names its file.
+/// Changes single bits in the game's files, and reads them with the game's own readers:
+/// dotnet run -c Release --project benchmarks -- damage 2000. The number is that of the files for each kind. No file may crash
+/// the reader, take too long or fill the memory, and each error message must name its file.
 /// </summary>
 internal sealed class DamagedContent : IDisposable
 {
-    /// <summary>Megabytes that a client may use.</summary>
-    private const int MOST_MEMORY = 600;
-    private const double LONGEST_SECONDS = 5;
-    private const int PATIENCE = 900_000;
-    private const string TABLES = "Config/stream/", MESSAGES = "Proto/", BUNDLES = "bundles", SCRIPT = ".lua", TEXT = ".txt",
+    private const int MAX_MEGABYTES = 600;
+    private const double MAX_SECONDS = 5;
+    /// <summary>Milliseconds after which the process for one kind of files is stopped.</summary>
+    private const int PROCESS_TIMEOUT = 900_000;
+    private const string TABLES = "Config/stream/", SCHEMAS = "Proto/", BUNDLES = "bundles", SCRIPT = ".lua", TEXT = ".txt",
         CONFIG = "Config/";
     private const string DAMAGED = "damaged";
 
     private readonly Host mHost = new(new() { PackagePath = Tests.Stage.Package });
-    private readonly List<(string Name, byte[] Bytes, (string, byte[])[] Beside)> mFiles = [];
+    private readonly List<(string Name, byte[] Bytes, (string, byte[])[] SettingsFile)> mFiles = [];
     private readonly List<string> mErrors = [];
     private readonly string mKind;
 
@@ -34,61 +34,68 @@ internal sealed class DamagedContent : IDisposable
         ResourceHelper.Loader = (path, type, _) => Assets.Find(path, type);
         foreach (string path in Directory.GetFiles(Path.Combine(Tests.SamplePackage.Folder, "bundles"), "*.assets"))
         {
-            // What others need is there, too.
+            // All bundles stay open, because files refer to assets in other bundles.
             Bundle bundle = Bundle.Open(path)!;
             if (kind == BUNDLES)
                 mFiles.Add((Path.GetFileName(path), File.ReadAllBytes(path), []));
             else
-                Take(bundle);
+                AddFiles(bundle);
         }
-        Log.Received += Note;
+        Log.Received += OnLogLine;
     }
 
-    /// <summary>All kinds, each in a process that may die of it.</summary>
+    /// <summary>Tests all kinds of files, each in a process of its own, because a damaged file may crash it.</summary>
     public static int Run(int count)
     {
-        int bad = 0;
+        int failedKinds = 0;
         foreach (string kind in FindKinds())
         {
             using Process reader = Process.Start("dotnet", [typeof(DamagedContent).Assembly.Location, DAMAGED, kind, $"{count}"]);
-            if (!reader.WaitForExit(PATIENCE))
+            if (!reader.WaitForExit(PROCESS_TIMEOUT))
                 reader.Kill();
             reader.WaitForExit();
             if (reader.ExitCode == 0)
                 continue;
-            bad++;
-            Console.WriteLine($"{kind}: NOT WELL, {reader.ExitCode}");
+            failedKinds++;
+            Console.WriteLine($"{kind}: FAILED with exit code {reader.ExitCode}");
         }
-        return bad;
+        return failedKinds;
     }
 
+    /// <summary>Tests one kind of files in this process.</summary>
     public static int Read(string kind, int count)
     {
         TextWriter console = Console.Out;
         Console.SetOut(TextWriter.Null);
         Console.SetError(TextWriter.Null);
         using var run = new DamagedContent(kind);
-        int refused = 0, bad = 0;
-        double slowest = 0;
-        long most = 0;
-        for (int i = 0; i < count; i++)
+        int filesWithError = 0, failed = 0;
+        double maxSeconds = 0;
+        long maxMegabytes = 0;
+        for (int seed = 0; seed < count; seed++)
         {
             long start = Stopwatch.GetTimestamp();
-            File.WriteAllText("/proc/self/clear_refs", "5");
-            (string file, string? fault) = run.Try(new Random(i));
+            ResetPeakMemory();
+            (string file, string? fault) = run.ReadDamagedFile(new Random(seed));
             double seconds = Stopwatch.GetElapsedTime(start).TotalSeconds;
-            long memory = FindPeak();
-            (slowest, most) = (Math.Max(slowest, seconds), Math.Max(most, memory));
-            refused += run.mErrors.Count > 0 ? 1 : 0;
-            fault ??= seconds > LONGEST_SECONDS ? $"took {seconds:F0} s" : memory > MOST_MEMORY ? $"took {memory} MB" : null;
+            long megabytes = GetPeakMegabytes();
+
+            maxSeconds = Math.Max(maxSeconds, seconds);
+            maxMegabytes = Math.Max(maxMegabytes, megabytes);
+            if (run.mErrors.Count > 0)
+                filesWithError++;
+            if (fault is null && seconds > MAX_SECONDS)
+                fault = $"took {seconds:F0} s";
+            if (fault is null && megabytes > MAX_MEGABYTES)
+                fault = $"took {megabytes} MB";
             if (fault is null)
                 continue;
-            bad++;
-            console.WriteLine($"  {file}, seed {i}: {fault}");
+            failed++;
+            console.WriteLine($"  {file}, seed {seed}: {fault}");
         }
-        console.WriteLine(
-            $"{kind}: {count} read, {refused} of them with an error, {bad} not well, the slowest {slowest:F2} s, {most} MB at most");
-        return bad == 0 ? 0 : 1;
+        console.WriteLine($"{kind}: {count} files, {filesWithError} with an error message, {failed} failed, " +
+            $"at most {maxSeconds:F2} s and {maxMegabytes} MB");
+        return failed == 0 ? 0 : 1;
     }
 
     public void Dispose() => mHost.Dispose();
@@ -97,39 +104,55 @@ internal sealed class DamagedContent : IDisposable
     {
         using var host = new Host(new() { PackagePath = Tests.Stage.Package });
         string[] files = Directory.GetFiles(Path.Combine(Tests.SamplePackage.Folder, "bundles"), "*.assets");
-        return [BUNDLES, .. files.Select(Bundle.Open).SelectMany(bundle => bundle!.AssetNames).Select(KindOf).Distinct().Order()];
+        return [BUNDLES, .. files.Select(Bundle.Open).SelectMany(bundle => bundle!.AssetNames).Select(GetKind).Distinct().Order()];
     }
 
-    private static string KindOf(string name) => name.Contains(TABLES) ? TABLES
-        : name.Contains(MESSAGES) ? MESSAGES
-        : Path.GetExtension(name);
-
-    /// <summary>Megabytes since it was last asked to forget.</summary>
-    private static long FindPeak() => long.Parse(File.ReadLines("/proc/self/status")
-        .First(line => line.StartsWith("VmHWM", StringComparison.Ordinal)).Split(' ', StringSplitOptions.RemoveEmptyEntries)[^2]) >> 10;
-
-    private void Take(Bundle bundle)
+    /// <summary>
+    /// Returns the kind of an asset, which decides how it is read: its folder for tables and schemas, and otherwise its
+    /// extension.
+    /// </summary>
+    private static string GetKind(string name)
     {
-        foreach (string name in bundle.AssetNames.Where(name => KindOf(name) == mKind))
+        if (name.Contains(TABLES))
+            return TABLES;
+        return name.Contains(SCHEMAS) ? SCHEMAS : Path.GetExtension(name);
+    }
+
+    /// <summary>Makes the system measure this process's highest use of memory anew.</summary>
+    private static void ResetPeakMemory() => File.WriteAllText("/proc/self/clear_refs", "5");
+
+    private static long GetPeakMegabytes()
+    {
+        // The line has the form "VmHWM:    123456 kB".
+        string line = File.ReadLines("/proc/self/status").First(line => line.StartsWith("VmHWM", StringComparison.Ordinal));
+        return long.Parse(line.Split(' ', StringSplitOptions.RemoveEmptyEntries)[^2]) >> 10;
+    }
+
+    private void AddFiles(Bundle bundle)
+    {
+        foreach (string name in bundle.AssetNames.Where(name => GetKind(name) == mKind))
         {
-            string settings = Path.ChangeExtension(name, null) + ".sprites.json";
-            mFiles.Add((name, bundle.ReadBytes(name)!, bundle.ReadBytes(settings) is { } beside ? [(settings, beside)] : []));
+            string settingsName = Path.ChangeExtension(name, null) + ".sprites.json";
+            byte[]? settings = bundle.ReadBytes(settingsName);
+            mFiles.Add((name, bundle.ReadBytes(name)!, settings is null ? [] : [(settingsName, settings)]));
         }
     }
 
-    private (string File, string? Fault) Try(Random dice)
+    /// <summary>Changes one bit of a random file and reads the file.</summary>
+    /// <returns>The name of the file, and what is wrong; null if nothing is.</returns>
+    private (string File, string? Fault) ReadDamagedFile(Random random)
     {
-        (string name, byte[] whole, (string, byte[])[] beside) = mFiles[dice.Next(mFiles.Count)];
-        byte[] bytes = [.. whole];
+        (string name, byte[] original, (string, byte[])[] settingsFile) = mFiles[random.Next(mFiles.Count)];
+        byte[] bytes = [.. original];
         if (bytes.Length > 0)
-            bytes[dice.Next(bytes.Length)] ^= (byte)(1 << dice.Next(8));
+            bytes[random.Next(bytes.Length)] ^= (byte)(1 << random.Next(8));
         mErrors.Clear();
-        // The log leaves out lines that come again and again.
+        // The log leaves out lines that are repeated often, so give the file a new name.
         if (mKind == TEXT)
-            name = Path.ChangeExtension(name, $"{dice.Next()}{TEXT}");
+            name = Path.ChangeExtension(name, $"{random.Next()}{TEXT}");
         try
         {
-            Read(name, bytes, beside);
+            Read(name, bytes, settingsFile);
         }
         catch (Exception e)
         {
@@ -137,16 +160,17 @@ internal sealed class DamagedContent : IDisposable
         }
         string file = Path.GetFileNameWithoutExtension(name);
         bool isNamed = mErrors.Count == 0 || mKind == BUNDLES || mErrors.Exists(error => error.Contains(file));
-        return (name, isNamed ? null : $"isn't named: {mErrors[0]}");
+        return (name, isNamed ? null : $"the message doesn't name the file: {mErrors[0]}");
     }
 
-    private void Read(string name, byte[] bytes, (string, byte[])[] beside)
+    /// <summary>Packs a file into a bundle, unless it is one already, and uses all assets of the bundle.</summary>
+    private void Read(string name, byte[] bytes, (string, byte[])[] settingsFile)
     {
         if (mKind != BUNDLES)
         {
-            var packed = new MemoryStream();
-            BundleWriter.Write(packed, new() { Name = DAMAGED, Assets = { [name] = [] } }, [(name, bytes), .. beside]);
-            bytes = packed.ToArray();
+            var bundle = new MemoryStream();
+            BundleWriter.Write(bundle, new() { Name = DAMAGED, Assets = { [name] = [] } }, [(name, bytes), .. settingsFile]);
+            bytes = bundle.ToArray();
         }
         BundleRequest request = Bundle.OpenAsync(bytes);
         while (!request.IsDone)
@@ -169,10 +193,10 @@ internal sealed class DamagedContent : IDisposable
         switch (asset)
         {
             case TextAsset text when mKind == TABLES:
-                Expect(() => new StreamCfgData(text.Bytes).GetAllObject(), text.Name);
+                RunAndLogExpectedErrors(() => new StreamCfgData(text.Bytes).GetAllObject(), text.Name);
                 break;
-            case TextAsset text when mKind == MESSAGES:
-                Expect(() => SpTypeManager.Import(text.Text), text.Name);
+            case TextAsset text when mKind == SCHEMAS:
+                RunAndLogExpectedErrors(() => SpTypeManager.Import(text.Text), text.Name);
                 break;
             case TextAsset when mKind == TEXT && name.Contains(CONFIG):
                 _ = JsonHelper.ParseJsonFileEx(Bundle.GetResourcePath(name), false);
@@ -187,8 +211,8 @@ internal sealed class DamagedContent : IDisposable
             case SceneFile scene:
                 scene.Open();
                 break;
-            case VideoClip film:
-                film.DecodeImage(film.ImageCount / 2, new Color32[film.Width * film.Height]);
+            case VideoClip video:
+                video.DecodeImage(video.ImageCount / 2, new Color32[video.Width * video.Height]);
                 break;
             case NavMesh mesh when !mesh.IsEmpty:
                 mesh.FindPath(new(-9, 0, -9), new(9, 0, 9), new());
@@ -197,8 +221,8 @@ internal sealed class DamagedContent : IDisposable
         }
     }
 
-    /// <summary>What its callers expect, and tell.</summary>
-    private static void Expect(Action read, string name)
+    /// <summary>Logs the exceptions that the callers of a reader in the game also catch.</summary>
+    private static void RunAndLogExpectedErrors(Action read, string name)
     {
         try
         {
@@ -210,7 +234,7 @@ internal sealed class DamagedContent : IDisposable
         }
     }
 
-    private void Note(LogLine line)
+    private void OnLogLine(LogLine line)
     {
         if (line.Level is LogLevel.Error or LogLevel.Exception)
             mErrors.Add($"{line.Text}\n{line.Stack}");

@@ -11,8 +11,9 @@ using FileInfoStruct = Kestrun.VersionFile.FileInfoStruct;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// An update of many small and some large files from a server on this machine, checked and recorded, against curl with
-/// parallel transfers and md5sum. Frames follow one another without a pause.
+/// An update with many small and some large files from a server on this machine. The client downloads, checks and
+/// records the files. The comparison is curl with parallel transfers, followed by md5sum. Frames follow one another
+/// without a pause.
 /// </summary>
 [SimpleJob(RunStrategy.Monitoring, launchCount: 1, warmupCount: 2, iterationCount: 8)]
 public class DownloadBenchmarks
@@ -25,13 +26,13 @@ public class DownloadBenchmarks
     private Host mHost = null!;
     private readonly List<FileInfoStruct> mFiles = [];
 
-    /// <summary>Files of 20 KB.</summary>
+    /// <summary>The number of files with 20 KB.</summary>
     [Params(500)]
-    public int Small { get; set; }
+    public int SmallFiles { get; set; }
 
-    /// <summary>Files of 10 MB.</summary>
+    /// <summary>The number of files with 10 MB.</summary>
     [Params(0, 20)]
-    public int Large { get; set; }
+    public int LargeFiles { get; set; }
 
     private string Web => Path.Combine(mFolder, "web");
     private string Data => Path.Combine(mFolder, "data");
@@ -41,8 +42,8 @@ public class DownloadBenchmarks
     public void WriteContent()
     {
         Directory.CreateDirectory(Path.Combine(Web, CONTENT));
-        WriteFiles("small", Small, 20_000);
-        WriteFiles("large", Large, 10_000_000);
+        WriteFiles("small", SmallFiles, size: 20_000);
+        WriteFiles("large", LargeFiles, size: 10_000_000);
         Directory.CreateDirectory(Path.Combine(Package, "Windows"));
         File.WriteAllText(Path.Combine(Package, "Windows/publish.txt"), """{ "resVersion": 1 }""");
         File.WriteAllText(Path.Combine(Package, "Windows/record.txt"), "");
@@ -66,7 +67,7 @@ public class DownloadBenchmarks
     }
 
     [IterationSetup(Target = nameof(Client))]
-    public void Install()
+    public void StartClient()
     {
         mHost = new Host(new() { PackagePath = Package, DataPath = Data });
         GlobalContext.isMobilePlatform = false;
@@ -78,10 +79,10 @@ public class DownloadBenchmarks
     }
 
     [IterationSetup(Target = nameof(CurlAndMd5sum))]
-    public void Prepare() => Directory.CreateDirectory(Data);
+    public void CreateDataFolder() => Directory.CreateDirectory(Data);
 
     [IterationCleanup]
-    public void Uninstall()
+    public void DeleteDownloads()
     {
         mHost?.Dispose();
         mHost = null!;
@@ -106,13 +107,13 @@ public class DownloadBenchmarks
     {
         string commands = $"curl --silent --fail --parallel --config {mFolder}/transfers 2>/dev/null && " +
             $"md5sum --quiet --check {mFolder}/sums";
-        using Process both = Process.Start("sh", ["-c", commands]);
-        both.WaitForExit();
-        if (both.ExitCode != 0)
+        using Process shell = Process.Start("sh", ["-c", commands]);
+        shell.WaitForExit();
+        if (shell.ExitCode != 0)
             throw new InvalidOperationException("curl or md5sum failed");
     }
 
-    /// <summary>In a process of its own, so that both sides find it the same.</summary>
+    /// <summary>Starts the server in a process of its own, so that the conditions are the same for both clients.</summary>
     private void StartServer()
     {
         var start = new ProcessStartInfo("dotnet", [typeof(DownloadBenchmarks).Assembly.Location, "web", Web])
@@ -123,8 +124,8 @@ public class DownloadBenchmarks
         mAddress = mServer.StandardOutput.ReadLine()!;
     }
 
-    /// <summary>What that process does, until it is killed.</summary>
-    public static int Serve(string folder)
+    /// <summary>Runs the web server until this process is killed.</summary>
+    public static int RunServer(string folder)
     {
         using var server = new WebServer(folder);
         Console.WriteLine(server.Address);

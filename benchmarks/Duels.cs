@@ -7,123 +7,155 @@ using Kestrun.Journeys;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Players of each kind fight the beasts that the game has for them, so many times at each level:
-/// dotnet run -c Release --project benchmarks -- duels 10 1, where 1 is the hero's calling. Tells how often they win, how much of their
-/// life is left then, how many seconds it takes, and the quickest victory.
+/// Simulated players of different skill fight the game's monsters at several levels:
+/// dotnet run -c Release --project benchmarks -- duels 10 1. The first number is how often each fight is repeated, the second one
+/// the hero's calling. For each kind of player it prints the number of victories, the average remaining health, the
+/// average duration and the quickest victory.
 /// </summary>
 internal sealed class Duels
 {
     private const int HOLLOW = 5001, VALLEY = 1001;
     private const int WINDLING = 22;
-    /// <summary>Frames after which nobody wins any more.</summary>
-    private const int LONGEST = 12000;
+    private const int FRAMES_PER_SECOND = 30;
+    /// <summary>Frames after which a fight ends without a winner.</summary>
+    private const int MAX_FRAMES = 12000;
 
-    /// <summary>Where windlings live.</summary>
+    /// <summary>A position among the windlings.</summary>
     private static readonly Vector3 mRidge = new(20, 3.6f, -2);
 
     /// <summary>
-    /// How heroes come to a fight: new, as the story leads them to the Old Cairn, again with what that left them, and when they have
-    /// nothing more to learn. With what they have found by then, by the rows of "magical_list": hats, kite, spear and bow.
+    /// The heroes: a new one, one that meets the Old Cairn for the first time, one that has already won there, and one
+    /// with the highest level. The equipment is what a hero has usually found by then: hats, a kite, a spear and a bow, as
+    /// rows of the table "magical_list".
     /// </summary>
-    private static readonly (int Level, string Gear)[] mHeroes = [(1, ""), (3, "1, 6, 14"), (5, "1, 6, 14, 2, 5"), (10, "1, 6, 14, 2, 5")];
+    private static readonly (int Level, string Equipment)[] mHeroes =
+        [(1, ""), (3, "1, 6, 14"), (5, "1, 6, 14, 2, 5"), (10, "1, 6, 14, 2, 5")];
 
-    private static readonly (string Name, Func<int, Duelist?> Make)[] mPlayers =
+    /// <summary>The players by their skill. The first one only clicks the monster, and needs no simulated player.</summary>
+    private static readonly (string Name, Func<int, Duelist?> Create)[] mPlayers =
     [
         ("clicks once", _ => null),
         ("mashes one key", seed => new Duelist([Key.D1], seed: seed)),
         ("mashes all skills", seed => new Duelist(Duelist.AllSkills, seed: seed)),
-        ("leaves half of it in time", seed => new Duelist(Duelist.AllSkills, 0.5f, rolls: true, seed)),
-        ("leaves most of it in time", seed => new Duelist(Duelist.AllSkills, 0.85f, rolls: true, seed)),
+        ("avoids half of the warned hits", seed => new Duelist(Duelist.AllSkills, 0.5f, rolls: true, seed)),
+        ("avoids most of the warned hits", seed => new Duelist(Duelist.AllSkills, 0.85f, rolls: true, seed)),
     ];
 
-    private readonly SoloRun mRun;
+    private readonly OfflineRun mRun;
 
-    private Duels(SoloRun run) => mRun = run;
+    private Duels(OfflineRun run) => mRun = run;
 
     public static int Run(int count, int calling)
     {
-        using var run = new SoloRun(calling);
+        using var run = new OfflineRun(calling);
         var duels = new Duels(run);
         Hands.ShutGates();
-        foreach (var (level, gear) in mHeroes)
+        foreach (var (level, equipment) in mHeroes)
         {
-            Hands.Run($$"""
-                local heroes, experience = require("heroes"), require("offline.experience")
-                gain = gain or experience.gain
-                -- Only this brings her on.
-                function experience.gain() end
-                if {{level}} > 1 then
-                    heroes.setExperience(require("levels").getStart({{level}}) - 2)
-                    gain({ row = 21 })
-                end
-                for _, item in ipairs({ {{gear}} }) do
-                    if require("outfits").canWear(item) then require("offline.wardrobe").putOn(item) end
-                end
-                """);
-            foreach (var (name, make) in mPlayers)
+            PrepareHero(level, equipment);
+            foreach (var (name, createPlayer) in mPlayers)
             {
                 if (level == 1)
                 {
-                    duels.Tell(level, "a ram", name, count, make, () => duels.Meet(Hands.MOSSRAM, Hands.Meadow));
-                    duels.Tell(level, "a windling", name, count, make, () => duels.Meet(WINDLING, mRidge));
+                    duels.Repeat(count, $"level {level}, a ram, {name}", createPlayer,
+                        () => duels.MeetMonster(Hands.MOSSRAM, Hands.Meadow));
+                    duels.Repeat(count, $"level {level}, a windling, {name}", createPlayer,
+                        () => duels.MeetMonster(WINDLING, mRidge));
                 }
                 if (name != "clicks once")
-                    duels.Tell(level, "the Cairn", name, count, make, duels.MeetCairn);
+                    duels.Repeat(count, $"level {level}, the Cairn, {name}", createPlayer, duels.MeetCairn);
             }
         }
         return run.Errors == 0 ? 0 : 1;
     }
 
-    private void Tell(int level, string foe, string name, int count, Func<int, Duelist?> make, Func<MonsterData> meet)
+    /// <summary>
+    /// Gives the hero a level and equipment. From now on, fights give no experience, so the level stays the same.
+    /// </summary>
+    private static void PrepareHero(int level, string equipment) => Hands.Run($$"""
+        local heroes, experience = require("heroes"), require("offline.experience")
+        gain = gain or experience.gain
+        function experience.gain() end
+        if {{level}} > 1 then
+            -- A ram gives the last two points, so that the hero reaches the level in the usual way.
+            heroes.setExperience(require("levels").getStart({{level}}) - 2)
+            gain({ row = 21 })
+        end
+        for _, item in ipairs({ {{equipment}} }) do
+            if require("outfits").canWear(item) then require("offline.wardrobe").putOn(item) end
+        end
+        """);
+
+    /// <summary>Repeats a fight, with another seed for the player each time, and prints the averages.</summary>
+    private void Repeat(int count, string title, Func<int, Duelist?> createPlayer, Func<MonsterData> meetMonster)
     {
-        (int wins, float life, float seconds, float quickest) = (0, 0, 0, LONGEST);
+        int wins = 0;
+        float healthOfWinners = 0, totalSeconds = 0, quickestWin = MAX_FRAMES;
         for (int seed = 1; seed <= count; seed++)
         {
-            (bool isWon, float left, float took) = Fight(make(seed), meet());
-            wins += isWon ? 1 : 0;
-            life += isWon ? left : 0;
-            seconds += took;
-            quickest = isWon ? Math.Min(quickest, took) : quickest;
+            (bool isWon, float health, float seconds) = Fight(createPlayer(seed), meetMonster());
+            totalSeconds += seconds;
+            if (!isWon)
+                continue;
+            wins++;
+            healthOfWinners += health;
+            quickestWin = Math.Min(quickestWin, seconds);
         }
-        Console.WriteLine($"level {level}, {foe}, {name}: wins {wins} of {count}, " +
-            $"{life * 100 / Math.Max(wins, 1):0} % left, {seconds / count:0} s" +
-            (wins > 0 ? $", {quickest:0} at least" : ""));
+        string quickest = wins > 0 ? $", quickest victory after {quickestWin:0} s" : "";
+        Console.WriteLine($"{title}: wins {wins} of {count}, {healthOfWinners * 100 / Math.Max(wins, 1):0} % of the health left, " +
+            $"{totalSeconds / count:0} s{quickest}");
     }
 
-    private (bool IsWon, float Life, float Seconds) Fight(Duelist? player, MonsterData foe)
+    /// <returns>The health is the remaining part of the hero's full health, from 0 to 1.</returns>
+    private (bool IsWon, float Health, float Seconds) Fight(Duelist? player, MonsterData monster)
     {
-        HeroData data = Hands.Data;
-        Hands.Touch(foe.id);
+        HeroData hero = Hands.Data;
+        Hands.Touch(monster.id);
         int frame = 0;
-        while (!data.isDead && !foe.isDead && frame++ < LONGEST)
+        while (!hero.isDead && !monster.isDead && frame < MAX_FRAMES)
         {
             player?.Step();
             mRun.Step();
+            frame++;
         }
         player?.Rest();
-        float life = (float)data.propertyData.GetLongProp(PropDefine.hp) / data.propertyData.GetLongProp(PropDefine.hpMax);
-        return (foe.isDead && !data.isDead, life, frame / 30f);
+        float health = (float)hero.propertyData.GetLongProp(PropDefine.hp) / hero.propertyData.GetLongProp(PropDefine.hpMax);
+        return (monster.isDead && !hero.isDead, health, (float)frame / FRAMES_PER_SECOND);
     }
 
-    private MonsterData Meet(int row, Vector3 where)
+    /// <summary>Puts the healed hero next to an unhurt monster in the valley.</summary>
+    /// <param name="configId">The monster's row in its table.</param>
+    /// <param name="area">A position near which such monsters live.</param>
+    private MonsterData MeetMonster(int configId, Vector3 area)
     {
         GoTo(VALLEY);
         Hands.GetUp();
-        Hands.Hero.UpdateToPoint(where);
-        MonsterData? beast = null;
-        mRun.Until(() => (beast = Hands.Around<MonsterData>().FirstOrDefault(IsCalm)) is not null, "a beast");
-        Vector3 place = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(beast!.id)!.position;
-        Hands.Hero.UpdateToPoint(NavMesh.Slide(place, place - 4 * Vector3.UnitZ, NavMesh.ALL_AREAS));
+        Hands.Hero.UpdateToPoint(area);
+        MonsterData? monster = null;
+        mRun.Until(() =>
+        {
+            monster = Hands.Around<MonsterData>().FirstOrDefault(IsUnhurt);
+            return monster is not null;
+        }, "a monster");
+        Vector3 position = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(monster!.id)!.position;
+        Hands.Hero.UpdateToPoint(NavMesh.Slide(position, position - 4 * Vector3.UnitZ, NavMesh.ALL_AREAS));
         Heal();
-        return beast;
+        return monster;
 
-        bool IsCalm(MonsterData other) => other.coreData.configID == row && !other.isDead &&
-            other.propertyData.GetLongProp(PropDefine.hp) == other.propertyData.GetLongProp(PropDefine.hpMax) &&
-            GlobalContext.sceneManager.GetObjectById<MonsterEntity>(other.id) is { isActive: true };
+        bool IsUnhurt(MonsterData other)
+        {
+            if (other.coreData.configID != configId || other.isDead)
+                return false;
+            bool hasFullHealth =
+                other.propertyData.GetLongProp(PropDefine.hp) == other.propertyData.GetLongProp(PropDefine.hpMax);
+            return hasFullHealth && GlobalContext.sceneManager.GetObjectById<MonsterEntity>(other.id) is { isActive: true };
+        }
     }
 
+    /// <summary>Lets the healed hero walk to the Old Cairn in the hollow.</summary>
     private MonsterData MeetCairn()
     {
+        // Entering the hollow again resets the fight.
         GoTo(VALLEY);
         GoTo(HOLLOW);
         Heal();
@@ -142,12 +174,12 @@ internal sealed class Duels
 
     private void GoTo(int place)
     {
-        int Place() => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
-        if (Place() == place)
+        if (GetPlace() == place)
             return;
         KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
-        mRun.Until(() => Place() == place && !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
-            Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is { } data &&
-            GlobalContext.sceneManager.GetObjectById<HeroEntity>(data.id) is { isActive: true }, "the place");
+        mRun.Until(() => GetPlace() == place && !GlobalContext.flowManager.isRunning &&
+            !GlobalContext.chainNodeMgr.activeNodes.Any() && OfflineRun.IsHeroReady(), "the place");
     }
+
+    private static int GetPlace() => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
 }

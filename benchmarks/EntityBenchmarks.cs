@@ -8,8 +8,9 @@ using Kestrun.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame of the client without window and scripts, for a flock in view. Hovering must allocate nothing; on the
-/// meadow one after another flies to another place.
+/// A frame of the client without a window and scripts, with a flock of windlings in view. In the first benchmark they
+/// hover at their positions, which must allocate nothing. In the second one a windling starts to fly to another position
+/// in each frame.
 /// </summary>
 [MemoryDiagnoser]
 public class EntityBenchmarks
@@ -17,21 +18,21 @@ public class EntityBenchmarks
     private const float HALF_MEADOW = 12;
 
     private readonly List<BaseEntity> mFlock = [];
-    private readonly Random mDice = new(1);
+    private readonly Random mRandom = new(1);
     private Host mHost = null!;
 
     [Params(100, 400)]
     public int Windlings { get; set; }
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateFlock()
     {
         mHost = new Host(new() { PackagePath = Stage.Package });
         var stage = new Stage(Until);
         stage.OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         Scenes.Load("valley");
         mHost.Step();
-        // Whoever has no camera sees everybody.
+        // Without a camera, all entities count as visible.
         Camera.Main!.SceneObject.SetActive(false);
         WindowHelper.InitSceen();
         GlobalContext.luaManager = null!;
@@ -41,22 +42,25 @@ public class EntityBenchmarks
         {
             etype = EntityType.Monster,
             configID = 22,
-            position = SomePlace(),
+            position = GetRandomPosition(),
             rotation = Quaternion.Identity,
         }))];
         Until(() => ids.All(id => stage.Scene.GetObjectById<BaseEntity>(id) is { isActive: true }));
         mFlock.AddRange(ids.Select(id => stage.Scene.GetObjectById<BaseEntity>(id)!));
-        Vector3[] places = [.. mFlock.Select(one => one.position)];
+
+        Vector3[] startPositions = [.. mFlock.Select(windling => windling.position)];
         for (int i = 0; i < 5 * Windlings; i++)
             Fly();
-        if (mFlock.Where((one, i) => one.position == places[i]).Count() > Windlings / 10)
-            throw new InvalidOperationException("They don't fly.");
+        int unmoved = mFlock.Where((windling, i) => windling.position == startPositions[i]).Count();
+        if (unmoved > Windlings / 10)
+            throw new InvalidOperationException($"{unmoved} windlings don't fly.");
+        // Let all of them arrive.
         for (int i = 0; i < 300; i++)
             Hover();
     }
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
     public void Hover() => mHost.Step(1 / 30f);
@@ -64,12 +68,12 @@ public class EntityBenchmarks
     [Benchmark]
     public void Fly()
     {
-        mFlock[mDice.Next(mFlock.Count)].MoveToPoint(SomePlace(), true, false);
+        mFlock[mRandom.Next(mFlock.Count)].MoveToPoint(GetRandomPosition(), true, false);
         mHost.Step(1 / 30f);
     }
 
-    private Vector3 SomePlace() => CommonHelper.GetGroundPosition(
-        new((mDice.NextSingle() - 0.5f) * 2 * HALF_MEADOW, 0, 12 + (mDice.NextSingle() - 0.5f) * 2 * HALF_MEADOW), 20);
+    private Vector3 GetRandomPosition() => CommonHelper.GetGroundPosition(
+        new((mRandom.NextSingle() - 0.5f) * 2 * HALF_MEADOW, 0, 12 + (mRandom.NextSingle() - 0.5f) * 2 * HALF_MEADOW), 20);
 
     private void Until(Func<bool> isDone)
     {

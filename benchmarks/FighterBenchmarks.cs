@@ -4,18 +4,19 @@ using Kestrun.Data;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// What is asked of a fighter's data all the time: a property is written and read, and a frame passes for one with ten
-/// buffs, which must allocate nothing.
+/// Frequent operations on a fighter's data: writing and reading a property, and a frame of a fighter with ten buffs,
+/// which must allocate nothing.
 /// </summary>
 [MemoryDiagnoser]
 public class FighterBenchmarks
 {
+    /// <summary>The values that the property gets in turn, so that each write is a change.</summary>
     private readonly object[] mValues = [100, 101];
     private FighterScene mScene = null!;
     private MonsterData mRam = null!;
     private PropData mProps = null!;
     private PropBaseData mAttack = null!;
-    private int mTurn;
+    private int mValueIndex;
 
     [GlobalSetup]
     public void AddFighter()
@@ -24,7 +25,7 @@ public class FighterBenchmarks
         mRam = mScene.AddRam();
         mProps = mRam.coreProp;
         mAttack = mProps.GetProp(PropDefine.atk)!;
-        LongBuffs.Give(mRam);
+        LongBuffs.AddTo(mRam);
     }
 
     [GlobalCleanup]
@@ -33,12 +34,13 @@ public class FighterBenchmarks
     [Benchmark]
     public int WriteAndRead()
     {
-        mProps.SetProp(PropDefine.atk, mValues[mTurn ^= 1]);
+        mValueIndex = 1 - mValueIndex;
+        mProps.SetProp(PropDefine.atk, mValues[mValueIndex]);
         return mProps.GetIntProp(PropDefine.atk, true);
     }
 
     [Benchmark]
-    public int ReadKept() => mAttack.GetIntTotal();
+    public int ReadUnchanged() => mAttack.GetIntTotal();
 
     [Benchmark]
     public void Loop() => mRam.Loop();

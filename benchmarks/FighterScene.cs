@@ -6,8 +6,8 @@ using Kestrun.Packer;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A scene without a window, for the data of as many fighters as a benchmark wants. It has the sample game's tables and
-/// schemas, but for the tables that the benchmark brings, as JSON by their names.
+/// A scene without a window that contains only the data of fighters, and not their models. It uses the tables and
+/// schemas of the sample game.
 /// </summary>
 internal sealed class FighterScene : IDisposable
 {
@@ -16,6 +16,7 @@ internal sealed class FighterScene : IDisposable
     private readonly Host mHost = new(new());
     private readonly IReadOnlyDictionary<string, string> mTables;
 
+    /// <param name="tables">JSON tables that replace those of the sample game, by their names.</param>
     public FighterScene(IReadOnlyDictionary<string, string> tables)
     {
         mTables = tables;
@@ -35,29 +36,32 @@ internal sealed class FighterScene : IDisposable
 
     public SceneManager Scene { get; }
 
-    public int InView => Scene.GetInViewCount();
+    public int VisibleCount => Scene.GetInViewCount();
 
     public void Dispose() => mHost.Dispose();
 
-    /// <summary>The clock goes on by a frame.</summary>
+    /// <summary>Runs a frame.</summary>
     public void Step() => mHost.Step(1 / 30f);
 
-    /// <summary>The hero, without whom nobody is stepped.</summary>
+    /// <summary>Adds the hero. Without it, the scene doesn't update any entity.</summary>
     public void AddHero()
     {
-        GlobalContext.loginManager.playerInfo.entityId = 1;
+        const long HERO_ID = 1;
+        GlobalContext.loginManager.playerInfo.entityId = HERO_ID;
         Scene.CreateHero();
-        Enter(1);
+        Activate(HERO_ID);
     }
 
-    /// <summary>The entity stands: from now on its data is stepped in every frame, and its changes are heard.</summary>
-    public void Enter(long id)
+    /// <summary>
+    /// Makes the scene update the data of an entity in every frame, and observe its changes.
+    /// </summary>
+    public void Activate(long id)
     {
         Scene.RegEntityData(id);
         Scene.SendEvent(MgrEvent.OnDataBind, id);
     }
 
-    /// <summary>A ram whom the client simulates.</summary>
+    /// <summary>Adds a ram that is controlled by this client.</summary>
     public MonsterData AddRam()
     {
         var core = new MonsterCoreData { etype = EntityType.Monster, configID = 21 };
@@ -70,14 +74,15 @@ internal sealed class FighterScene : IDisposable
     private TextAsset? Read(string path)
     {
         string name = Path.GetFileNameWithoutExtension(path);
-        if (!path.StartsWith(TABLES, StringComparison.Ordinal))
+        bool isTable = path.StartsWith(TABLES, StringComparison.Ordinal);
+        if (!isTable)
         {
             string resource = Path.Combine(SampleContent.Folder, "resources", path);
             return File.Exists(resource) ? new TextAsset(name, File.ReadAllBytes(resource)) : null;
         }
         if (mTables.TryGetValue(name, out string? json))
             return new TextAsset(name, TableCompiler.Compile(name, ResourceDefine.FindRecordClass(name)!, json));
-        string file = Path.Combine(SampleContent.Folder, "tables", name + ".json");
-        return File.Exists(file) ? new TextAsset(name, TableCompiler.Compile(file)) : null;
+        string table = Path.Combine(SampleContent.Folder, "tables", name + ".json");
+        return File.Exists(table) ? new TextAsset(name, TableCompiler.Compile(table)) : null;
     }
 }

@@ -2,7 +2,7 @@ using BenchmarkDotNet.Attributes;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A damage formula as the tables have them, whose pieces are known already.</summary>
+/// <summary>Evaluates a damage formula such as those in the tables. The client splits each formula only once.</summary>
 [MemoryDiagnoser]
 public class FormulaBenchmarks
 {

@@ -5,18 +5,22 @@ using Kestrun.Tests.Presentation;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame of a full screen of names, bars and numbers: all are changed, built anew, placed, and put into the camera's list.
+/// A frame with a screen full of names, health bars and numbers. All of them change, so their meshes are created again,
+/// positioned, and added to the camera's list.
 /// </summary>
 [MemoryDiagnoser]
 public class HudBenchmarks
 {
+    /// <summary>100 names with bars, and 50 numbers. A name and its bar are separate parts.</summary>
+    private const int PARTS = 250;
+
     private readonly DrawList mList = new();
     private FighterScene mScene = null!;
     private Camera mCamera = null!;
     private HudCrowd mCrowd = null!;
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateHud()
     {
         mScene = new FighterScene(new Dictionary<string, string>());
         new SceneObject("eye", typeof(Camera)).Tag = "MainCamera";
@@ -24,12 +28,12 @@ public class HudBenchmarks
         mCrowd = new HudCrowd((HudMgr)mScene.Scene.hudMgr!);
         mCamera = SceneObject.Find("HudCamera")!.GetComponent<Camera>()!;
         Frame();
-        if (mList.Count != 250)
-            throw new InvalidOperationException($"{mList.Count} of 250 are in view.");
+        if (mList.Count != PARTS)
+            throw new InvalidOperationException($"{mList.Count} of {PARTS} parts are in view.");
     }
 
     [GlobalCleanup]
-    public void End() => mScene.Dispose();
+    public void Dispose() => mScene.Dispose();
 
     [Benchmark]
     public void Frame()

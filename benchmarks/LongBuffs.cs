@@ -3,8 +3,8 @@ using Kestrun.Data;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Ten buffs that outlast every measurement: each is a state, and a change of a property that the fighter must have to
-/// keep it.
+/// Ten buffs that last longer than any measurement. Each of them sets a state and changes a property, and ends when the
+/// fighter's health reaches zero.
 /// </summary>
 internal static class LongBuffs
 {
@@ -21,12 +21,13 @@ internal static class LongBuffs
             """),
     };
 
-    public static void Give(FightData fighter)
+    public static void AddTo(FightData fighter)
     {
         for (int id = 1; id <= COUNT; id++)
             fighter.buffData.AddBuff(id);
     }
 
-    private static string Join(Func<int, string> write) =>
-        $"{{ {string.Join(",", Enumerable.Range(1, COUNT).Select(id => $"\"{id}\": {write(id)}"))} }}";
+    /// <summary>Returns a JSON table with a record for each buff.</summary>
+    private static string Join(Func<int, string> createRecord) =>
+        $"{{ {string.Join(",", Enumerable.Range(1, COUNT).Select(id => $"\"{id}\": {createRecord(id)}"))} }}";
 }

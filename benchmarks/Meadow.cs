@@ -3,9 +3,12 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>The walkable ground of the valley, as it lies in the content.</summary>
+/// <summary>The walkable ground of the valley, which is read directly from the content.</summary>
 internal sealed class Meadow : AssetSource
 {
+    /// <summary>The length of each side, in metres.</summary>
+    public const int SIZE = 60;
+
     private const string FILE = "resources/Scene/Valley/walkable.glb";
 
     private readonly List<EngineObject> mAssets = [];
@@ -19,6 +22,7 @@ internal sealed class Meadow : AssetSource
     public override string Path => FILE;
     public override byte[] Bytes { get; }
 
+    /// <summary>Returns the corners of all triangles.</summary>
     public static List<Vector3> ReadGround()
     {
         var meadow = new Meadow();

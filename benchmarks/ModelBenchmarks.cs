@@ -4,7 +4,7 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// What it takes to unpack a model, which may happen on any thread, and to put a copy of one into the scene.
+/// Decodes a model file, which the game does on any thread, and puts a copy of a loaded model into the scene.
 /// </summary>
 [MemoryDiagnoser]
 public class ModelBenchmarks
@@ -19,33 +19,35 @@ public class ModelBenchmarks
     public string File { get; set; } = "";
 
     [GlobalSetup]
-    public void Open()
+    public void ReadModel()
     {
         mHost = new Host(new());
-        mBytes = BytesOf(File);
+        mBytes = ReadBytes(File);
         mTemplate = Read(File);
     }
 
     [GlobalCleanup]
-    public void Close() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
-    public object? Unpack() => mReader.Prepare(File, mBytes);
+    public object? Decode() => mReader.Prepare(File, mBytes);
 
     [Benchmark]
     public void CopyIntoScene() => EngineObject.DestroyNow(mTemplate.Instantiate());
 
+    /// <summary>Reads a model directly from the content.</summary>
     internal static Template Read(string file)
     {
-        byte[] bytes = BytesOf(file);
+        byte[] bytes = ReadBytes(file);
         var source = new Source(file, bytes) { Prepared = mReader.Prepare(file, bytes) };
         mReader.Read(source);
         return source.Template!;
     }
 
-    private static byte[] BytesOf(string file) =>
+    private static byte[] ReadBytes(string file) =>
         System.IO.File.ReadAllBytes(Path.Combine(SampleContent.Folder, "resources", file));
 
+    /// <summary>Keeps the first template in the file.</summary>
     private sealed class Source(string path, byte[] bytes) : AssetSource
     {
         public Template? Template { get; private set; }

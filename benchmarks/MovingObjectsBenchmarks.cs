@@ -5,41 +5,42 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// One frame of 5,000 objects that all move, seen by one camera, without a window: hooks, transforms, culling, and with
-/// a window's list of what is to be drawn also sorting. It must allocate nothing.
+/// A frame of 5,000 moving objects, without a window. It calls their hooks and updates their transforms. The second
+/// benchmark also finds the objects that a camera sees, and sorts them for drawing. Neither may allocate.
 /// </summary>
 [MemoryDiagnoser]
 public class MovingObjectsBenchmarks
 {
     private const int OBJECTS = 5_000;
-    private const int SIDE = 71;
+    /// <summary>The number of objects in each row, one metre apart.</summary>
+    private const int ROW_LENGTH = 71;
 
     private readonly DrawList mList = new();
     private Host mHost = null!;
 
     [GlobalSetup]
-    public void FillWorld()
+    public void CreateObjects()
     {
         mHost = new Host(new());
         Transform camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
-        camera.Position = new(SIDE / 2f, 40, -30);
-        camera.LookAt(new(SIDE / 2f, 0, SIDE / 2f));
+        camera.Position = new(ROW_LENGTH / 2f, 40, -30);
+        camera.LookAt(new(ROW_LENGTH / 2f, 0, ROW_LENGTH / 2f));
 
         var mesh = new Mesh { Positions = [Vector3.Zero, Vector3.UnitY, Vector3.UnitX] };
         mesh.SetTriangles(0, [0, 1, 2]);
         Material[] materials = [.. Enumerable.Range(0, 10).Select(_ => new Material(Shader.Find("Engine/Lit")))];
         for (int i = 0; i < OBJECTS; i++)
         {
-            var thing = new SceneObject("mover", typeof(MeshRenderer), typeof(Mover));
-            thing.Transform.Position = new(i % SIDE, 0, i / SIDE);
-            var renderer = thing.GetComponent<MeshRenderer>()!;
+            var sceneObject = new SceneObject("mover", typeof(MeshRenderer), typeof(Mover));
+            sceneObject.Transform.Position = new(i % ROW_LENGTH, 0, i / ROW_LENGTH);
+            var renderer = sceneObject.GetComponent<MeshRenderer>()!;
             renderer.Mesh = mesh;
             renderer.SharedMaterial = materials[i % materials.Length];
         }
         mHost.Step();
-        int seen = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>().OrNull() is { IsVisible: true });
-        if (seen < OBJECTS / 2)
-            throw new InvalidOperationException($"Only {seen} objects are in view.");
+        int visible = SceneTree.Roots.Count(root => root.GetComponent<MeshRenderer>().OrNull() is { IsVisible: true });
+        if (visible < OBJECTS / 2)
+            throw new InvalidOperationException($"Only {visible} objects are in view.");
     }
 
     [GlobalCleanup]

@@ -7,152 +7,198 @@ using Kestrun.Server;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Two clients look on while they and eight others play together among the valley's beasts:
-/// dotnet run -c Release --project benchmarks -- onlookers 5 0. Tells how often somebody jumped, slid, ran on the spot or was missing on
-/// one of the screens in so many minutes, and how far he was from where he really was. The second number is the milliseconds that
-/// messages take.
+/// Checks how smoothly other entities move on a player's screen:
+/// dotnet run -c Release --project benchmarks -- onlookers 5 0. The first number is the duration in minutes, the second one the
+/// delay of messages in milliseconds. Two clients watch each other, eight further players and the monsters of the valley.
+/// It prints how often an entity jumped, slid, ran on the spot or was missing on one of the screens, and how far it was
+/// from its position on the server.
 /// </summary>
 internal sealed class Onlookers : IDisposable
 {
-    private const int STRANGERS = 8;
-    private const int SECOND = 30;
-    /// <summary>Seconds.</summary>
-    private const int WALK = 3;
-    /// <summary>Metres in a frame that nobody goes, and that one goes who moves at all.</summary>
-    private const float LEAP = 0.6f;
-    private const float STEP = 0.03f;
-    /// <summary>Frames for which something has to last to be seen. Newcomers need some for their models.</summary>
-    private const int NOTICED = 10;
-    private const int LONG = 2 * SECOND;
+    private const int OTHER_PLAYERS = 8;
+    private const int FRAMES_PER_SECOND = 30;
+    private const int WALK_SECONDS = 3;
+    /// <summary>An entity that moves more metres than this in a frame jumps.</summary>
+    private const float MAX_STEP = 0.6f;
+    /// <summary>An entity that moves more metres than this in a frame should play a motion for walking.</summary>
+    private const float MIN_STEP = 0.03f;
+
+    private const string JUMPS = "jumps", SLIDES = "slides", RUNS_ON_THE_SPOT = "runs on the spot", IS_MISSING = "missing";
+
+    /// <summary>
+    /// The number of frames after which a fault counts. Shorter ones aren't noticed, and new entities need some time until
+    /// their models are loaded.
+    /// </summary>
+    private static readonly Dictionary<string, int> mCountedAfter = new()
+    {
+        [JUMPS] = 1,
+        [SLIDES] = 10,
+        [RUNS_ON_THE_SPOT] = 10,
+        [IS_MISSING] = 2 * FRAMES_PER_SECOND,
+    };
 
     private readonly Friends mFriends;
-    private readonly Friend[] mLookers;
-    private readonly Dictionary<long, Real> mReal = [];
-    private readonly Dictionary<(Friend, long), Seen> mSeen = [];
+    private readonly Friend[] mOnlookers;
+    private readonly Dictionary<long, ServerPosition> mServerPositions = [];
+    private readonly Dictionary<(Friend Onlooker, long Id), Observation> mLastObservations = [];
     private readonly SortedDictionary<string, int> mFaults = [];
-    /// <summary>Where each of the two was seen to walk last.</summary>
-    private readonly Dictionary<Friend, Vector3> mFollowed = [];
-    private readonly List<float> mAway = [], mAwayAtRest = [], mBehind = [], mPace = [];
+    /// <summary>The last position of each onlooker on the other one's screen, while the onlooker walks there.</summary>
+    private readonly Dictionary<Friend, Vector3> mLastWalkPositions = [];
+    /// <summary>The distances in metres between the positions on a screen and on the server.</summary>
+    private readonly List<float> mDistances = [], mDistancesAtRest = [];
+    /// <summary>
+    /// How far a walking onlooker is behind on the other one's screen in metres, and how long its steps are there compared
+    /// with its speed.
+    /// </summary>
+    private readonly List<float> mWalkDelays = [], mRelativeSteps = [];
 
     private Onlookers(float delay)
     {
         mFriends = new Friends(seed: 1, delay);
-        mFriends.Invite(STRANGERS);
-        mLookers = [mFriends.Invite("Wren"), mFriends.Invite("Anna")];
-        mFriends.EachFrame = LookOn;
+        mFriends.Invite(OTHER_PLAYERS);
+        mOnlookers = [mFriends.Invite("Wren"), mFriends.Invite("Anna")];
+        mFriends.EachFrame = ObserveFrame;
     }
 
-    /// <summary>Where the server has somebody, and for how many frames.</summary>
-    private readonly record struct Real(Vector3 Place, int Frames);
+    /// <summary>The position of an entity on the server, and the number of frames since its last move.</summary>
+    private readonly record struct ServerPosition(Vector3 Position, int FramesAtRest);
 
-    /// <summary>Where he was seen last, and what has been wrong with that for how many frames.</summary>
-    private readonly record struct Seen(Vector3 Place, string Fault, int Frames);
+    /// <summary>
+    /// The position of an entity on a screen, its current fault, which may be empty, and the number of frames for which the
+    /// fault has lasted.
+    /// </summary>
+    private readonly record struct Observation(Vector3 Position, string Fault, int Frames);
 
-    public static int Run(int minutes, int delay)
+    public static int Run(int minutes, int delayMilliseconds)
     {
-        using var run = new Onlookers(delay / 1000f);
+        using var run = new Onlookers(delayMilliseconds / 1000f);
         run.Play(minutes * 60);
         IEnumerable<string> faults = run.mFaults.Select(fault => $"{fault.Key} {fault.Value}");
-        Console.WriteLine($"{minutes} minutes, {run.mAway.Count} looks; {string.Join(", ", faults)}");
-        Console.WriteLine($"metres away from where the server had him: {Describe(run.mAway)}");
-        Console.WriteLine($"a second after he had stopped: {Describe(run.mAwayAtRest)}");
-        Console.WriteLine($"one of the two, walking on the other's screen, behind her own: {Describe(run.mBehind)}");
-        int halts = run.mPace.Count(step => step < 0.5f);
-        Console.WriteLine($"her steps there, by their usual length: {Describe(run.mPace)}; {halts} of {run.mPace.Count} very short");
+        Console.WriteLine($"{minutes} minutes, {run.mDistances.Count} observations; {string.Join(", ", faults)}");
+        Console.WriteLine($"metres from the position on the server: {Describe(run.mDistances)}");
+        Console.WriteLine($"a second after the entity has stopped: {Describe(run.mDistancesAtRest)}");
+        Console.WriteLine($"metres by which a walking onlooker is behind on the other screen: {Describe(run.mWalkDelays)}");
+        int shortSteps = run.mRelativeSteps.Count(step => step < 0.5f);
+        Console.WriteLine($"steps there, compared with the usual length: {Describe(run.mRelativeSteps)}; " +
+            $"{shortSteps} of {run.mRelativeSteps.Count} have less than half of it");
         return run.mFaults.Count;
     }
 
     public void Dispose() => mFriends.Dispose();
 
-    /// <summary>One after the other they go somewhere for a while, and then all rest for as long.</summary>
+    /// <summary>
+    /// Lets the first onlooker walk for some seconds in a random direction, then the second one, and then lets both rest
+    /// for the same time.
+    /// </summary>
     private void Play(int seconds)
     {
-        var dice = new Random(1);
-        Key[] ways = [Key.W, Key.A, Key.S, Key.D];
-        for (int turn = 0; turn < seconds / WALK; turn++)
+        var random = new Random(1);
+        Key[] directions = [Key.W, Key.A, Key.S, Key.D];
+        for (int turn = 0; turn < seconds / WALK_SECONDS; turn++)
         {
-            Friend? walker = mLookers.ElementAtOrDefault(turn % 3);
-            Key way = ways[dice.Next(ways.Length)];
-            walker?.Press(way, down: true);
-            mFriends.Step(WALK * SECOND);
-            walker?.Press(way, down: false);
+            Friend? walker = mOnlookers.ElementAtOrDefault(turn % 3);
+            Key direction = directions[random.Next(directions.Length)];
+            walker?.Press(direction, down: true);
+            mFriends.Step(WALK_SECONDS * FRAMES_PER_SECOND);
+            walker?.Press(direction, down: false);
         }
     }
 
-    private void LookOn()
+    private void ObserveFrame()
     {
-        mFriends.Touch(world =>
-        {
-            // Clients lead the kestrels.
-            foreach (Fighter fighter in world.StartPlace.Entities.OfType<Fighter>().Where(being => being is not Kestrel))
-            {
-                Real before = mReal.GetValueOrDefault(fighter.Id);
-                mReal[fighter.Id] = new(fighter.Position, before.Place == fighter.Position ? before.Frames + 1 : 0);
-            }
-        });
-        foreach (Friend friend in mLookers)
-            LookOn(friend);
-        Follow(mLookers[0], mLookers[1]);
-        Follow(mLookers[1], mLookers[0]);
-        // Threads carry the messages, however fast frames pass.
+        mFriends.Touch(UpdateServerPositions);
+        foreach (Friend onlooker in mOnlookers)
+            ObserveAll(onlooker);
+        ObserveWalk(mOnlookers[0], mOnlookers[1]);
+        ObserveWalk(mOnlookers[1], mOnlookers[0]);
+        // Give the threads that transport the messages some time.
         Thread.Sleep(1);
     }
 
-    /// <summary>How one of them is seen to walk.</summary>
-    private void Follow(Friend walker, Friend other)
+    private void UpdateServerPositions(World world)
     {
-        var (own, seen) = (walker.See(walker.Hero), other.See(walker.Hero));
-        Vector3 before = mFollowed.GetValueOrDefault(walker);
-        mFollowed.Remove(walker);
-        if (seen.Traits.GetValueOrDefault("does") != $"{State.RUN}")
-            return;
-        mFollowed[walker] = seen.Place;
-        if (before != default)
-            mPace.Add(((seen.Place - before) with { Y = 0 }).Length() * SECOND / mFriends.HeroOf(walker).Speed);
-        if (own.Traits.GetValueOrDefault("does") == $"{State.RUN}")
-            mBehind.Add(((own.Place - seen.Place) with { Y = 0 }).Length());
+        // The clients control the kestrels, so the server doesn't know their exact positions.
+        foreach (Fighter fighter in world.StartPlace.Entities.OfType<Fighter>().Where(fighter => fighter is not Kestrel))
+        {
+            ServerPosition last = mServerPositions.GetValueOrDefault(fighter.Id);
+            int framesAtRest = last.Position == fighter.Position ? last.FramesAtRest + 1 : 0;
+            mServerPositions[fighter.Id] = new(fighter.Position, framesAtRest);
+        }
     }
 
-    private void LookOn(Friend friend)
+    /// <summary>Compares a walking onlooker on its own screen and on the other one's screen.</summary>
+    private void ObserveWalk(Friend walker, Friend other)
     {
-        var looks = friend.Look([.. mReal.Keys]);
-        foreach ((long id, Vector3 place, int state, bool isShown) in looks)
+        var own = walker.See(walker.Hero);
+        var observed = other.See(walker.Hero);
+        Vector3 lastPosition = mLastWalkPositions.GetValueOrDefault(walker);
+        mLastWalkPositions.Remove(walker);
+        if (!IsRunning(observed.Traits))
+            return;
+        mLastWalkPositions[walker] = observed.Place;
+        if (lastPosition != default)
+            mRelativeSteps.Add(
+                GetGroundDistance(observed.Place, lastPosition) * FRAMES_PER_SECOND / mFriends.HeroOf(walker).Speed);
+        if (IsRunning(own.Traits))
+            mWalkDelays.Add(GetGroundDistance(own.Place, observed.Place));
+
+        static bool IsRunning(Dictionary<string, string> traits) => traits.GetValueOrDefault("does") == $"{State.RUN}";
+    }
+
+    /// <summary>Checks all entities on an onlooker's screen.</summary>
+    private void ObserveAll(Friend onlooker)
+    {
+        var entities = onlooker.Look([.. mServerPositions.Keys]);
+        foreach ((long id, Vector3 position, int state, bool isShown) in entities)
         {
-            Seen before = mSeen.GetValueOrDefault((friend, id), new(place, "", 0));
-            string fault = isShown ? Judge(((place - before.Place) with { Y = 0 }).Length(), state) : "missing";
-            // Who wasn't shown may be anywhere when he is.
-            if (before.Fault == "missing" && isShown)
-                fault = "";
-            var now = new Seen(place, fault, fault == before.Fault ? before.Frames + 1 : 1);
-            mSeen[(friend, id)] = now;
-            if (fault != "" && now.Frames == (fault == "jumps" ? 1 : fault == "missing" ? LONG : NOTICED))
-            {
-                mFaults[fault] = mFaults.GetValueOrDefault(fault) + 1;
-                Console.WriteLine($"{friend.Name} sees that {id} {fault}: {State.GetStateName(state)} from {before.Place} to {place}, " +
-                    $"and is at {mReal[id].Place}");
-            }
+            CountFault(onlooker, id, position, state, isShown);
             if (!isShown)
                 continue;
-            Real real = mReal[id];
-            float away = ((real.Place - place) with { Y = 0 }).Length();
-            mAway.Add(away);
-            if (real.Frames >= SECOND)
-                mAwayAtRest.Add(away);
+            ServerPosition server = mServerPositions[id];
+            float distance = GetGroundDistance(server.Position, position);
+            mDistances.Add(distance);
+            if (server.FramesAtRest >= FRAMES_PER_SECOND)
+                mDistancesAtRest.Add(distance);
         }
-        HashSet<long> inPicture = [.. looks.Select(look => look.Id)];
-        foreach ((Friend, long) gone in mSeen.Keys.Where(key => key.Item1 == friend && !inPicture.Contains(key.Item2)).ToArray())
-            mSeen.Remove(gone);
+        HashSet<long> presentIds = [.. entities.Select(entity => entity.Id)];
+        foreach ((Friend, long) key in mLastObservations.Keys
+            .Where(key => key.Onlooker == onlooker && !presentIds.Contains(key.Id)).ToArray())
+            mLastObservations.Remove(key);
     }
 
-    private static string Judge(float way, int state) =>
-        way > LEAP ? "jumps"
-        : way > STEP && state is (State.STAND or State.SHOW or State.EMOJI) ? "slides"
-        : way == 0 && state == State.RUN ? "runs on the spot" : "";
-
-    private static string Describe(List<float> metres)
+    private void CountFault(Friend onlooker, long id, Vector3 position, int state, bool isShown)
     {
-        metres.Sort();
-        return $"half of the time {metres[metres.Count / 2]:F2}, one time in a hundred {metres[^(metres.Count / 100 + 1)]:F2}, " +
-            $"at most {metres[^1]:F2}";
+        Observation last = mLastObservations.GetValueOrDefault((onlooker, id), new(position, Fault: "", Frames: 0));
+        string fault = isShown ? FindFault(GetGroundDistance(position, last.Position), state) : IS_MISSING;
+        // An entity that wasn't visible before can appear anywhere.
+        if (last.Fault == IS_MISSING && isShown)
+            fault = "";
+        int frames = fault == last.Fault ? last.Frames + 1 : 1;
+        mLastObservations[(onlooker, id)] = new(position, fault, frames);
+        if (fault == "" || frames != mCountedAfter[fault])
+            return;
+        mFaults[fault] = mFaults.GetValueOrDefault(fault) + 1;
+        Console.WriteLine($"Entity {id} on the screen of {onlooker.Name}: {fault}, {State.GetStateName(state)} from {last.Position} " +
+            $"to {position}, on the server at {mServerPositions[id].Position}");
+    }
+
+    /// <param name="step">The distance that the entity has moved since the last frame, in metres.</param>
+    private static string FindFault(float step, int state)
+    {
+        if (step > MAX_STEP)
+            return JUMPS;
+        if (step > MIN_STEP && state is (State.STAND or State.SHOW or State.EMOJI))
+            return SLIDES;
+        return step == 0 && state == State.RUN ? RUNS_ON_THE_SPOT : "";
+    }
+
+    /// <summary>Returns the distance between two positions, without the difference between their heights.</summary>
+    private static float GetGroundDistance(Vector3 from, Vector3 to) => ((from - to) with { Y = 0 }).Length();
+
+    private static string Describe(List<float> values)
+    {
+        values.Sort();
+        return $"half of them {values[values.Count / 2]:F2} or more, one in a hundred {values[^(values.Count / 100 + 1)]:F2} or more, " +
+            $"at most {values[^1]:F2}";
     }
 }

@@ -5,8 +5,8 @@ using Stream;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Opening all tables of a grown game, 40 of them with 50 MB together. It happens between two frames, so it must stay
-/// well below the 33 ms of one.
+/// Opens all tables of a large game: 40 tables with 50 MB in total. The game does this between two frames, so it must take
+/// much less than the 33 ms of a frame.
 /// </summary>
 [MemoryDiagnoser]
 public class OpenTablesBenchmarks
@@ -24,7 +24,8 @@ public class OpenTablesBenchmarks
         writer.AddColumn("name", StreamType.String);
         writer.AddColumn("path", StreamType.String);
         string path = new('p', 100);
-        for (int id = 1; id * 140 < TABLE_SIZE; id++)
+        const int RECORD_SIZE = 140;
+        for (int id = 1; id * RECORD_SIZE < TABLE_SIZE; id++)
             writer.AddRecord($"{100_000 + id}", [id, $"material {id}", path]);
         for (int i = 0; i < TABLES; i++)
             mTables[i] = writer.ToArray();

@@ -4,7 +4,7 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>Queries against 1,000 colliders of all kinds on a field of 100 × 100 metres.</summary>
+/// <summary>Queries in a scene with 1,000 colliders of all kinds on 100 × 100 metres.</summary>
 [MemoryDiagnoser]
 public class PhysicsBenchmarks
 {
@@ -15,25 +15,26 @@ public class PhysicsBenchmarks
     private readonly Random mRandom = new(1);
     private readonly List<RayHit> mHits = [];
     private readonly Ray[] mRays = new Ray[QUERIES];
-    private readonly Transform[] mThings = new Transform[COLLIDERS];
+    private readonly Transform[] mColliders = new Transform[COLLIDERS];
     private Host mHost = null!;
 
     [GlobalSetup]
-    public void FillWorld()
+    public void CreateColliders()
     {
         mHost = new Host(new());
         Type[] kinds = [typeof(BoxCollider), typeof(SphereCollider), typeof(CapsuleCollider)];
         for (int i = 0; i < COLLIDERS; i++)
         {
-            mThings[i] = new SceneObject("thing", kinds[i % kinds.Length]).Transform;
-            mThings[i].Position = Place(0.5f);
-            mThings[i].EulerAngles = new(0, mRandom.Next(360), 0);
+            mColliders[i] = new SceneObject("collider", kinds[i % kinds.Length]).Transform;
+            mColliders[i].Position = GetRandomPosition(height: 0.5f);
+            mColliders[i].EulerAngles = new(0, mRandom.Next(360), 0);
         }
         for (int i = 0; i < QUERIES; i++)
         {
-            // From a camera to the ground.
-            Vector3 ground = Place(0), eye = ground + new Vector3(0, 12, -15);
-            mRays[i] = new(eye, Vector3.Normalize(ground - eye));
+            // Each ray leads from the usual position of a camera to the ground.
+            Vector3 ground = GetRandomPosition(height: 0);
+            Vector3 camera = ground + new Vector3(0, 12, -15);
+            mRays[i] = new(camera, Vector3.Normalize(ground - camera));
         }
     }
 
@@ -47,13 +48,13 @@ public class PhysicsBenchmarks
             Physics.RaycastAll(ray, mHits, 100);
     }
 
-    /// <summary>Something moves before each ray.</summary>
+    /// <summary>A collider moves before each ray is cast.</summary>
     [Benchmark(OperationsPerInvoke = QUERIES)]
     public void MoveAndCastRay()
     {
         for (int i = 0; i < QUERIES; i++)
         {
-            mThings[i].Position += new Vector3(0, i % 2 == 0 ? 0.001f : -0.001f, 0);
+            mColliders[i].Position += new Vector3(0, i % 2 == 0 ? 0.001f : -0.001f, 0);
             Physics.RaycastAll(mRays[i], mHits, 100);
         }
     }
@@ -61,12 +62,12 @@ public class PhysicsBenchmarks
     [Benchmark(OperationsPerInvoke = QUERIES)]
     public void SweepCapsule()
     {
-        foreach (Transform thing in mThings)
+        foreach (Transform collider in mColliders)
         {
-            Vector3 place = thing.Position;
-            Physics.CapsuleSweepAll(place, place + Vector3.UnitY, 0.5f, Vector3.UnitX, 0.3f);
+            Vector3 position = collider.Position;
+            Physics.CapsuleSweepAll(position, position + Vector3.UnitY, 0.5f, Vector3.UnitX, 0.3f);
         }
     }
 
-    private Vector3 Place(float height) => new(mRandom.NextSingle() * SIZE, height, mRandom.NextSingle() * SIZE);
+    private Vector3 GetRandomPosition(float height) => new(mRandom.NextSingle() * SIZE, height, mRandom.NextSingle() * SIZE);
 }

@@ -3,7 +3,9 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>A crowd comes into view: every member asks for the same model in one frame.</summary>
+/// <summary>
+/// Many requests for the same model in one frame, as if a crowd of players appeared. The requests share the work.
+/// </summary>
 [MemoryDiagnoser]
 public class RequestBenchmarks
 {
@@ -31,7 +33,7 @@ public class RequestBenchmarks
     }
 
     [Benchmark]
-    public int Ask()
+    public int LoadModel()
     {
         Bundle bundle = Bundle.Open(mFile)!;
         AssetRequest[] requests = [.. Enumerable.Range(0, Requests).Select(_ => bundle.ReadAsync(MODEL))];

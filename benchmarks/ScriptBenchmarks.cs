@@ -5,8 +5,8 @@ using Lua;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Crossing between C# and Lua, compared with the NLua package. Each process holds one of the two, since both bring the
-/// same symbols.
+/// Calls between C# and Lua, compared with the package NLua. The two can't be in the same process, because both contain
+/// native functions with the same names.
 /// </summary>
 [MemoryDiagnoser]
 [GroupBenchmarksBy(BenchmarkLogicalGroupRule.ByCategory)]
@@ -17,56 +17,61 @@ public class ScriptBenchmarks
     private const int VALUES = 20;
 
     private const string SCRIPT = """
-        local thing = thing
-        function callMany() for i = 1, 1000 do thing:Move(i, 2.5, true) end end
-        function readMany() local sum = 0 for i = 1, 1000 do sum = sum + thing.Level end return sum end
-        function hear(a, b) heard = a end
+        local horse = horse
+        function callMany() for i = 1, 1000 do horse:Move(i, 2.5, true) end end
+        function readMany() local sum = 0 for i = 1, 1000 do sum = sum + horse.Level end return sum end
+        function handle(a, b) received = a end
         data = {}
         function GetOnDataTable() return data end
         """;
 
-    private readonly Thing mThing = new();
+    private readonly Horse mHorse = new();
     private readonly KxListValue mRecords = new();
 
-    private LuaMachine? mOurs;
-    private LuaFunction? mCallMany, mReadMany, mHear, mGetTable;
-    private Action<int, float> mHearDelegate = null!;
+    private LuaMachine? mMachine;
+    private LuaFunction? mCallMany, mReadMany, mGetTable;
+    private Action<int, float> mHandler = null!;
 
-    private NLua.Lua? mTheirs;
-    private NLua.LuaFunction? mTheirCallMany, mTheirReadMany, mTheirHear, mTheirGetTable;
+    private NLua.Lua? mNLua;
+    private NLua.LuaFunction? mNLuaCallMany, mNLuaReadMany, mNLuaHandler, mNLuaGetTable;
 
-    public sealed class Thing
+    /// <summary>The object that the script uses.</summary>
+    public sealed class Horse
     {
         public int Level { get; set; } = 7;
-        public float Way { get; private set; }
-        public int Move(int steps, float speed, bool quick) => (int)(Way = quick ? steps * speed : steps);
+        public float Distance { get; private set; }
+
+        public int Move(int steps, float speed, bool isFast)
+        {
+            Distance = isFast ? steps * speed : steps;
+            return (int)Distance;
+        }
     }
 
-    [GlobalSetup(Targets = [nameof(Call), nameof(Read), nameof(Delegate), nameof(HandOff)])]
-    public void StartOurs()
+    [GlobalSetup(Targets = [nameof(Call), nameof(Read), nameof(Delegate), nameof(WriteTable)])]
+    public void StartMachine()
     {
-        mOurs = new LuaMachine();
-        using LuaTable globals = mOurs.GetGlobals();
-        globals["thing"] = mThing;
-        mOurs.Run(SCRIPT);
+        mMachine = new LuaMachine();
+        using LuaTable globals = mMachine.GetGlobals();
+        globals["horse"] = mHorse;
+        mMachine.Run(SCRIPT);
         mCallMany = globals.Get<LuaFunction>("callMany");
         mReadMany = globals.Get<LuaFunction>("readMany");
-        mHear = globals.Get<LuaFunction>("hear");
-        mHearDelegate = (Action<int, float>)mHear.ToDelegate(typeof(Action<int, float>));
+        mHandler = (Action<int, float>)globals.Get<LuaFunction>("handle").ToDelegate(typeof(Action<int, float>));
         mGetTable = globals.Get<LuaFunction>("GetOnDataTable");
         FillRecords();
     }
 
-    [GlobalSetup(Targets = [nameof(CallNLua), nameof(ReadNLua), nameof(DelegateNLua), nameof(HandOffNLua)])]
-    public void StartTheirs()
+    [GlobalSetup(Targets = [nameof(CallNLua), nameof(ReadNLua), nameof(DelegateNLua), nameof(WriteTableNLua)])]
+    public void StartNLua()
     {
-        mTheirs = new NLua.Lua();
-        mTheirs["thing"] = mThing;
-        mTheirs.DoString(SCRIPT);
-        mTheirCallMany = mTheirs.GetFunction("callMany");
-        mTheirReadMany = mTheirs.GetFunction("readMany");
-        mTheirHear = mTheirs.GetFunction("hear");
-        mTheirGetTable = mTheirs.GetFunction("GetOnDataTable");
+        mNLua = new NLua.Lua();
+        mNLua["horse"] = mHorse;
+        mNLua.DoString(SCRIPT);
+        mNLuaCallMany = mNLua.GetFunction("callMany");
+        mNLuaReadMany = mNLua.GetFunction("readMany");
+        mNLuaHandler = mNLua.GetFunction("handle");
+        mNLuaGetTable = mNLua.GetFunction("GetOnDataTable");
         FillRecords();
     }
 
@@ -74,34 +79,34 @@ public class ScriptBenchmarks
     public void Call() => mCallMany!.Call();
 
     [Benchmark(Baseline = true, OperationsPerInvoke = ROUNDS), BenchmarkCategory("call with 3 arguments")]
-    public void CallNLua() => mTheirCallMany!.Call();
+    public void CallNLua() => mNLuaCallMany!.Call();
 
     [Benchmark(OperationsPerInvoke = ROUNDS), BenchmarkCategory("property read")]
     public void Read() => mReadMany!.Call();
 
     [Benchmark(Baseline = true, OperationsPerInvoke = ROUNDS), BenchmarkCategory("property read")]
-    public void ReadNLua() => mTheirReadMany!.Call();
+    public void ReadNLua() => mNLuaReadMany!.Call();
 
     [Benchmark, BenchmarkCategory("delegate into Lua")]
-    public void Delegate() => mHearDelegate(3, 1.5f);
+    public void Delegate() => mHandler(3, 1.5f);
 
     [Benchmark(Baseline = true), BenchmarkCategory("delegate into Lua")]
-    public void DelegateNLua() => mTheirHear!.Call(3, 1.5f);
+    public void DelegateNLua() => mNLuaHandler!.Call(3, 1.5f);
 
-    [Benchmark, BenchmarkCategory("hand-off of 20 values")]
-    public bool HandOff()
+    [Benchmark, BenchmarkCategory("20 values written to a table")]
+    public bool WriteTable()
     {
         using TableWriter table = mGetTable!.OpenReturnedTable();
-        bool isDone = table.IsOpen;
+        bool hasWrittenAll = table.IsOpen;
         foreach (KxKeyValue record in mRecords.GetList())
-            isDone &= table.Write(record.key, record.value);
-        return isDone;
+            hasWrittenAll &= table.Write(record.key, record.value);
+        return hasWrittenAll;
     }
 
-    [Benchmark(Baseline = true), BenchmarkCategory("hand-off of 20 values")]
-    public void HandOffNLua()
+    [Benchmark(Baseline = true), BenchmarkCategory("20 values written to a table")]
+    public void WriteTableNLua()
     {
-        using var table = (NLua.LuaTable)mTheirGetTable!.Call()[0];
+        using var table = (NLua.LuaTable)mNLuaGetTable!.Call()[0];
         foreach (KxKeyValue record in mRecords.GetList())
             table[record.key] = record.value;
     }

@@ -8,8 +8,8 @@ using Stream;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// What the game does with a large table: it opens 50,000 rows and looks at 1,000 of them. The same rows as JSON and
-/// as MessagePack have to be read whole.
+/// Opens a table with 50,000 rows and reads 1,000 of them, as the game does. In the comparisons with JSON and MessagePack,
+/// all rows must be read.
 /// </summary>
 [MemoryDiagnoser]
 public class TableBenchmarks
@@ -25,7 +25,7 @@ public class TableBenchmarks
     [GlobalSetup]
     public void WriteTables()
     {
-        var rows = Enumerable.Range(1, ROWS).ToDictionary(id => id.ToString(), EffectRow.Sample);
+        var rows = Enumerable.Range(1, ROWS).ToDictionary(id => id.ToString(), EffectRow.Create);
         mJson = Encoding.UTF8.GetBytes(JsonConvert.SerializeObject(rows));
         mPacked = MessagePackSerializer.Serialize(rows);
 
@@ -79,6 +79,7 @@ public class TableBenchmarks
     }
 }
 
+/// <summary>A row of the table "effect", in the form that MessagePack needs.</summary>
 [MessagePackObject]
 public sealed class EffectRow
 {
@@ -95,7 +96,7 @@ public sealed class EffectRow
     [Key(10)] public bool isMovePlay;
     [Key(11)] public bool isBillboard;
 
-    public static EffectRow Sample(int id) => new()
+    public static EffectRow Create(int id) => new()
     {
         effectId = id,
         modelId = id % 700,

@@ -4,7 +4,7 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A character of 60 bones, a renderer, a collider and a behaviour, copied from its template and destroyed.
+/// Copies a character from its template, and destroys the copy. It has 60 bones, a renderer, a collider and a behaviour.
 /// </summary>
 [MemoryDiagnoser]
 public class TemplateBenchmarks
@@ -20,7 +20,7 @@ public class TemplateBenchmarks
         mHost = new Host(new());
         mTemplate = Template.Build("character", () =>
         {
-            var root = new SceneObject("character", typeof(SkinnedMeshRenderer), typeof(CapsuleCollider), typeof(Soul));
+            var root = new SceneObject("character", typeof(SkinnedMeshRenderer), typeof(CapsuleCollider), typeof(Walk));
             var bones = new Transform[BONES];
             for (int i = 0; i < BONES; i++)
             {
@@ -38,7 +38,7 @@ public class TemplateBenchmarks
     [Benchmark]
     public void CopyAndDestroy() => EngineObject.DestroyNow(mTemplate.Instantiate());
 
-    private sealed class Soul : Behaviour
+    private sealed class Walk : Behaviour
     {
         public float Speed { get; set; }
         protected internal override void OnFrame() => Speed++;

@@ -5,7 +5,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>One frame of the tween manager, and the life of a short timeline from pool to pool.</summary>
+/// <summary>
+/// A frame of the tween manager with 1,000 tweens, and a short sequence from its creation until it is back in the pool.
+/// </summary>
 [MemoryDiagnoser]
 public class TweenBenchmarks
 {
@@ -18,10 +20,10 @@ public class TweenBenchmarks
     public TweenBenchmarks() => mManager = TweenManager.Instance;
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
-    [GlobalSetup(Target = nameof(StepThousand))]
-    public void Start()
+    [GlobalSetup(Target = nameof(StepTween))]
+    public void StartTweens()
     {
         for (int i = 0; i < COUNT; i++)
         {
@@ -33,7 +35,7 @@ public class TweenBenchmarks
     }
 
     [Benchmark(OperationsPerInvoke = COUNT)]
-    public float StepThousand()
+    public float StepTween()
     {
         mManager.Loop();
         return mSum;

@@ -8,17 +8,17 @@ using Kestrun.Journeys;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Pictures of the valley from wherever one may stand, to be looked at: beside cliff, trees, walls, gates and water and along its
-/// border, with the camera turning around the hero. "views 0 around FOLDER" takes them all, "views 2 around FOLDER" those
-/// of the second spot; "around,hollow" takes them all over the hollow's floor.
+/// Images for checking how the scenes look from all positions that a player can reach: next to cliffs, trees, walls, gates
+/// and water, and along the border. At each spot the camera turns once around the hero. "views 0 around FOLDER" creates
+/// the images of all spots in the valley, and "views 2 around FOLDER" only those of the second spot. With "around,hollow"
+/// the images show the hollow.
 /// </summary>
 internal sealed partial class Views
 {
-    /// <summary>Pictures while the camera goes round once.</summary>
-    private const int TURNS = 8;
-    /// <summary>Seconds in which the camera comes to rest, and frames for them.</summary>
-    private const float REST = 4;
-    private const int RESTING = 20;
+    private const int IMAGES_PER_TURN = 8;
+    /// <summary>The time in seconds until the camera has stopped after a movement, and the frames that it is divided into.</summary>
+    private const float CAMERA_TIME = 4;
+    private const int CAMERA_FRAMES = 20;
 
     private static readonly (string name, float x, float z)[] mSpots =
     [
@@ -40,12 +40,15 @@ internal sealed partial class Views
         ("rim", -2, -18), ("rim", -7.5f, -16), ("rim", -12, -11.5f), ("rim", -14.2f, -3), ("rim", -11.8f, 4),
     ];
 
-    /// <summary>How steeply the camera looks down, in degrees, and from how far away.</summary>
-    private static readonly (string name, float pitch, float distance)[] mWays =
+    /// <summary>
+    /// The positions of the camera: the angle in degrees by which it looks down, and its distance from the hero in metres.
+    /// </summary>
+    private static readonly (string name, float pitch, float distance)[] mCameraPositions =
         [("usual", 15, 7.8f), ("low", -4, 10), ("high", 50, 14), ("near", 8, 3.5f)];
 
-    private void LookAround((string name, float x, float z)[] spots)
+    private void CaptureSpots((string name, float x, float z)[] spots)
     {
+        // First move the camera to the lowest angle and the shortest distance, and from there to the given ones.
         Hands.Run("""
             local camera = require('play.camera')
             function look(turn, pitch, distance)
@@ -55,30 +58,31 @@ internal sealed partial class Views
                 camera.zoom(math.log(distance / 2.5) / math.log(0.88))
             end
             """);
+        // Here the number of frames is the number of a spot, or 0 for all spots.
         for (int i = 0; i < spots.Length; i++)
             if (mFrames == 0 || mFrames == i + 1)
-                LookAround(i, spots[i]);
+                CaptureSpot(i + 1, spots[i].name, spots[i].x, spots[i].z);
         Engine.WindowImage.DrawInterval = 1;
     }
 
-    private void LookAround(int number, (string, float, float) place)
+    private void CaptureSpot(int number, string name, float x, float z)
     {
-        (string spot, float x, float z) = place;
         Physics.Raycast(new Ray(new(x, 30, z), -Vector3.UnitY), out RayHit ground, 60, Layers.Mask("GroundNormal"));
         Hero.UpdateToPoint(new(x, ground.Point.Y, z));
+        // Only draw the frames that are saved.
         Engine.WindowImage.DrawInterval = int.MaxValue;
-        Frames(40);
+        RunFrames(40);
         SceneObject.Find("Windows").OrNull()?.SetActive(false);
-        foreach ((string way, float pitch, float distance) in mWays)
+        foreach ((string cameraName, float pitch, float distance) in mCameraPositions)
         {
-            for (int turn = 0; turn < TURNS; turn++)
+            for (int image = 0; image < IMAGES_PER_TURN; image++)
             {
-                Hands.Run(string.Create(CultureInfo.InvariantCulture, $"look({360f / TURNS}, {pitch}, {distance})"));
-                // No beast may end it.
+                Hands.Run(string.Create(CultureInfo.InvariantCulture, $"look({360f / IMAGES_PER_TURN}, {pitch}, {distance})"));
+                // Heal the hero, so that no monster can defeat it.
                 Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1000L);
-                for (int frame = 0; frame < RESTING; frame++)
-                    mHost.Step(REST / RESTING);
-                Keep($"{number + 1:D2}-{spot}-{way}-{turn}");
+                for (int frame = 0; frame < CAMERA_FRAMES; frame++)
+                    mHost.Step(CAMERA_TIME / CAMERA_FRAMES);
+                SaveImage($"{number:D2}-{name}-{cameraName}-{image}");
             }
         }
     }

@@ -12,63 +12,68 @@ using Kestrun.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Plays alone, and measures frames as the player sees them in the valley, in fights, in the hollow and in the menu:
-/// dotnet run -c Release --project benchmarks -- views 60. It needs a display. After the number of frames the views can be named
-/// that matter, "valley,menu" or "all", and then a folder that keeps a picture of each view.
+/// Measures frames of the whole game in offline mode, in the valley, in fights, in the hollow and in the menu:
+/// dotnet run -c Release --project benchmarks -- views 60. It needs a display. The number is that of the frames for each view. It
+/// can be followed by the names of the views, such as "valley,menu", or "all", and by a folder that gets an image of each
+/// view.
 /// </summary>
 internal sealed partial class Views : IDisposable
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int MOSSRAM = 21;
-    private const int LONGEST_WAIT = 3000;
+    private const int MAX_WAITING_FRAMES = 3000;
 
     private readonly int mFrames;
-    private readonly string[] mWanted;
-    private readonly string? mPictures;
+    private readonly string[] mViews;
+    private readonly string? mImageFolder;
     private readonly string mFolder = Directory.CreateTempSubdirectory("kestrun-views-").FullName;
     private readonly Host mHost;
 
-    private Views(int frames, string wanted, string? pictures)
+    private Views(int frames, string views, string? imageFolder)
     {
-        (mFrames, mWanted, mPictures) = (frames, wanted.Split(','), pictures);
+        mFrames = frames;
+        mViews = views.Split(',');
+        mImageFolder = imageFolder;
         mHost = new Host(new() { PackagePath = Stage.Package, DataPath = mFolder, Window = true });
         GlobalConstant.IS_NETWORK = false;
-        // The picture stays as the player wants it, however slow it is.
+        // Keep the graphics quality, even if the frames are slow.
         PerformManager.LOW_FPS = -1;
     }
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 
-    public static int Run(int frames, string wanted, string? pictures)
+    public static int Run(int frames, string viewNames, string? imageFolder)
     {
-        using var views = new Views(frames, wanted, pictures);
+        using var views = new Views(frames, viewNames, imageFolder);
         if (!FirstScene.Open())
             return 1;
-        views.Enter();
-        if (views.mWanted[0] == "around")
+        views.EnterGame();
+        if (views.mViews[0] == "around")
         {
-            if (views.Wants("hollow"))
+            if (views.Includes("hollow"))
                 views.GoTo(HOLLOW);
-            views.LookAround(views.Wants("hollow") ? mHollowSpots : mSpots);
+            views.CaptureSpots(views.Includes("hollow") ? mHollowSpots : mSpots);
             return 0;
         }
-        views.Look("valley", new(10, 0, 1), 40);
-        views.Look("meadow", new(-5, 0, 15), 200);
-        views.Look("town", new(-4, 0, 22), 0);
-        views.Look("ridge", new(20, 3.6f, -2), -60);
-        views.Look("wood", new(-16, 0, 2), 120);
-        if (views.Wants("fight"))
-            views.FightRams();
-        if (views.Wants("menu"))
-            views.OpenMenu();
-        if (!views.Wants("arrival") && !views.Wants("hollow") && !views.Wants("cairn"))
+
+        views.MeasureTurn("valley", new(10, 0, 1), startAngle: 40);
+        views.MeasureTurn("meadow", new(-5, 0, 15), startAngle: 200);
+        views.MeasureTurn("town", new(-4, 0, 22), startAngle: 0);
+        views.MeasureTurn("ridge", new(20, 3.6f, -2), startAngle: -60);
+        views.MeasureTurn("wood", new(-16, 0, 2), startAngle: 120);
+        if (views.Includes("fight"))
+            views.MeasureFightWithRams();
+        if (views.Includes("menu"))
+            views.MeasureMenu();
+
+        if (!views.Includes("arrival") && !views.Includes("hollow") && !views.Includes("cairn"))
             return 0;
         views.GoTo(HOLLOW);
-        views.Look("arrival", new(-2.5f, 0, 8.5f), 180);
-        views.Look("hollow", new(0, 0, 6), 180);
-        if (views.Wants("cairn"))
-            views.FightCairn();
+        views.MeasureTurn("arrival", new(-2.5f, 0, 8.5f), startAngle: 180);
+        views.MeasureTurn("hollow", new(0, 0, 6), startAngle: 180);
+        if (views.Includes("cairn"))
+            views.MeasureFightWithCairn();
         return 0;
     }
 
@@ -78,89 +83,92 @@ internal sealed partial class Views : IDisposable
         Directory.Delete(mFolder, recursive: true);
     }
 
-    private bool Wants(string view) => mWanted[0] == "all" || mWanted.Contains(view);
+    private bool Includes(string view) => mViews[0] == "all" || mViews.Contains(view);
 
-    private void Enter()
+    private void EnterGame()
     {
         UntilOpen("login");
         Press(Key.Enter);
         UntilOpen("create");
-        Frames(60);
-        Keep("heroes");
+        RunFrames(60);
+        SaveImage("heroes");
         Input.Simulate.Type("Wren");
         mHost.Step();
         Press(Key.Enter);
-        UntilThere();
+        UntilHeroIsReady();
         Hands.ShutGates();
     }
 
     private void GoTo(int place)
     {
         KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
-        Until(() => GlobalContext.flowManager.isRunning, "the way");
-        UntilThere();
+        Until(() => GlobalContext.flowManager.isRunning, "the change of the scene");
+        UntilHeroIsReady();
     }
 
-    /// <summary>From a place, while the camera turns once around the hero.</summary>
-    private void Look(string name, Vector3 place, float turn)
+    /// <summary>Measures frames while the camera turns once around the hero.</summary>
+    /// <param name="position">The position of the hero.</param>
+    /// <param name="startAngle">The angle in degrees by which the camera turns before the measurement.</param>
+    private void MeasureTurn(string view, Vector3 position, float startAngle)
     {
-        if (!Wants(name))
+        if (!Includes(view))
             return;
-        Hero.UpdateToPoint(place);
-        Turn(turn);
-        Frames(60);
-        Keep(name);
-        Measure(name, () => Turn(360f / mFrames));
+        Hero.UpdateToPoint(position);
+        TurnCamera(startAngle);
+        RunFrames(60);
+        SaveImage(view);
+        Measure(view, beforeFrame: () => TurnCamera(360f / mFrames));
     }
 
-    private void FightRams()
+    private void MeasureFightWithRams()
     {
-        var home = new Vector3(10, 0, 1);
-        Hero.UpdateToPoint(home);
-        Frames(30);
+        var position = new Vector3(10, 0, 1);
+        Hero.UpdateToPoint(position);
+        RunFrames(30);
         for (int i = 0; i < 3; i++)
         {
             (float x, float z) = MathF.SinCos(i * 0.8f);
-            KxLuaWrapper.CreateEntity(EntityType.Monster, MOSSRAM, home.X + x * 2, 0, home.Z + z * 2);
+            KxLuaWrapper.CreateEntity(EntityType.Monster, MOSSRAM, position.X + x * 2, 0, position.Z + z * 2);
         }
-        Frames(30);
-        Fight("fight");
+        RunFrames(30);
+        MeasureFight("fight");
     }
 
-    /// <summary>Just as it looks there: with bars, squire and flying stones.</summary>
-    private void FightCairn()
+    /// <summary>Measures the fight with the Old Cairn, including its health bar, the squire and the flying stones.</summary>
+    private void MeasureFightWithCairn()
     {
         Hero.UpdateToPoint(new(0, 0, 1));
         Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
         foreach (MonsterData cairn in Hands.Around<MonsterData>())
-            Strengthen(cairn);
-        // The camera has come to rest behind the hero.
-        Frames(60);
-        Fight("cairn");
+            MakeInvincible(cairn);
+        // Wait until the camera has stopped behind the hero.
+        RunFrames(60);
+        MeasureFight("cairn");
     }
 
-    private static void Strengthen(EntityData fighter)
+    private static void MakeInvincible(EntityData fighter)
     {
         fighter.coreProp.SetProp(PropDefine.hpMax, 1_000_000L);
         fighter.coreProp.SetProp(PropDefine.hp, 1_000_000L);
     }
 
-    private void Fight(string name)
+    private void MeasureFight(string view)
     {
         int frame = 0;
-        Strengthen(Scene.GetHeroData()!);
+        MakeInvincible(Scene.GetHeroData()!);
         while (frame < 40)
         {
-            Strike();
+            PressSkillKeys();
             mHost.Step();
         }
-        Keep(name);
-        Measure(name, Strike);
+        SaveImage(view);
+        Measure(view, beforeFrame: PressSkillKeys);
         foreach (Key key in (Key[])[Key.D1, Key.D2, Key.D3])
             Input.Simulate.Press(key, down: false);
-        Frames(60);
+        RunFrames(60);
 
-        void Strike()
+        // Holds a key for 10 frames, releases it for 10 frames, and then takes the next key.
+        void PressSkillKeys()
         {
             Key key = (frame / 20 % 4) switch { 1 => Key.D2, 3 => Key.D3, _ => Key.D1 };
             Input.Simulate.Press(key, down: frame % 20 < 10);
@@ -168,49 +176,49 @@ internal sealed partial class Views : IDisposable
         }
     }
 
-    private void OpenMenu()
+    private void MeasureMenu()
     {
         Hero.UpdateToPoint(new(10, 0, 1));
-        Frames(60);
+        RunFrames(60);
         Press(Key.Escape);
         UntilOpen("menu");
-        Frames(30);
-        Keep("menu");
-        Measure("menu", () => { });
+        RunFrames(30);
+        SaveImage("menu");
+        Measure("menu", beforeFrame: () => { });
         Press(Key.Escape);
         Until(() => SceneObject.Find("Windows/menu") == null, "the end of the menu");
     }
 
-    private void Measure(string name, Action before)
+    private void Measure(string view, Action beforeFrame)
     {
         var frames = new List<double>();
-        TimeSpan start = Environment.CpuUsage.TotalTime;
-        int calls = 0;
+        TimeSpan startCpuTime = Environment.CpuUsage.TotalTime;
+        int drawCalls = 0;
         for (int i = 0; i < mFrames; i++)
         {
-            before();
-            long began = Stopwatch.GetTimestamp();
+            beforeFrame();
+            long start = Stopwatch.GetTimestamp();
             mHost.Step();
-            frames.Add(Stopwatch.GetElapsedTime(began).TotalMilliseconds);
-            calls += Graphics.DrawCalls;
+            frames.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
+            drawCalls += Graphics.DrawCalls;
         }
-        TimeSpan worked = Environment.CpuUsage.TotalTime - start;
+        TimeSpan cpuTime = Environment.CpuUsage.TotalTime - startCpuTime;
         frames.Sort();
         Console.WriteLine(string.Create(CultureInfo.InvariantCulture,
-            $"{name,-8} {frames[mFrames / 2],6:F1} ms a frame, one in ten less than {frames[mFrames / 10],6:F1} ms " +
-            $"and one more than {frames[^(mFrames / 10 + 1)],6:F1} ms, " +
-            $"{worked.TotalMilliseconds / mFrames,6:F1} ms of all cores together, {calls / mFrames} draw calls"));
+            $"{view,-8} frames of {frames[mFrames / 2],6:F1} ms, one in ten takes {frames[mFrames / 10],6:F1} ms or less, " +
+            $"and one {frames[^(mFrames / 10 + 1)],6:F1} ms or more, " +
+            $"{cpuTime.TotalMilliseconds / mFrames,6:F1} ms of all cores together, {drawCalls / mFrames} draw calls"));
     }
 
-    private void Keep(string name)
+    private void SaveImage(string name)
     {
-        if (mPictures is null)
+        if (mImageFolder is null)
             return;
-        Directory.CreateDirectory(mPictures);
-        Screen.Capture(Path.Combine(mPictures, name + ".png"));
+        Directory.CreateDirectory(mImageFolder);
+        Screen.Capture(Path.Combine(mImageFolder, name + ".png"));
     }
 
-    private static void Turn(float degrees) =>
+    private static void TurnCamera(float degrees) =>
         Hands.Run(string.Create(CultureInfo.InvariantCulture, $"require('play.camera').turn({degrees * 4}, 0)"));
 
     private void Press(Key key)
@@ -221,7 +229,7 @@ internal sealed partial class Views : IDisposable
         mHost.Step();
     }
 
-    private void Frames(int count)
+    private void RunFrames(int count)
     {
         for (int i = 0; i < count; i++)
             mHost.Step();
@@ -230,21 +238,24 @@ internal sealed partial class Views : IDisposable
     private void UntilOpen(string window) => Until(
         () => SceneObject.Find("Windows/" + window).OrNull()?.GetComponent<CanvasGroup>().OrNull()?.Alpha == 1, $"the window \"{window}\"");
 
-    private void UntilThere()
+    private void UntilHeroIsReady()
     {
         Until(() => Scene.OrNull()?.GetHeroData() is not null && Hero is { isActive: true } && !GlobalContext.flowManager.isRunning
             && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the hero");
         UntilOpen("valley");
-        Until(() => SceneObject.Find("Curtain") == null, "the view");
+        Until(() => SceneObject.Find("Curtain") == null, "the end of the curtain that hides the new scene");
     }
 
-    private void Until(Func<bool> holds, string what)
+    /// <param name="name">What the method waits for, for the error message.</param>
+    private void Until(Func<bool> isDone, string name)
     {
-        for (int i = 0; !holds(); i++)
+        int frames = 0;
+        while (!isDone())
         {
-            if (i == LONGEST_WAIT)
-                throw new TimeoutException($"Still waiting for {what}.");
+            if (frames == MAX_WAITING_FRAMES)
+                throw new TimeoutException($"Still waiting for {name}.");
             mHost.Step();
+            frames++;
         }
     }
 }

@@ -3,29 +3,29 @@ using Engine;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>What a hero costs who changes a part: all that he wears becomes one mesh again.</summary>
+/// <summary>Combines the parts of an avatar into one mesh, as the client does when the avatar changes clothes.</summary>
 [MemoryDiagnoser]
 public class WardrobeBenchmarks
 {
-    private readonly Mesh mWhole = new();
+    private readonly Mesh mCombinedMesh = new();
     private Host mHost = null!;
-    private CombineEntry[] mWorn = [];
+    private CombineEntry[] mParts = [];
 
     [GlobalSetup]
-    public void Dress()
+    public void ReadParts()
     {
         mHost = new Host(new());
         var parts = new List<SkinnedMeshRenderer>();
         ModelBenchmarks.Read("Prefab/Role/Dancer/dancer.glb").Instantiate().GetInChildren(parts);
-        mWorn = [.. parts.Select(part => new CombineEntry(part.Mesh!, 0, default))];
+        mParts = [.. parts.Select(part => new CombineEntry(part.Mesh!, 0, default))];
         Combine();
-        if (mWhole.SubmeshCount != parts.Count || mWhole.VertexCount < 1000)
-            throw new InvalidOperationException("The dancer isn't whole.");
+        if (mCombinedMesh.SubmeshCount != parts.Count || mCombinedMesh.VertexCount < 1000)
+            throw new InvalidOperationException("The combined mesh is incomplete.");
     }
 
     [GlobalCleanup]
-    public void End() => mHost.Dispose();
+    public void Dispose() => mHost.Dispose();
 
     [Benchmark]
-    public void Combine() => mWhole.Combine(mWorn, mergeSubmeshes: false, useTransforms: false);
+    public void Combine() => mCombinedMesh.Combine(mParts, mergeSubmeshes: false, useTransforms: false);
 }

@@ -6,8 +6,8 @@ using Kestrun.Data;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A frame of a scene in which all stand, or all walk: who is in view, and the step of each tree. It must cost no more
-/// than in proportion to their number, and allocate nothing.
+/// A frame of a scene with the data of many fighters, who all stand or all walk. The scene checks which of them are in
+/// view, and updates their data. The time may only grow in proportion to their number, and nothing may be allocated.
 /// </summary>
 [MemoryDiagnoser]
 public class WorldBenchmarks
@@ -20,7 +20,7 @@ public class WorldBenchmarks
     public int Fighters { get; set; }
 
     [GlobalSetup]
-    public void Gather()
+    public void CreateFighters()
     {
         mScene = new FighterScene(LongBuffs.Tables);
         WindowHelper.InitSceen();
@@ -31,11 +31,11 @@ public class WorldBenchmarks
             MonsterData ram = mScene.AddRam();
             ram.coreData.position = new(i % 20 - 10, i / 20 - 10, 40);
             mRams.Add(ram);
-            LongBuffs.Give(ram);
-            mScene.Enter(ram.id);
+            LongBuffs.AddTo(ram);
+            mScene.Activate(ram.id);
         }
         mScene.Step();
-        if (mScene.InView < Fighters)
+        if (mScene.VisibleCount < Fighters)
             throw new InvalidOperationException("Some fighters are out of view.");
     }
 

@@ -5,12 +5,13 @@ using Kestrun.Tests.Util;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// The whole client but for scripts and drawing, with the hero on a meadow. Events come from a server, and all of whom they
-/// tell are there with their models and motions.
+/// The whole client except for scripts and drawing, with the hero on flat ground. It receives events from a simulated
+/// server, and all entities in these events have models and motions.
 /// </summary>
 internal sealed class EventScene : IDisposable
 {
-    private const float MEADOW = 40;
+    private const float GROUND_SIZE = 40;
+    private const int MAX_WAITING_FRAMES = 100_000;
 
     private readonly Host mHost = new(new() { PackagePath = Stage.Package });
 
@@ -19,11 +20,11 @@ internal sealed class EventScene : IDisposable
         var stage = new Stage(Until);
         stage.OpenBundles("resources_prefab*", "resources_shader*");
         Scene = stage.Scene;
-        Ground.Create(MEADOW);
+        Ground.Create(GROUND_SIZE);
         WindowHelper.InitSceen();
-        // Nobody tells the scripts anything.
+        // Without this manager, the client sends no events to the scripts.
         GlobalContext.luaManager = null!;
-        Enter();
+        CreateHero();
     }
 
     public Game.SceneManager Scene { get; }
@@ -31,31 +32,35 @@ internal sealed class EventScene : IDisposable
 
     public void Dispose() => mHost.Dispose();
 
-    /// <summary>A frame passes: entities come and go, one at a time, and the events have their turn.</summary>
+    /// <summary>Runs a frame, in which the client processes events, and creates or removes at most one entity.</summary>
     public void Step() => mHost.Step(1 / 30f);
 
     public void Until(Func<bool> isDone)
     {
-        for (int frames = 0; !isDone(); frames++)
+        int frames = 0;
+        while (!isDone())
         {
-            if (frames == 100_000)
-                throw new InvalidOperationException("It never comes about.");
+            if (frames == MAX_WAITING_FRAMES)
+                throw new TimeoutException($"The condition is still false after {frames} frames.");
             Step();
+            frames++;
         }
     }
 
-    /// <summary>Everybody is forgotten, and the hero enters anew.</summary>
+    /// <summary>Removes all entities and creates the hero again.</summary>
     public void ChangeScene()
     {
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
-        Enter();
+        CreateHero();
     }
 
-    private void Enter()
+    private void CreateHero()
     {
-        (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (1, 1);
+        const long HERO_ID = 1;
+        GlobalContext.loginManager.playerInfo.entityId = HERO_ID;
+        GlobalContext.loginManager.playerInfo.prof = 1;
         Scene.CreateHero();
-        Until(() => Scene.IsEntityExist(1));
+        Until(() => Scene.IsEntityExist(HERO_ID));
     }
 }

@@ -6,8 +6,8 @@ using MessagePack;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// A batch of 250 moves, as the server sends them in a crowd. All three write the same values into a buffer that they
-/// keep.
+/// Writes and reads a message with 250 moves, as the server sends it in a crowd. Each of the three formats writes the same
+/// values into a buffer that is used again.
 /// </summary>
 [MemoryDiagnoser]
 [GroupBenchmarksBy(BenchmarkLogicalGroupRule.ByCategory)]
@@ -40,7 +40,7 @@ public class MessageBenchmarks
     private readonly SpStream mUnpacked = new(65536);
     private readonly byte[] mBuffer = new byte[65536];
     private readonly System.Buffers.ArrayBufferWriter<byte> mWriter = new(65536);
-    private readonly MoveBatch mBatch = new() { records = [.. Enumerable.Range(0, RECORDS).Select(Move.Sample)] };
+    private readonly MoveBatch mBatch = new() { records = [.. Enumerable.Range(0, RECORDS).Select(Move.Create)] };
     private readonly Protobuf.Batch mProtobuf = new();
     private SpType mType = null!;
     private SpObject mTree = null!;
@@ -48,13 +48,13 @@ public class MessageBenchmarks
     private byte[] mMessagePackBytes = [];
 
     [GlobalSetup]
-    public void Prepare()
+    public void CreateMessages()
     {
         mType = mTypes.GetType("Batch")!;
         SpObject records = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         foreach (Move move in mBatch.records)
         {
-            records.Append(move.ToTree());
+            records.Append(move.ToSproto());
             mProtobuf.Records.Add(move.ToProtobuf());
         }
 
@@ -65,8 +65,9 @@ public class MessageBenchmarks
         WriteSproto();
         Console.WriteLine($"// bytes: sproto {mPlain.Length}, packed {PackSproto()}; " +
             $"protobuf {mProtobufBytes.Length}; MessagePack {mMessagePackBytes.Length}");
-        if (LookSproto() != LookProtobuf() || LookSproto() != LookMessagePack())
-            throw new InvalidOperationException("they read different values");
+        bool areEqual = ReadAndSumSproto() == ReadAndSumProtobuf() && ReadAndSumSproto() == ReadAndSumMessagePack();
+        if (!areEqual)
+            throw new InvalidOperationException("The formats contain different values.");
     }
 
     [Benchmark(Baseline = true), BenchmarkCategory("write")]
@@ -102,8 +103,8 @@ public class MessageBenchmarks
     [Benchmark, BenchmarkCategory("read")]
     public object ReadMessagePack() => MessagePackSerializer.Deserialize<MoveBatch>(mMessagePackBytes);
 
-    [Benchmark(Baseline = true), BenchmarkCategory("read and look at every value")]
-    public long LookSproto()
+    [Benchmark(Baseline = true), BenchmarkCategory("read and use every value")]
+    public long ReadAndSumSproto()
     {
         SpObject batch = DecodeSproto();
         long sum = 0;
@@ -118,8 +119,8 @@ public class MessageBenchmarks
         return sum;
     }
 
-    [Benchmark, BenchmarkCategory("read and look at every value")]
-    public long LookProtobuf()
+    [Benchmark, BenchmarkCategory("read and use every value")]
+    public long ReadAndSumProtobuf()
     {
         long sum = 0;
         foreach (Protobuf.Record move in Protobuf.Batch.Parser.ParseFrom(mProtobufBytes).Records)
@@ -131,8 +132,8 @@ public class MessageBenchmarks
         return sum;
     }
 
-    [Benchmark, BenchmarkCategory("read and look at every value")]
-    public long LookMessagePack()
+    [Benchmark, BenchmarkCategory("read and use every value")]
+    public long ReadAndSumMessagePack()
     {
         long sum = 0;
         foreach (Move move in MessagePackSerializer.Deserialize<MoveBatch>(mMessagePackBytes).records)
@@ -144,7 +145,7 @@ public class MessageBenchmarks
         return sum;
     }
 
-    // The wire carries messages without their zeros. The others have no such step.
+    // Before a message is sent, most of its zero bytes are left out. The other formats have no such step.
 
     [Benchmark, BenchmarkCategory("pack")]
     public int PackSproto()

@@ -2,13 +2,14 @@ using MessagePack;
 
 namespace Kestrun.Benchmarks;
 
+/// <summary>The moves of several entities, in the form that MessagePack needs.</summary>
 [MessagePackObject]
 public sealed class MoveBatch
 {
     [Key(0)] public Move[] records = [];
 }
 
-/// <summary>Where someone is and goes, in hundredths.</summary>
+/// <summary>The position and the target of an entity that walks, in centimetres.</summary>
 [MessagePackObject]
 public sealed class Move
 {
@@ -23,7 +24,7 @@ public sealed class Move
     [Key(8)] public bool isSkilling;
     [Key(9)] public string name = "";
 
-    public static Move Sample(int i) => new()
+    public static Move Create(int i) => new()
     {
         eid = 70_000_000_000 + i,
         curx = 12_345 + 31 * i,
@@ -37,7 +38,7 @@ public sealed class Move
         name = $"Rune archer {i % 40}",
     };
 
-    public SpObject ToTree()
+    public SpObject ToSproto()
     {
         SpObject tree = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         tree.Insert(nameof(eid), eid);

@@ -54,7 +54,7 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
         mLimitToMesh[type] = (x, y, z, isYLimitToMeshUp);
 
     public void Pause() => mPathHandler?.Pause();
-    public void Restore() => mPathHandler?.UnPause();
+    [Given] public void Restore() => mPathHandler?.UnPause();
 
     public override void Loop() => mPathHandler?.Loop(mTargetPos);
 

@@ -2,10 +2,10 @@ using System.Runtime.CompilerServices;
 
 namespace Kestrun.Benchmarks;
 
-/// <summary>Nothing that is measured writes where the player's own settings lie.</summary>
-internal static class Places
+/// <summary>Makes the benchmarks write to a folder of their own, so that the player's settings stay as they are.</summary>
+internal static class DataFolder
 {
     [ModuleInitializer]
-    internal static void Choose() =>
+    internal static void Set() =>
         Environment.SetEnvironmentVariable("XDG_DATA_HOME", Path.Combine(AppContext.BaseDirectory, "data"));
 }

@@ -4,38 +4,38 @@ using Engine;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Comes into a scene out of packed bundles as a player does, and tells which frames took longest:
+/// Opens a scene from packed bundles, as the game does, and prints the longest frames:
 /// dotnet run -c Release --project benchmarks -- opening out/game/bundles valley
 /// </summary>
-internal static class Opening
+internal static class SceneOpening
 {
-    private const int FRAMES_AFTER = 60;
-    private const int LONGEST = 5;
+    private const int FRAMES_AFTER_OPENING = 60;
+    private const int PRINTED_FRAMES = 5;
 
     public static int Run(string bundles, string scene)
     {
-        bool hasWindow = !OperatingSystem.IsLinux() || Environment.GetEnvironmentVariable("DISPLAY") is { Length: > 0 };
+        bool hasWindow = !OperatingSystem.IsLinux() || !string.IsNullOrEmpty(Environment.GetEnvironmentVariable("DISPLAY"));
         using var host = new Host(new() { Window = hasWindow });
         GameLayers.Define();
         foreach (string file in Directory.EnumerateFiles(bundles))
             if (!Path.GetFileName(file).StartsWith('.'))
                 Bundle.Open(file);
-        // By then the windows of the login were open, and drawn.
+        // In the game, the login windows have already been opened and drawn before.
         Shader.Find("Engine/UI");
         foreach (Bundle bundle in Bundle.AllOpen)
             if (bundle.Name.StartsWith("resources_ui", StringComparison.Ordinal))
                 bundle.ReadAll<Template>();
         host.Step();
 
-        AsyncRequest? reading = Scenes.Prepare(scene);
-        Run(host, "Reading", () => reading is null or { IsDone: true });
+        AsyncRequest? request = Scenes.Prepare(scene);
+        MeasureFrames(host, "Reading", () => request is null || request.IsDone);
         Scenes.Load(scene);
-        int last = Time.Frame + FRAMES_AFTER;
-        Run(host, "Opening", () => Time.Frame >= last);
+        int lastFrame = Time.Frame + FRAMES_AFTER_OPENING;
+        MeasureFrames(host, "Opening", () => Time.Frame >= lastFrame);
         return 0;
     }
 
-    private static void Run(Host host, string what, Func<bool> isDone)
+    private static void MeasureFrames(Host host, string title, Func<bool> isDone)
     {
         var frames = new List<double>();
         while (!isDone())
@@ -45,7 +45,7 @@ internal static class Opening
             frames.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
             Thread.Sleep(5);
         }
-        string longest = string.Join(", ", frames.OrderDescending().Take(LONGEST).Select(time => $"{time:F1}"));
-        Console.WriteLine($"{what}: {frames.Count} frames, the longest took {longest} ms.");
+        string longest = string.Join(", ", frames.OrderDescending().Take(PRINTED_FRAMES).Select(time => $"{time:F1}"));
+        Console.WriteLine($"{title}: {frames.Count} frames, the longest took {longest} ms.");
     }
 }

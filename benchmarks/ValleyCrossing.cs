@@ -5,10 +5,10 @@ using Kestrun.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Runs through a valley ten times as wide, and tells for each tenth of the way what its frames took and what there was:
-/// dotnet run -c Release --project benchmarks -- crossing
+/// Lets the hero run through a valley that is ten times as wide as usual: dotnet run -c Release --project benchmarks -- crossing.
+/// After each tenth of the way it prints the time of the frames, the number of visible objects and the used memory.
 /// </summary>
-internal static class Crossing
+internal static class ValleyCrossing
 {
     public static int Run()
     {
@@ -31,10 +31,12 @@ internal static class Crossing
                 valley.LookForHoles();
             }
             frames.Sort();
-            Console.WriteLine($"{copy + 1}: {frames[frames.Count / 2]:F2} ms, one in a hundred {frames[^(frames.Count / 100)]:F2} ms, " +
-                $"{valley.Shown} things, {GC.GetTotalMemory(true) / 1048576f:F1} MB");
+            double median = frames[frames.Count / 2], slowestHundredth = frames[^(frames.Count / 100)];
+            float megabytes = GC.GetTotalMemory(forceFullCollection: true) / 1048576f;
+            Console.WriteLine($"{copy + 1}: frames of {median:F2} ms, one in a hundred takes {slowestHundredth:F2} ms or more, " +
+                $"{valley.Shown} objects, {megabytes:F1} MB");
         }
-        Console.WriteLine($"The nearest thing that wasn't there yet was {valley.NearestHole:F0} metres away.");
+        Console.WriteLine($"The nearest object that was still missing was {valley.NearestHole:F0} metres away.");
         return 0;
     }
 }

@@ -6,13 +6,17 @@ using Engine.Tests;
 namespace Kestrun.Benchmarks;
 
 /// <summary>
-/// Feeds the message codec with millions of damaged messages and schemas: it must refuse or read them, quickly, and
-/// keep no memory. For when the codec changes: dotnet run -c Release --project benchmarks -- mutations 10000000
+/// Lets the message codec read millions of damaged messages and schemas:
+/// dotnet run -c Release --project benchmarks -- mutations 10000000. The codec must read or refuse each of them quickly, and use no
+/// more memory in the end. Run this after changes of the codec.
 /// </summary>
-internal sealed class Mutations(int seed)
+internal sealed class DamagedMessages(int seed)
 {
-    private const int SCHEMA_SHARE = 10;
+    /// <summary>One in this many inputs is a schema, the others are messages.</summary>
+    private const int INPUTS_PER_SCHEMA = 10;
     private const int REPORTS = 10;
+    /// <summary>The tag of "greet" in the schema.</summary>
+    private const int GREET_TAG = 7;
 
     private const string SCHEMA = """
         .Person {
@@ -51,61 +55,64 @@ internal sealed class Mutations(int seed)
     public static int Run(long count)
     {
         TextWriter console = Console.Out;
-        // The codec's warnings would fill the screen.
+        // Don't print the many warnings of the codec.
         Console.SetOut(TextWriter.Null);
         Console.SetError(TextWriter.Null);
         using var host = new Host(new HostOptions());
-        var run = new Mutations(seed: 20);
-        run.WriteMessages();
+        var run = new DamagedMessages(seed: 20);
+        run.CreateMessages();
         TimeSpan slowest = TimeSpan.Zero;
         long start = Stopwatch.GetTimestamp();
         for (long i = 0; i < count; i++)
         {
-            long before = Stopwatch.GetTimestamp();
-            if (i % SCHEMA_SHARE == 0)
-                run.ReadSchema();
+            long inputStart = Stopwatch.GetTimestamp();
+            if (i % INPUTS_PER_SCHEMA == 0)
+                run.ReadDamagedSchema();
             else
-                run.ReadMessage();
-            TimeSpan taken = Stopwatch.GetElapsedTime(before);
-            slowest = taken > slowest ? taken : slowest;
+                run.ReadDamagedMessage();
+            TimeSpan elapsed = Stopwatch.GetElapsedTime(inputStart);
+            if (elapsed > slowest)
+                slowest = elapsed;
             if ((i + 1) % (count / REPORTS) == 0)
             {
-                // The log keeps its lines until a frame hands them on.
+                // The log keeps its lines in memory until the next frame.
                 host.Step(0);
                 console.WriteLine($"{i + 1,12:N0} inputs, {run.mRead:N0} read, {run.mRefused:N0} refused, " +
                     $"{Stopwatch.GetElapsedTime(start).TotalSeconds:F0} s, " +
                     $"slowest {slowest.TotalMilliseconds:F1} ms, " +
-                    $"{GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB held");
+                    $"{GC.GetTotalMemory(forceFullCollection: true) / 1024:N0} KB in use");
             }
         }
 
         return 0;
     }
 
-    private void WriteMessages()
+    private void CreateMessages()
     {
         mRpc.Attach(SCHEMA);
         for (int i = 0; i < 50; i++)
         {
             SpObject args = ProtoHelper.GetObj();
-            args.Insert("who", MakePerson(3));
+            args.Insert("who", CreatePerson(friendDepth: 3));
             var packed = new SpStream(4096);
             if (mRpc.Request("greet", args, 0, packed, withHeader: false))
                 mMessages.Add(packed.Buffer[..packed.Length]);
         }
     }
 
-    private SpObject MakePerson(int depth)
+    /// <param name="friendDepth">How many levels of friends the person can have: friends, their friends, and so on.</param>
+    private SpObject CreatePerson(int friendDepth)
     {
         SpObject person = ProtoHelper.GetObj();
         SpObject friends = ProtoHelper.GetObj();
         SpObject scores = ProtoHelper.GetObj();
         SpObject home = ProtoHelper.GetObj();
-        for (int i = mRandom.Next(4); i > 0; i--)
+        int itemCount = mRandom.Next(4);
+        for (int i = 0; i < itemCount; i++)
         {
             scores.Append(mRandom.NextInt64());
-            if (depth > 0)
-                friends.Append(MakePerson(depth - 1));
+            if (friendDepth > 0)
+                friends.Append(CreatePerson(friendDepth - 1));
         }
 
         home.Insert("city", new string('x', mRandom.Next(20)));
@@ -119,8 +126,10 @@ internal sealed class Mutations(int seed)
         return person;
     }
 
-    /// <summary>Half of them as they come from the wire, half as records, which aren't packed.</summary>
-    private void ReadMessage()
+    /// <summary>
+    /// Reads half of the messages like records, which aren't packed, and the other half like packed responses.
+    /// </summary>
+    private void ReadDamagedMessage()
     {
         byte[] message = mMessages[mRandom.Next(mMessages.Count)];
         message.CopyTo(mInput.Buffer, 0);
@@ -128,18 +137,19 @@ internal sealed class Mutations(int seed)
         mInput.Init(0, length, length);
         SpRpcResult? result;
         if (mRandom.Next(2) == 0)
-            result = mRpc.Decode(mInput, 7);
+            result = mRpc.Decode(mInput, GREET_TAG);
         else
         {
+            // A response is only read if there was a request before.
             mRpc.Request("greet", null, 1, new SpStream(0), withHeader: false);
             result = mRpc.Dispatch(mInput, 1, withHeader: false);
         }
 
-        Count(result?.Arg is not null);
+        Count(isRead: result?.Arg is not null);
         result?.Arg?.DestroyObj();
     }
 
-    private void ReadSchema()
+    private void ReadDamagedSchema()
     {
         byte[] text = Encoding.ASCII.GetBytes(SCHEMA);
         int length = DataCorruption.Apply(text, mRandom);
@@ -148,11 +158,11 @@ internal sealed class Mutations(int seed)
             SpTypeManager types = SpTypeManager.Import(Encoding.ASCII.GetString(text, 0, length));
             byte[] message = mMessages[mRandom.Next(mMessages.Count)];
             types.Codec.Decode("Person", new SpStream(message, 0, message.Length, message.Length))?.DestroyObj();
-            Count(true);
+            Count(isRead: true);
         }
         catch (Exception e) when (e is FormatException or OverflowException or ArgumentException)
         {
-            Count(false);
+            Count(isRead: false);
         }
     }
 
