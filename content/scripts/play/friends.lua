@@ -78,7 +78,7 @@ function friends.findMeetingPoint(friend)
 
     if friend.place == place.id then return friend end
     for _, gate in ipairs(gates.getOpen()) do
-        if gate.way.sceneId == friend.place then return gate end
+        if gate.destination.sceneId == friend.place then return gate end
     end
     return nil
 end
@@ -89,7 +89,7 @@ function friends.goTo(friend)
     local hero, goal = entities.getHero(), friends.findMeetingPoint(friend)
     if not hero or not goal then return end
 
-    local isEntity, isGate = goal.kind ~= nil, goal.way ~= nil
+    local isEntity, isGate = goal.kind ~= nil, goal.destination ~= nil
     if isEntity and not entities.isDefeated(hero) and paths.isReachable(hero, goal, FRIEND_DISTANCE) then
         task.approach(goal)
         return

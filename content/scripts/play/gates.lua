@@ -29,8 +29,8 @@ local CLOSED_DURATION, OPENING_DURATION = 3, 0.5
 local DEFAULT_ARRIVAL, GATE_ARRIVAL = 0, 1
 
 local gates = {}
--- The gates of this place. Each one has its position (x, y, z), "high", which is the height of its middle, the
--- direction from which heroes enter it (aheadX, aheadZ), and "way", its data from the place's file.
+-- The gates of this place. Each one has its position (x, y, z), "middleHeight" above that, the direction from which heroes
+-- enter it (aheadX, aheadZ), and "destination", which comes from the place's file.
 local placeGates = {}
 -- Whether the hero has been outside all gates in this place. A hero who arrives in a gate must leave it first.
 local wasOutside = false
@@ -50,13 +50,13 @@ local function findEntered(entity)
 end
 
 local function enter(gate)
-    local way, gatesHere = gate.way, placeGates
-    local position = way.toPos or { 0, 0, 0 }
+    local destination, gatesHere = gate.destination, placeGates
+    local position = destination.toPos or { 0, 0, 0 }
     task.stop()
     hero.stop()
     sounds.play("confirm")
     Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE_EFFECT, RIPPLE_DURATION * 2, 0, 0)
-    if way.sceneId == place.HOLLOW then
+    if destination.sceneId == place.HOLLOW then
         Kestrun.KxLuaWrapper.PlaySceneMaskEffect(RIPPLE_DURATION, CLOSED_DURATION, OPENING_DURATION)
     end
 
@@ -64,8 +64,8 @@ local function enter(gate)
         routines.wait(RIPPLE_DURATION)
         -- The hero may already have come to another place for a different reason.
         if placeGates ~= gatesHere then return end
-        local arrival = way.isToSpawnPos and DEFAULT_ARRIVAL or GATE_ARRIVAL
-        Kestrun.KxLuaHelper.DoSchemeChangeScene(way.sceneId, position[1], position[2], position[3], arrival)
+        local arrival = destination.isToSpawnPos and DEFAULT_ARRIVAL or GATE_ARRIVAL
+        Kestrun.KxLuaHelper.DoSchemeChangeScene(destination.sceneId, position[1], position[2], position[3], arrival)
     end)
 end
 
@@ -115,7 +115,9 @@ local function createGate(object)
     local x, y, z = table.unpack(object.spawnPos)
     local yaw = math.rad(object.spawnRot and object.spawnRot[2] or 0)
     return {
-        x = x, y = y, z = z, high = MIDDLE_HEIGHT, aheadX = math.sin(yaw), aheadZ = math.cos(yaw), way = object.data.teleporters[1],
+        x = x, y = y, z = z, middleHeight = MIDDLE_HEIGHT,
+        aheadX = math.sin(yaw), aheadZ = math.cos(yaw),
+        destination = object.data.teleporters[1],
     }
 end
 

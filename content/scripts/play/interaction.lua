@@ -97,7 +97,7 @@ end
 
 -- Returns the key in "texts.deeds" for what E does at a gate.
 local function getGateAction(gate)
-    if place.isSinglePlayerPlace(gate.way.sceneId) then return "enter" end
+    if place.isSinglePlayerPlace(gate.destination.sceneId) then return "enter" end
     return place.isSinglePlayer and "leave" or "pass"
 end
 
@@ -106,7 +106,7 @@ local function isGate(candidate) return candidate.kind == nil end
 local function isVisible(candidate)
     -- A sign at the edge of the screen points to defeated players who aren't visible.
     if helping.isNeeded(candidate) then return true end
-    if isGate(candidate) then return wrapper.IsInSight(candidate.x, candidate.y + candidate.high, candidate.z) end
+    if isGate(candidate) then return wrapper.IsInSight(candidate.x, candidate.y + candidate.middleHeight, candidate.z) end
 
     local east, north = interaction.getOffset(candidate)
     local height = (HEIGHTS[candidate.kind] or DEFAULT_HEIGHT) + entities.getRideHeight(candidate)

@@ -79,7 +79,7 @@ local function addSign()
     if not needsSign(current) then return end
     if isGate(current) then
         sign = caption.create("mark", 0)
-        wrapper.SetHudMeshAnchorPos(sign, current.x, current.y + current.high + GATE_SIGN_HEIGHT, current.z)
+        wrapper.SetHudMeshAnchorPos(sign, current.x, current.y + current.middleHeight + GATE_SIGN_HEIGHT, current.z)
     else
         sign = caption.create("mark", current.id)
         local east, north = interaction.getOffset(current)

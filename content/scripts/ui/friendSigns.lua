@@ -99,7 +99,7 @@ local function describe(own, friend, place)
     if prompt.isFor(friend.id) and not keys.isTouchOnly then
         return texts.from:format(friend.name, prompt.getLabel(prompt.getAction()))
     end
-    local where = place.way and texts.places[friend.place] or not place.way and tens > 1 and texts.metres:format(tens * TEN)
+    local where = place.destination and texts.places[friend.place] or not place.destination and tens > 1 and texts.metres:format(tens * TEN)
     local name = place.kind and entities.getDisplayName(place) or friend.name
     return where and texts.from:format(name, where) or name
 end
@@ -131,7 +131,7 @@ function signs:point(own, row, friend, place)
         row.sign:part("ground").SizeDelta = Engine.Vector2(2 * row.wide, 2 * LINE)
     end
     -- Who is in the picture has it above him.
-    local above = ABOVE + (place.high or 0) + entities.getRideHeight(place)
+    local above = ABOVE + (place.middleHeight or 0) + entities.getRideHeight(place)
     local x, y = visibility.getScreenPosition(place, above)
     local isAhead = x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
     local turn = isAhead and DOWN or visibility.getScreenAngle(place, above)
