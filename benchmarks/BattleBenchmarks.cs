@@ -26,7 +26,7 @@ public class BattleBenchmarks
         var stage = new Stage(Until);
         stage.OpenBundles("resources_prefab*", "resources_shader*");
         Battle.CreateGroundAndCamera();
-        mBattle = new Battle(stage.Scene, Until, Fighters / 5, Fighters * 4 / 5, life: 10_000, seed: 1);
+        mBattle = new Battle(stage.Scene, Until, Fighters / 5, Fighters * 4 / 5, health: 10_000, seed: 1);
         for (int i = 0; i < 100; i++)
             Stand();
         if (stage.Scene.GetInViewCount() < Fighters)

@@ -5,60 +5,76 @@ using Kestrun.Config;
 
 namespace Kestrun.Tests.Components;
 
+/// <summary>Characters with worn parts, mounts and passengers.</summary>
 public sealed class AvatarTests : StageTest
 {
     private const string DANCER = "Prefab/Role/Dancer/dancer.prefab";
+    /// <summary>A head for the dancer.</summary>
     private const string HEAD = "Prefab/Role/Dancer/head_traveller.glb";
+    /// <summary>A weapon for the dancer's right hand.</summary>
     private const string CRESCENT = "Prefab/Role/Dancer/weapon_crescent.glb";
+    /// <summary>A body that the dancer can wear, too.</summary>
     private const string ARCHER = "Prefab/Role/Archer/archer.glb";
     private const string PONY = "Prefab/Role/mount/Pony/pony.prefab";
+    /// <summary>The model of an archer who rides as a passenger.</summary>
     private const int PASSENGER = 53;
+
+    /// <summary>The radius of the dancer's collider in metres.</summary>
+    private const float DANCER_RADIUS = 0.35f;
+    /// <summary>The radius of the pony's collider in metres.</summary>
+    private const float PONY_RADIUS = 0.6f;
 
     private static readonly string[] mTemplates =
         [DANCER, HEAD, CRESCENT, ARCHER, PONY, "Prefab/Role/mount/Pony/passenger_archer.prefab"];
 
     private readonly KxListener mListener = new();
     private readonly PlayerModel mModel;
-    private int mRenders;
+    /// <summary>The number of events that report a new mesh.</summary>
+    private int mMeshEvents;
 
     public AvatarTests()
     {
         mModel = CreateComponent(new PlayerModel(), mListener);
-        mListener.AddEvent(ComEvent.MODEL_RENDER_EVENT, (long _) => mRenders++);
+        mListener.AddEvent(ComEvent.MODEL_RENDER_EVENT, (long _) => mMeshEvents++);
     }
 
-    private SceneObject Thing => mModel.modelObject!;
-    private SkinnedMeshRenderer Body => Thing.GetComponent<SkinnedMeshRenderer>()!;
-    private CapsuleCollider Capsule => Thing.GetComponent<CapsuleCollider>()!;
+    private SceneObject ModelObject => mModel.modelObject!;
+    private SkinnedMeshRenderer Body => ModelObject.GetComponent<SkinnedMeshRenderer>()!;
+    private CapsuleCollider Collider => ModelObject.GetComponent<CapsuleCollider>()!;
 
     [Fact]
-    public void All_that_he_wears_is_one_mesh()
+    public void All_visible_parts_of_a_character_are_one_mesh()
     {
-        Enter();
+        LoadTemplates();
         mModel.ChangeModelByPath(DANCER);
-        int own = Body.Mesh!.VertexCount;
-        Assert.Equal(SizeOf(DANCER, "head") + SizeOf(DANCER, "body") + SizeOf(DANCER, "weaponLeft") +
-            SizeOf(DANCER, "weaponRight"), own);
+        int ownVertices = Body.Mesh!.VertexCount;
+        Assert.Equal(
+            CountVertices(DANCER, "head") + CountVertices(DANCER, "body") +
+            CountVertices(DANCER, "weaponLeft") + CountVertices(DANCER, "weaponRight"), ownVertices);
         Assert.Equal(4, Body.Mesh.SubmeshCount);
         Assert.Equal(Body.Mesh.BindPoses.Length, Body.Bones.Length);
-        Assert.All(Body.Bones, bone => Assert.True(bone!.IsChildOf(Thing.Transform)));
+        Assert.All(Body.Bones, bone => Assert.True(bone!.IsChildOf(ModelObject.Transform)));
 
-        Change(Part.HEAD, HEAD);
-        Change(Part.R_WEAPON, CRESCENT);
-        Assert.Equal(own + SizeOf(HEAD, "head") - SizeOf(DANCER, "head") + SizeOf(CRESCENT, "weaponRight") -
-            SizeOf(DANCER, "weaponRight"), Body.Mesh.VertexCount);
-        Assert.All(Body.Bones, bone => Assert.True(bone!.IsChildOf(Thing.Transform)));
+        // Worn parts replace the dancer's own.
+        ChangePart(Part.HEAD, HEAD);
+        ChangePart(Part.R_WEAPON, CRESCENT);
+        int headDifference = CountVertices(HEAD, "head") - CountVertices(DANCER, "head");
+        int weaponDifference = CountVertices(CRESCENT, "weaponRight") - CountVertices(DANCER, "weaponRight");
+        Assert.Equal(ownVertices + headDifference + weaponDifference, Body.Mesh.VertexCount);
+        Assert.All(Body.Bones, bone => Assert.True(bone!.IsChildOf(ModelObject.Transform)));
 
-        mRenders = 0;
+        // Several changes in the same frame create the mesh only once.
+        mMeshEvents = 0;
         mModel.RevertPart(Part.HEAD);
         mModel.RevertPart(Part.R_WEAPON);
         mModel.RevertPart(Part.BODY);
         mModel.Loop();
-        Assert.Equal((own, 1), (Body.Mesh.VertexCount, mRenders));
+        Assert.Equal(ownVertices, Body.Mesh.VertexCount);
+        Assert.Equal(1, mMeshEvents);
     }
 
     [Fact]
-    public void Only_the_last_wish_counts_and_wishes_wait_for_their_wearer()
+    public void Parts_can_be_changed_before_the_model_is_loaded_and_the_last_change_counts()
     {
         mModel.ChangeModelByPath(DANCER);
         mModel.ChangePart(Part.HEAD, HEAD);
@@ -66,58 +82,66 @@ public sealed class AvatarTests : StageTest
         mModel.ChangePart(Part.L_WEAPON, CRESCENT);
         mModel.ChangePart(Part.R_WEAPON, CRESCENT);
         mModel.RevertPart(Part.R_WEAPON);
+
         OpenBundles("resources_prefab_role*");
         mListener.Post(ComEvent.LOAD_COMPLETE, DANCER);
-        int wished = SizeOf(DANCER, "body") + SizeOf(DANCER, "weaponRight") + SizeOf(HEAD, "head") +
-            SizeOf(CRESCENT, "weaponRight");
+
+        // The crescent replaces the left weapon, whatever hand it was made for.
+        int expected = CountVertices(DANCER, "body") + CountVertices(DANCER, "weaponRight") +
+            CountVertices(HEAD, "head") + CountVertices(CRESCENT, "weaponRight");
         Until(() =>
         {
             mModel.Loop();
-            return Body.Mesh!.VertexCount == wished;
-        }, "what was wished for");
+            return Body.Mesh!.VertexCount == expected;
+        }, "the worn parts");
 
-        // What is taken off before it came isn't put on when it comes.
+        // A part that is taken off while it is loading doesn't appear later.
         mModel.ChangePart(Part.BODY, ARCHER);
         mModel.RevertPart(Part.BODY);
         Until(() => ResourceHelper.IsResourceLoaded(ARCHER), "the archer");
         Step(2);
         mModel.Loop();
-        Assert.Equal(wished, Body.Mesh!.VertexCount);
+        Assert.Equal(expected, Body.Mesh!.VertexCount);
     }
 
-    /// <summary>A part may have bones that no other model has, such as those of a braid.</summary>
+    /// <summary>The dancer's head has a braid with its own bones. The ram's skeleton doesn't have them.</summary>
     [Fact]
-    public void Bones_that_only_a_part_has_grow_out_of_the_wearers_own()
+    public void Bones_that_only_a_worn_part_has_are_added_to_the_model()
     {
-        Enter();
+        LoadTemplates();
         mModel.ChangeModelByPath("Prefab/Role/monster/Mossram/mossram.prefab");
-        Change(Part.HEAD, HEAD);
+        ChangePart(Part.HEAD, HEAD);
+
         Transform braid = Body.Bones.First(bone => bone!.Name == "Bip001 L Hair")!;
         Assert.Equal("Bip001 Head", braid.Parent!.Name);
         Assert.Equal(mModel.GetBone(EffectLocType.Head)!.Parent, braid.Parent);
     }
 
     [Fact]
-    public void A_rider_is_one_with_his_mount_until_he_dismounts()
+    public void A_mount_is_part_of_its_riders_model_until_the_rider_dismounts()
     {
-        int mounted = 0, bodies = 0;
-        mListener.AddEvent(ComEvent.LOAD_RIDE_COMPLETE, (long _) => mounted++);
-        mListener.AddEvent(ComEvent.BEHIT_BOX_UPDATE_EVENT, (long _) => bodies++);
-        Enter();
-        // Whoever is to ride mounts as soon as he is there.
+        int mountEvents = 0;
+        int colliderEvents = 0;
+        mListener.AddEvent(ComEvent.LOAD_RIDE_COMPLETE, (long _) => mountEvents++);
+        mListener.AddEvent(ComEvent.BEHIT_BOX_UPDATE_EVENT, (long _) => colliderEvents++);
+        LoadTemplates();
+
+        // The mount can be set before there is a model.
         mModel.Ride(PONY);
         mModel.ChangeModelByPath(DANCER);
         mModel.SetVisible(true);
-        int own = Body.Mesh!.VertexCount;
+        int ownVertices = Body.Mesh!.VertexCount;
         mModel.Loop();
-        Assert.Equal((1, 1), (mounted, bodies));
-        Assert.Equal(own + SizeOf(PONY, "body"), Body.Mesh.VertexCount);
-        Assert.Equal(0.6f, Capsule.Radius);
-        Assert.NotNull(Thing.Transform.Find("Bip002"));
+        Assert.Equal(1, mountEvents);
+        Assert.Equal(1, colliderEvents);
+        Assert.Equal(ownVertices + CountVertices(PONY, "body"), Body.Mesh.VertexCount);
+        Assert.Equal(PONY_RADIUS, Collider.Radius);
+        Assert.NotNull(ModelObject.Transform.Find(KxAnimation.MOUNT_BONE));
 
-        mModel.MoreRideMount(PASSENGER, 0);
-        foreach (int seat in (int[])[-1, 1, 99])
-            mModel.MoreRideMount(PASSENGER, seat);
+        // The pony has one seat for passengers, with the index 0. Other indices are ignored.
+        mModel.MoreRideMount(PASSENGER, index: 0);
+        foreach (int missingSeat in (int[])[-1, 1, 99])
+            mModel.MoreRideMount(PASSENGER, missingSeat);
         mModel.Loop();
         Transform passenger = CommonHelper.FindChild(mModel.transform, "passenger_archer")!;
         Assert.Equal("multi_mount_1", passenger.Parent!.Parent!.Name);
@@ -125,71 +149,78 @@ public sealed class AvatarTests : StageTest
 
         mModel.UnRide();
         mModel.Loop();
-        Assert.Equal((own, 0.35f, 2), (Body.Mesh.VertexCount, Capsule.Radius, bodies));
-        Assert.Null(Thing.Transform.Find("Bip002"));
-        Assert.False(passenger.IsChildOf(Thing.Transform));
+        Assert.Equal(ownVertices, Body.Mesh.VertexCount);
+        Assert.Equal(DANCER_RADIUS, Collider.Radius);
+        Assert.Equal(2, colliderEvents);
+        Assert.Null(ModelObject.Transform.Find(KxAnimation.MOUNT_BONE));
+        Assert.False(passenger.IsChildOf(ModelObject.Transform));
         Assert.False(passenger.SceneObject.ActiveSelf);
     }
 
     [Fact]
-    public void What_goes_to_the_pool_is_as_if_nobody_had_worn_or_ridden_anything()
+    public void Characters_and_mounts_return_to_the_pool_unchanged()
     {
-        Enter();
+        LoadTemplates();
         mModel.SetShadow(ShadowType.Image);
         mModel.ChangeModelByPath(DANCER);
-        Change(Part.BODY, ARCHER);
+        ChangePart(Part.BODY, ARCHER);
         mModel.Ride(PONY);
         mModel.Loop();
-        mModel.MoreRideMount(PASSENGER, 0);
+        mModel.MoreRideMount(PASSENGER, index: 0);
         mModel.Loop();
-        SceneObject dancer = Thing;
+        SceneObject dancer = ModelObject;
         mModel.Destroy();
 
-        var plain = CreateComponent(new KxModel(), new KxListener());
-        plain.ChangeModelByPath(DANCER);
-        Assert.Equal(dancer, plain.modelObject);
+        // A model without worn parts gets the same object from the pool.
+        var plainModel = CreateComponent(new KxModel(), new KxListener());
+        plainModel.ChangeModelByPath(DANCER);
+        Assert.Equal(dancer, plainModel.modelObject);
         Assert.Null(dancer.GetComponent<SkinnedMeshRenderer>());
-        Assert.Equal(("", 0.35f), (dancer.Tag, dancer.GetComponent<CapsuleCollider>()!.Radius));
-        SceneObject untouched = ResourceHelper.LoadResource<Template>(DANCER)!.Instantiate();
-        Assert.Equal(Describe(untouched), Describe(dancer));
+        Assert.Equal("", dancer.Tag);
+        Assert.Equal(DANCER_RADIUS, dancer.GetComponent<CapsuleCollider>()!.Radius);
+        Assert.Equal(GetNodeNames(CreateNewObject(DANCER)), GetNodeNames(dancer));
 
-        // The same for the mount, which others may use in their own way.
-        var pony = CreateComponent(new KxModel(), new KxListener());
-        pony.ChangeModelByPath(PONY);
-        untouched = ResourceHelper.LoadResource<Template>(PONY)!.Instantiate();
-        Assert.Equal(Describe(untouched), Describe(pony.modelObject!));
+        var ponyModel = CreateComponent(new KxModel(), new KxListener());
+        ponyModel.ChangeModelByPath(PONY);
+        Assert.Equal(GetNodeNames(CreateNewObject(PONY)), GetNodeNames(ponyModel.modelObject!));
     }
 
+    /// <summary>After some rounds, all objects come from the pool, so their number must not increase any more.</summary>
     [Fact]
-    public void A_crowd_that_comes_and_goes_leaves_no_more_behind_each_time()
+    public void Models_that_are_created_and_destroyed_again_and_again_leave_no_objects_behind()
     {
-        Enter();
-        PlayerModel[] crowd = [.. Enumerable.Range(0, 10).Select(_ => CreateComponent(new PlayerModel(), new KxListener()))];
-        int left = 0;
-        for (int round = 0; round < 12; round++)
+        const int MODELS = 10, ROUNDS = 12, WARM_UP_ROUNDS = 8;
+        LoadTemplates();
+        PlayerModel[] models =
+            [.. Enumerable.Range(0, MODELS).Select(_ => CreateComponent(new PlayerModel(), new KxListener()))];
+        int previousCount = 0;
+        for (int round = 0; round < ROUNDS; round++)
         {
-            for (int i = 0; i < crowd.Length; i++)
-                LiveOnce(crowd[i], round * 7 + i * 3);
-            int now = CountNodes();
-            Assert.True(round < 8 || now == left, $"{now} objects in place of {left}");
-            left = now;
+            for (int i = 0; i < MODELS; i++)
+                UseAndDestroy(models[i], variant: round * 7 + i * 3);
+
+            int count = CountNodes();
+            if (round >= WARM_UP_ROUNDS)
+                Assert.Equal(previousCount, count);
+            previousCount = count;
         }
     }
 
-    private static void LiveOnce(PlayerModel model, int choice)
+    /// <param name="variant">Decides what the character wears, whether it rides, and so on.</param>
+    private static void UseAndDestroy(PlayerModel model, int variant)
     {
         model.SetShadow(ShadowType.Image);
         model.ChangeModelByPath(DANCER);
-        if (choice % 2 == 0)
+        if (variant % 2 == 0)
             model.ChangePart(Part.BODY, ARCHER);
         model.Loop();
-        if (choice % 3 > 0)
+        if (variant % 3 > 0)
             model.Ride(PONY);
         model.Loop();
-        model.MoreRideMount(PASSENGER, 0);
-        if (choice % 5 == 0)
+        model.MoreRideMount(PASSENGER, index: 0);
+        if (variant % 5 == 0)
             model.UnRide();
-        if (choice % 7 == 0)
+        if (variant % 7 == 0)
             model.ChangeModelByPath(DANCER);
         model.Loop();
         model.Destroy();
@@ -208,29 +239,33 @@ public sealed class AvatarTests : StageTest
         return count;
     }
 
-    /// <summary>The names of all that is in use, but for the places where effects are attached.</summary>
-    private static string[] Describe(SceneObject thing)
+    private static SceneObject CreateNewObject(string path) => ResourceHelper.LoadResource<Template>(path)!.Instantiate();
+
+    /// <summary>
+    /// Returns the names of all active nodes, without those that are added for effects and passengers and stay there.
+    /// </summary>
+    private static string[] GetNodeNames(SceneObject root)
     {
         List<Transform> nodes = [];
-        thing.GetInChildren(nodes);
+        root.GetInChildren(nodes);
         return [.. nodes.Select(node => node.Name).Where(name => !name.EndsWith("Bone") && !name.StartsWith("back_")).Order()];
     }
 
-    /// <summary>Opens the beings' bundles and reads the templates, so that all that is asked for comes with the next step.</summary>
-    private void Enter()
+    /// <summary>Loads all templates, so that models are complete after the next update.</summary>
+    private void LoadTemplates()
     {
         OpenBundles("resources_prefab_role*");
         foreach (string path in mTemplates)
             Assert.NotNull(ResourceHelper.LoadResource<Template>(path));
     }
 
-    private void Change(string part, string path)
+    private void ChangePart(string part, string path)
     {
         mModel.ChangePart(part, path);
         mModel.Loop();
     }
 
-    private static int SizeOf(string path, string part)
+    private static int CountVertices(string path, string part)
     {
         SceneObject root = ResourceHelper.LoadResource<Template>(path)!.Root;
         return root.Transform.Find(part)!.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;

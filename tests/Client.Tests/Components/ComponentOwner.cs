@@ -7,8 +7,8 @@ using Kestrun.Game;
 namespace Kestrun.Tests.Components;
 
 /// <summary>
-/// One of the sample game's beings with the components that move it, which work in every frame as those of an entity do.
-/// It does nothing by itself.
+/// Owns the components that move a character of the sample game, and updates them in every frame, as an entity does. It
+/// does nothing else.
 /// </summary>
 internal sealed class ComponentOwner : Behaviour
 {
@@ -21,23 +21,26 @@ internal sealed class ComponentOwner : Behaviour
     public KxAudio Audio { get; } = new();
     public KxModel Model { get; private set; } = null!;
 
-    /// <summary>What it told of: "hit over", "key EFFECT 0", "there".</summary>
+    /// <summary>
+    /// The events of the components, as text: "run ended", "run interrupted", "key EFFECT 0" (the type and index of a key
+    /// frame), "target reached" for a walk to a point, and "distance covered" for a movement in a direction.
+    /// </summary>
     public List<string> Events { get; } = [];
 
     public static ComponentOwner CreateOwner(SceneManager scene, long id, KxModel? model = null)
     {
-        ComponentOwner being = new SceneObject($"being {id}").AddComponent<ComponentOwner>();
-        being.Model = model ?? new KxModel();
-        being.mComponents.AddRange(
-            [being.Listener, being.Audio, being.Animation, being.Move, being.Track, being.Model]);
-        foreach (IComponent component in being.mComponents)
+        ComponentOwner owner = new SceneObject($"owner {id}").AddComponent<ComponentOwner>();
+        owner.Model = model ?? new KxModel();
+        owner.mComponents.AddRange(
+            [owner.Listener, owner.Audio, owner.Animation, owner.Move, owner.Track, owner.Model]);
+        foreach (IComponent component in owner.mComponents)
         {
             component.scene = scene;
-            component.AddEventListener(being.Listener);
+            component.AddEventListener(owner.Listener);
             component.SetID(id);
         }
-        being.CreateComponents();
-        return being;
+        owner.CreateComponents();
+        return owner;
     }
 
     public void CreateComponents()
@@ -50,14 +53,15 @@ internal sealed class ComponentOwner : Behaviour
                 component.UpdateComponent((SceneObject)args[0]!);
             Model.SetVisible(true);
         });
-        Listener.AddEvent(ComEvent.MOTION_KEY_EVENT, (long type, int index) => Events.Add($"key {(KeyFrameType)type} {index}"));
-        Listener.AddEvent(ComEvent.MOTION_PLAY_END_EVENT, (string name) => Tell($"{name} over"));
-        Listener.AddEvent(ComEvent.MOTION_BREAK_EVENT, (string name) => Tell($"{name} broken off"));
-        Listener.AddEvent(ComEvent.MOVE_POINT_END_EVENT, (long _) => Events.Add("there"));
-        Listener.AddEvent(ComEvent.MOVE_DIR_END_EVENT, (long _) => Events.Add("far enough"));
+        Listener.AddEvent(
+            ComEvent.MOTION_KEY_EVENT, (long type, int index) => Events.Add($"key {(KeyFrameType)type} {index}"));
+        Listener.AddEvent(ComEvent.MOTION_PLAY_END_EVENT, (string name) => AddMotionEvent($"{name} ended"));
+        Listener.AddEvent(ComEvent.MOTION_BREAK_EVENT, (string name) => AddMotionEvent($"{name} interrupted"));
+        Listener.AddEvent(ComEvent.MOVE_POINT_END_EVENT, (long _) => Events.Add("target reached"));
+        Listener.AddEvent(ComEvent.MOVE_DIR_END_EVENT, (long _) => Events.Add("distance covered"));
     }
 
-    /// <summary>As the table of models has it.</summary>
+    /// <summary>Shows a model from the table of models, and loads its motions.</summary>
     public void SetModel(int modelId, Vector3 position)
     {
         ModelConfig row = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)!;
@@ -66,20 +70,21 @@ internal sealed class ComponentOwner : Behaviour
         Animation.UpdateMotionData(row.motionPath, true);
     }
 
-    /// <summary>As an entity does it: from the beginning, with the key frames of this motion.</summary>
+    /// <summary>Plays a motion from its beginning, with these key frames. Their indices count from 0.</summary>
     public void PlayMotion(string motion, params (KeyFrameType Type, float Time)[] keys)
     {
         Animation.SetKeyData([.. keys.Select((key, i) => new KeyData { type = key.Type, time = key.Time, index = i })]);
-        Animation.PlayMotion(motion, true, 1);
+        Animation.PlayMotion(motion, isCrossFade: true, loopCount: 1);
     }
 
-    /// <param name="motions">What riders do on it, beside the mount's own file.</param>
-    public void Ride(int modelId, string motions)
+    /// <param name="modelId">The model of the mount.</param>
+    /// <param name="riderMotions">The file in the mount's folder that has the motions of its rider.</param>
+    public void Ride(int modelId, string riderMotions)
     {
         ModelConfig row = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)!;
         ((PlayerModel)Model).Ride(row.modelPath);
         Animation.AddMixMotionFile(row.motionPath);
-        Animation.AddMixMotionFile($"{row.path}/{motions}");
+        Animation.AddMixMotionFile($"{row.path}/{riderMotions}");
     }
 
     public void DestroyComponents() => mComponents.ForEach(component => component.Destroy());
@@ -93,9 +98,10 @@ internal sealed class ComponentOwner : Behaviour
         }
     }
 
-    private bool Tell(string what)
+    /// <returns>True, because the listener's handlers with a text have to return a value.</returns>
+    private bool AddMotionEvent(string text)
     {
-        Events.Add(what);
+        Events.Add(text);
         return true;
     }
 }

@@ -5,10 +5,15 @@ using Kestrun.Com;
 
 namespace Kestrun.Tests.Components;
 
-/// <summary>Lines around an entity, as those who build the game see them.</summary>
+/// <summary>The lines around an entity that developers can show.</summary>
 public sealed class DebugDrawTests : StageTest
 {
-    private static readonly Color32 mGreen = new(0, 255, 0, 255), mRed = new(255, 0, 0, 255), mWhite = new(255, 255, 255, 255);
+    /// <summary>The colour of the entity's path on the server.</summary>
+    private static readonly Color32 mGreen = new(0, 255, 0, 255);
+    /// <summary>The colour of the entity's path on this client.</summary>
+    private static readonly Color32 mRed = new(255, 0, 0, 255);
+    /// <summary>The colour of boxes.</summary>
+    private static readonly Color32 mWhite = new(255, 255, 255, 255);
 
     private readonly KxDebugDraw mLines;
 
@@ -16,56 +21,59 @@ public sealed class DebugDrawTests : StageTest
 
     public DebugDrawTests()
     {
-        var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
-        eye.GetComponent<Camera>()!.Background = new Color(0, 0, 0.5f, 1);
+        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
+        camera.GetComponent<Camera>()!.Background = new Color(0, 0, 0.5f, 1);
         mLines = CreateComponent(new KxDebugDraw(), new KxListener());
     }
 
-    /// <summary>The server's way is green, the one that it went here red.</summary>
     [WindowFact]
-    public void Ways_are_seen_for_a_second()
+    public void Paths_are_visible_for_a_second()
     {
+        // A path with a single point has no line.
         mLines.SetServerDrawLineData([new(-1, 1, 5)]);
         mLines.AddLocalDrawLineVert(new(-1, -1, 5));
-        Assert.Equal((0, 0), Draw(mLines.DrawPathLine));
+        DrawInFrames(mLines.DrawPathLine);
+        Assert.Equal(0, CountPixels(mGreen));
+        Assert.Equal(0, CountPixels(mRed));
+
         mLines.SetServerDrawLineData([new(-1, 1, 5), new(1, 1, 5)]);
         mLines.AddLocalDrawLineVert(new(1, -1, 5));
-        (int green, int red) = Draw(mLines.DrawPathLine);
-        Assert.True(green > 20 && red > 20, $"{green} green and {red} red pixels");
+        DrawInFrames(mLines.DrawPathLine);
+        Assert.True(CountPixels(mGreen) > 20);
+        Assert.True(CountPixels(mRed) > 20);
+
         double start = Time.ExactNow;
-        Until(() => Count(mGreen) == 0, "its end");
+        Until(() => CountPixels(mGreen) == 0, "the end of the line");
         Assert.InRange(Time.ExactNow - start, 0.8, 1.2);
 
+        // The end of the owner removes only the path on this client.
         mLines.Destroy();
-        (green, red) = Draw(mLines.DrawPathLine);
-        Assert.True(green > 20 && red == 0, "only what it went here is forgotten");
-
-        (int, int) Draw(Action draw)
-        {
-            InFrames(draw);
-            return (Count(mGreen), Count(mRed));
-        }
+        DrawInFrames(mLines.DrawPathLine);
+        Assert.True(CountPixels(mGreen) > 20);
+        Assert.Equal(0, CountPixels(mRed));
     }
 
     [WindowFact]
-    public void A_box_has_eight_corners_and_is_seen_for_a_frame()
+    public void A_box_has_eight_corners_and_is_visible_for_a_frame()
     {
         mLines.SetDrawBoxData(new Vector3[7]);
-        InFrames(mLines.DrawBox);
-        Assert.Equal(0, Count(mWhite));
+        DrawInFrames(mLines.DrawBox);
+        Assert.Equal(0, CountPixels(mWhite));
+
         mLines.DrawBound(new Bounds(new(0, 0, 5), new(1, 1, 1)));
-        InFrames(mLines.DrawBox);
-        Assert.True(Count(mWhite) > 100);
+        DrawInFrames(mLines.DrawBox);
+        Assert.True(CountPixels(mWhite) > 100);
+
         Step(2);
-        Assert.Equal(0, Count(mWhite));
+        Assert.Equal(0, CountPixels(mWhite));
     }
 
-    /// <summary>Those who draw such lines do so in each frame.</summary>
-    private void InFrames(Action draw)
+    /// <summary>Draws in three successive frames, because lines are drawn again in each frame.</summary>
+    private void DrawInFrames(Action draw)
     {
-        Run(Steps());
+        Run(DrawThreeTimes());
 
-        IEnumerator Steps()
+        IEnumerator DrawThreeTimes()
         {
             for (int i = 0; i < 3; i++)
             {
@@ -75,5 +83,5 @@ public sealed class DebugDrawTests : StageTest
         }
     }
 
-    private static int Count(Color32 color) => Screen.ReadPixels().Count(pixel => pixel == color);
+    private static int CountPixels(Color32 color) => Screen.ReadPixels().Count(pixel => pixel == color);
 }

@@ -4,32 +4,35 @@ namespace Kestrun.Tests.Components;
 
 public sealed class ListenerTests
 {
-    private readonly List<string> mHeard = [];
+    private readonly List<string> mReceived = [];
     private readonly KxListener mListener = new();
-    private readonly KxModel mOne = new(), mOther = new();
+    private readonly KxModel mSender = new();
+    private readonly KxModel mReceiver = new();
 
     [Fact]
-    public void Components_of_one_owner_hear_one_another_by_event_and_shape()
+    public void An_event_is_received_by_the_handlers_with_the_same_parameter_types()
     {
-        mOne.SendEvent(ComEvent.FADED_EVENT, 1);
-        mOne.AddEventListener(mListener);
-        mOther.AddEventListener(mListener);
-        mOther.AddEvent(ComEvent.FADED_EVENT, OnFaded);
-        mOther.AddEvent(ComEvent.FADED_EVENT, (long a, int b) => mHeard.Add($"two: {a} {b}"));
-        mOther.AddEvent(ComEvent.LOAD_COMPLETE, (string path) => mHeard.Remove(path));
+        // Without a listener, events are ignored.
+        mSender.SendEvent(ComEvent.FADED_EVENT, 1);
+        mSender.AddEventListener(mListener);
+        mReceiver.AddEventListener(mListener);
+        mReceiver.AddEvent(ComEvent.FADED_EVENT, OnFaded);
+        mReceiver.AddEvent(ComEvent.FADED_EVENT, (long a, int b) => mReceived.Add($"two arguments: {a} {b}"));
+        mReceiver.AddEvent(ComEvent.LOAD_COMPLETE, (string path) => mReceived.Remove(path));
 
-        mOne.SendEvent(ComEvent.FADED_EVENT, 2);
-        mOne.SendEvent(ComEvent.FADED_EVENT, 3, 4);
-        mOne.SendEvent(ComEvent.FADED_EVENT, 5, true);
-        mOther.RemoveEvent(ComEvent.FADED_EVENT, OnFaded);
-        mOne.SendEvent(ComEvent.FADED_EVENT, 6);
-        Assert.Equal(["one: 2", "two: 3 4"], mHeard);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 2);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 3, 4);
+        // There is no handler for a long and a bool.
+        mSender.SendEvent(ComEvent.FADED_EVENT, 5, true);
+        mReceiver.RemoveEvent(ComEvent.FADED_EVENT, OnFaded);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 6);
+        Assert.Equal(["one argument: 2", "two arguments: 3 4"], mReceived);
 
-        // Whoever forgot to stop listening hears nothing of the next owner.
+        // At the end of the owner, handlers that weren't unregistered are removed too.
         mListener.Destroy();
-        mOne.SendEvent(ComEvent.FADED_EVENT, 7, 8);
-        Assert.Equal(2, mHeard.Count);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 7, 8);
+        Assert.Equal(2, mReceived.Count);
     }
 
-    private void OnFaded(long value) => mHeard.Add($"one: {value}");
+    private void OnFaded(long value) => mReceived.Add($"one argument: {value}");
 }

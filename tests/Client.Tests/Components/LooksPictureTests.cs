@@ -6,46 +6,56 @@ namespace Kestrun.Tests.Components;
 
 public sealed class LooksPictureTests : PictureTest
 {
-    private const int DANCER = 1, ARCHER = 2, MOSSRAM = 21;
+    private const int DANCER = 1;
+    private const int ARCHER = 2;
+    private const int MOSSRAM = 21;
 
-    private readonly List<ComponentOwner> mBeings = [];
+    private readonly List<ComponentOwner> mCharacters = [];
 
     protected override HostOptions Options => base.Options with { Window = true, Width = 640, Height = 360 };
 
+    /// <summary>
+    /// From left to right: a ram that fades out, a dancer with additional lights, the hero behind a wall, a half
+    /// transparent archer, and a dancer who is being hit.
+    /// </summary>
     [WindowFact]
-    public void Beings_are_struck_steal_away_grow_mighty_are_found_behind_walls_and_fade()
+    public void Characters_show_the_look_of_their_materials()
     {
         OpenBundles("resources_prefab*", "resources_shader*", "resources_characterset", "scene_valley");
         LoadValley();
         Camera.Main!.Transform.Position = new(-5.9f, 1.7f, 0.1f);
         Camera.Main.Transform.LookAt(new(-5.9f, 0.7f, -4.9f));
-        KxMaterial struck = Enter(1, DANCER, new(-3.9f, 0, -3.9f)), away = Enter(2, ARCHER, new(-4.8f, 0, -3.9f));
-        KxMaterial mighty = Enter(3, DANCER, new(-7.1f, 0, -4.1f)), hero = Enter(4, DANCER, new(-5.8f, 0, -6.2f));
-        KxMaterial dead = Enter(5, MOSSRAM, new(-8.2f, 0, -4.3f));
-        // Whoever was there first waited for the others.
-        mBeings.ForEach(being => being.PlayMotion("stand"));
+        KxMaterial hit = AddCharacter(1, DANCER, new(-3.9f, 0, -3.9f));
+        KxMaterial transparent = AddCharacter(2, ARCHER, new(-4.8f, 0, -3.9f));
+        KxMaterial ultimate = AddCharacter(3, DANCER, new(-7.1f, 0, -4.1f));
+        KxMaterial hero = AddCharacter(4, DANCER, new(-5.8f, 0, -6.2f));
+        KxMaterial dead = AddCharacter(5, MOSSRAM, new(-8.2f, 0, -4.3f));
+        // Start all motions at the same time. The first models have been there longer than the last.
+        mCharacters.ForEach(character => character.PlayMotion("stand"));
 
-        struck.SetMaterialEffect(KxMaterial.EffectType.BehitColor, new Color(0.95f, 0.9f, 0.78f), 10f);
-        away.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
-        mighty.SetMaterialEffect(KxMaterial.EffectType.KxPlayerUltimate,
+        hit.SetMaterialEffect(KxMaterial.EffectType.BehitColor, new Color(0.95f, 0.9f, 0.78f), 10f);
+        transparent.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        ultimate.SetMaterialEffect(KxMaterial.EffectType.KxPlayerUltimate,
             ResourceHelper.LoadResource<Texture>("CharacterSet/flow.cubemap"), new Color(1, 1, 1, 0.25f), 0f,
             new Color(0.88f, 0.7f, 0.35f, 0.6f), 25f, 0f, new Color(1, 1, 1, 0.5f), 20f, 0f);
-        hero.ShowThroughWalls(true);
+        hero.ShowThroughWalls(isHero: true);
         dead.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 1f);
         Step(10);
+
         Compare("looks");
     }
 
-    private KxMaterial Enter(long id, int model, Vector3 place)
+    private KxMaterial AddCharacter(long id, int model, Vector3 position)
     {
-        ComponentOwner being = ComponentOwner.CreateOwner(Scene, id, model == MOSSRAM ? new KxModel() : new PlayerModel());
-        KxMaterial looks = CreateComponent(new KxMaterial(), being.Listener);
-        being.Model.SetShadow(ShadowType.Image);
-        being.Model.UpdateLayer(Layers.IndexOf("Entity"));
-        being.SetModel(model, CommonHelper.GetGroundPosition(place, 20));
-        being.Model.SetRotation(Angles.ToRotation(new(0, 20, 0)), false, 0);
-        Until(() => being.Animation.IsHaveMotion("stand"));
-        mBeings.Add(being);
-        return looks;
+        ComponentOwner character =
+            ComponentOwner.CreateOwner(Scene, id, model == MOSSRAM ? new KxModel() : new PlayerModel());
+        KxMaterial material = CreateComponent(new KxMaterial(), character.Listener);
+        character.Model.SetShadow(ShadowType.Image);
+        character.Model.UpdateLayer(Layers.IndexOf("Entity"));
+        character.SetModel(model, CommonHelper.GetGroundPosition(position, 20));
+        character.Model.SetRotation(Angles.ToRotation(new(0, 20, 0)), isAnim: false, rotateSpeed: 0);
+        Until(() => character.Animation.IsHaveMotion("stand"));
+        mCharacters.Add(character);
+        return material;
     }
 }

@@ -3,6 +3,7 @@ using Kestrun.Com;
 
 namespace Kestrun.Tests.Components;
 
+/// <summary>The looks of a model's materials. Most tests show them on a ram.</summary>
 public sealed class LooksTests : StageTest
 {
     private const string RAM = "Prefab/Role/monster/Mossram/mossram.prefab";
@@ -11,15 +12,18 @@ public sealed class LooksTests : StageTest
     private const string HAT = "Prefab/Role/Dancer/head_hat.glb";
     private const string SQUIRE = "Prefab/Role/Dancer/head_squire.glb";
 
+    // Properties of shaders.
+    private const string RIM_INTENSITY = "_RimIntensity";
+    private const string TRANSPARENCY = "_Transparency";
+    private const float HALF_TRANSPARENT = 0.5f;
+
     private static readonly Color mCyan = new(0.05f, 0.82f, 0.93f, 0.5f);
 
     private readonly KxListener mListener = new();
     private readonly KxMaterial mLooks;
     private readonly KxModel mRam;
-    private int mFaded;
-
-    /// <summary>How strongly somebody who was struck lights up at first.</summary>
-    private static float Flash => ConfigHelper.GetParamConfig()!.GetFloat("behitRimIntensity");
+    /// <summary>The number of events that report a faded entity.</summary>
+    private int mFadedEvents;
 
     public LooksTests()
     {
@@ -27,183 +31,230 @@ public sealed class LooksTests : StageTest
         mLooks = CreateComponent(new KxMaterial(), mListener);
         mRam = CreateComponent(new KxModel(), mListener);
         mRam.ChangeModelByPath(RAM);
-        mListener.AddEvent(ComEvent.FADED_EVENT, (long _) => mFaded++);
+        mListener.AddEvent(ComEvent.FADED_EVENT, (long _) => mFadedEvents++);
     }
 
+    /// <summary>The rim intensity with which the flash for a hit starts.</summary>
+    private static float FlashIntensity => ConfigHelper.GetParamConfig()!.GetFloat("behitRimIntensity");
+
     [Fact]
-    public void Who_was_struck_flashes_up_and_then_shares_the_materials_of_his_kind_again()
+    public void A_hit_entity_flashes_and_then_has_its_shared_materials_again()
     {
-        Material?[] shared = Shown(mRam);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.2f);
-        Assert.All(Shown(mRam), look => Assert.Equal(Flash, look!.GetFloat("_RimIntensity"), 3));
-        Assert.Equal("Kestrun/Role/KxCharacter", Shown(mRam)[0]!.Shader!.Name);
+        Material?[] sharedMaterials = GetMaterials(mRam);
+
+        ShowFlash(seconds: 0.2f);
+        Assert.All(GetMaterials(mRam), look => Assert.Equal(FlashIntensity, look!.GetFloat(RIM_INTENSITY), 3));
+        Assert.Equal("Kestrun/Role/KxCharacter", GetMaterials(mRam)[0]!.Shader!.Name);
+
         Step(5);
-        Assert.InRange(Shown(mRam)[0]!.GetFloat("_RimIntensity"), 0.1f, Flash - 0.1f);
+        Assert.InRange(GetMaterials(mRam)[0]!.GetFloat(RIM_INTENSITY), 0.1f, FlashIntensity - 0.1f);
+
         Step(10);
-        Assert.Equal(shared, Shown(mRam));
-        Assert.Equal(1, shared[0]!.GetFloat("_RimIntensity"));
+        Assert.Equal(sharedMaterials, GetMaterials(mRam));
+        Assert.Equal(1, sharedMaterials[0]!.GetFloat(RIM_INTENSITY));
     }
 
     [Fact]
-    public void A_flash_ends_neither_the_next_one_nor_any_other_look()
+    public void The_end_of_a_flash_ends_neither_the_next_flash_nor_another_look()
     {
-        Material?[] shared = Shown(mRam);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.3f);
+        Material?[] sharedMaterials = GetMaterials(mRam);
+        ShowFlash(seconds: 0.3f);
         Step(6);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.3f);
+        ShowFlash(seconds: 0.3f);
+        // The first flash ends in these frames.
         Step(7);
-        Assert.NotEqual(shared, Shown(mRam));
+        Assert.NotEqual(sharedMaterials, GetMaterials(mRam));
 
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        // The second flash ends in these frames.
         Step(10);
-        Assert.Equal(0.5f, Shown(mRam)[0]!.GetFloat("_Transparency"));
+        Assert.Equal(HALF_TRANSPARENT, GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY));
     }
 
-    /// <summary>Nothing that is asked for meanwhile keeps it from ending.</summary>
     [Fact]
-    public void A_flash_ends_also_when_something_was_asked_for_that_changed_nothing()
+    public void A_flash_ends_even_if_looks_were_requested_that_changed_nothing()
     {
-        Material?[] shared = Shown(mRam);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.2f);
+        Material?[] sharedMaterials = GetMaterials(mRam);
+        ShowFlash(seconds: 0.2f);
         Step(2);
+
+        // The first effect has no look of its own here, and the second one is limited to the materials of players.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.TransparentXray);
         mLooks.SetShaderTypeFilters(ShaderType.KxPlayer);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.KxPlayer);
         Step(13);
-        Assert.Equal(shared, Shown(mRam));
+
+        Assert.Equal(sharedMaterials, GetMaterials(mRam));
     }
 
     [Fact]
-    public void Who_fades_away_does_so_also_when_he_is_struck_once_more()
+    public void A_hit_does_not_interrupt_the_fading_of_a_dead_entity()
     {
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
         Step(10);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.1f);
-        Assert.All(Shown(mRam), look => Assert.InRange(look!.GetFloat("_Transparency"), 0, 0.5f));
+
+        ShowFlash(seconds: 0.1f);
+        Assert.All(GetMaterials(mRam), look => Assert.InRange(look!.GetFloat(TRANSPARENCY), 0, 0.5f));
+
         Step(10);
-        Assert.Equal((0, 1), (Shown(mRam)[0]!.GetFloat("_Transparency"), mFaded));
+        Assert.Equal(0, GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY));
+        Assert.Equal(1, mFadedEvents);
     }
 
-    /// <summary>It belongs to him, whether it was there before or not, and goes to the pool as it came.</summary>
+    /// <param name="isLoadedLater">True if the shadow is loaded when the entity is already half transparent.</param>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_shadow_fades_with_whoever_hides_and_comes_back_with_him(bool isLate)
+    public void The_shadow_of_a_half_transparent_entity_is_half_transparent_too(bool isLoadedLater)
     {
         var hero = CreateComponent(new PlayerModel(), mListener);
-        hero.SetShadow(isLate ? ShadowType.None : ShadowType.Image);
+        hero.SetShadow(isLoadedLater ? ShadowType.None : ShadowType.Image);
         hero.ChangeModelByPath(DANCER);
-        if (isLate)
+        if (isLoadedLater)
         {
             mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
             hero.SetShadow(ShadowType.Image);
             mListener.Post(ComEvent.LOAD_COMPLETE, KxModel.SHADOW_PATH);
         }
-        Renderer shadow = hero.transform!.Find("shadow")!.SceneObject.GetInChildren<Renderer>()!;
-        Material own = ResourceHelper.LoadResource<Material>("Prefab/Role/Common/shadow.mat")!;
-        if (!isLate)
+        else
             mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
-        Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
 
-        // He takes off something, and so has another mesh.
+        Renderer shadow = FindShadow(hero);
+        Assert.Equal(HALF_TRANSPARENT, shadow.SharedMaterial!.GetFloat(TRANSPARENCY));
+
+        // A change of clothes creates a new mesh. Both keep the look.
         foreach (string head in (string[])[HAT, SQUIRE])
         {
-            Mesh before = Body().Mesh!;
+            Mesh oldMesh = GetBody().Mesh!;
             hero.ChangePart(Part.HEAD, head);
             Until(() =>
             {
                 hero.Loop();
-                return Body().Mesh != before;
+                return GetBody().Mesh != oldMesh;
             }, "another head");
-            Assert.All((Material?[])[shadow.SharedMaterial, Shown(hero)[0]],
-                look => Assert.Equal(0.5f, look!.GetFloat("_Transparency")));
+            Assert.Equal(HALF_TRANSPARENT, shadow.SharedMaterial!.GetFloat(TRANSPARENCY));
+            Assert.Equal(HALF_TRANSPARENT, GetMaterials(hero)[0]!.GetFloat(TRANSPARENCY));
         }
+
+        // The shadow gets its original material back: with the default look, and when it returns to the pool.
+        Material originalMaterial = ResourceHelper.LoadResource<Material>("Prefab/Role/Common/shadow.mat")!;
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
-        Assert.Equal(own, shadow.SharedMaterial);
+        Assert.Equal(originalMaterial, shadow.SharedMaterial);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
         hero.ChangeModelByPath(CAIRN);
-        Assert.Equal(own, shadow.SharedMaterial);
+        Assert.Equal(originalMaterial, shadow.SharedMaterial);
 
-        SkinnedMeshRenderer Body() => hero.transform!.GetComponent<SkinnedMeshRenderer>()!;
+        SkinnedMeshRenderer GetBody() => hero.transform!.GetComponent<SkinnedMeshRenderer>()!;
     }
 
-    /// <summary>As he was when he jumped, or nobody saw him.</summary>
+    /// <summary>The shadow is inactive while an entity jumps or is hidden.</summary>
     [Fact]
-    public void A_shadow_that_was_off_when_he_hid_has_faded_when_it_comes_back()
+    public void An_inactive_shadow_gets_the_look_too()
     {
         mRam.SetShadow(ShadowType.Image);
         mRam.ChangeModelByPath(RAM);
         mRam.SetShadowVisible(false);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+
         mRam.SetShadowVisible(true);
-        Renderer shadow = mRam.transform!.Find("shadow")!.SceneObject.GetInChildren<Renderer>()!;
-        Assert.Equal(0.5f, shadow.SharedMaterial!.GetFloat("_Transparency"));
+        Renderer shadow = FindShadow(mRam);
+        Assert.Equal(HALF_TRANSPARENT, shadow.SharedMaterial!.GetFloat(TRANSPARENCY));
+
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Default);
-        Assert.Equal(1, shadow.SharedMaterial!.GetFloat("_Transparency"));
+        Assert.Equal(1, shadow.SharedMaterial!.GetFloat(TRANSPARENCY));
     }
 
     [Fact]
-    public void The_dead_fade_and_their_owner_hears_of_it_but_nobody_who_takes_his_place()
+    public void The_end_of_a_fade_is_reported_unless_the_owner_has_ended_before()
     {
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
         Step(8);
-        Assert.InRange(Shown(mRam)[0]!.GetFloat("_Transparency"), 0.05f, 0.7f);
-        Assert.Equal(0, mFaded);
-        Step(12);
-        Assert.Equal((0, 1), (Shown(mRam)[0]!.GetFloat("_Transparency"), mFaded));
+        Assert.InRange(GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY), 0.05f, 0.7f);
+        Assert.Equal(0, mFadedEvents);
 
+        Step(12);
+        Assert.Equal(0, GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY));
+        Assert.Equal(1, mFadedEvents);
+
+        // The next owner of the component must not receive the event.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
         mLooks.Destroy();
         mLooks.Create();
         Step(30);
-        Assert.Equal(1, mFaded);
+        Assert.Equal(1, mFadedEvents);
     }
 
     [Fact]
-    public void A_model_goes_to_the_pool_as_it_came_and_the_next_one_has_its_own_looks()
+    public void A_model_returns_to_the_pool_with_its_original_materials()
     {
-        Material?[] shared = Shown(mRam);
+        Material?[] sharedMaterials = GetMaterials(mRam);
         SceneObject ram = mRam.modelObject!;
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+
         mRam.ChangeModelByPath(CAIRN);
-        Assert.Equal(shared, Shown(ram));
+        Assert.Equal(sharedMaterials, GetMaterials(ram));
+
+        // A look of the new model doesn't affect the old one.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
-        Assert.Equal(0.5f, Shown(mRam)[0]!.GetFloat("_Transparency"));
-        Assert.Equal(shared, Shown(ram));
+        Assert.Equal(HALF_TRANSPARENT, GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY));
+        Assert.Equal(sharedMaterials, GetMaterials(ram));
     }
 
     [Fact]
-    public void What_has_become_the_default_is_what_a_flash_ends_in()
+    public void After_a_flash_a_model_has_its_new_default_look()
     {
+        const string PLAYER_SHADER = "Kestrun/Role/KxPlayer", XRAY_SHADER = "Kestrun/Role/KxPlayer(Xray)";
         var hero = CreateComponent(new PlayerModel(), mListener);
         hero.ChangeModelByPath(DANCER);
+
+        // The dancer has no transparent materials, so nothing changes.
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, true, true);
-        Assert.Equal("Kestrun/Role/KxPlayer", Shown(hero)[0]!.Shader!.Name);
+        ShowXrayAsDefault(isTransparent: true);
+        Assert.Equal(PLAYER_SHADER, GetMaterials(hero)[0]!.Shader!.Name);
+
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, false, true);
-        Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, 0.1f);
-        Assert.Equal(Flash, Shown(hero)[0]!.GetFloat("_RimIntensity"), 3);
+        ShowXrayAsDefault(isTransparent: false);
+        Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+
+        ShowFlash(seconds: 0.1f);
+        Assert.Equal(FlashIntensity, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY), 3);
+
         Step(10);
-        Assert.Equal(1, Shown(hero)[0]!.GetFloat("_RimIntensity"));
-        Assert.All(Shown(hero), look => Assert.Equal("Kestrun/Role/KxPlayer(Xray)", look!.Shader!.Name));
+        Assert.Equal(1, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY));
+        Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+
+        void ShowXrayAsDefault(bool isTransparent) =>
+            mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, isTransparent, true);
     }
 
     [Fact]
-    public void A_look_without_a_shader_changes_nothing_and_says_so()
+    public void A_look_without_a_shader_changes_nothing()
     {
-        Material?[] shared = Shown(mRam);
+        Material?[] sharedMaterials = GetMaterials(mRam);
+
         mLooks.SetMaterialEffect(KxMaterial.EffectType.KxCharacterCubemap);
-        Assert.Equal(shared, Shown(mRam));
+
+        Assert.Equal(sharedMaterials, GetMaterials(mRam));
     }
 
-    private static Material?[] Shown(IModel model) => Shown(model.modelObject!);
+    /// <summary>Shows the look of an entity that has been hit.</summary>
+    private void ShowFlash(float seconds) =>
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.BehitColor, Color.White, seconds);
 
-    private static Material?[] Shown(SceneObject thing)
+    private static Renderer FindShadow(IModel model) =>
+        model.transform!.Find("shadow")!.SceneObject.GetInChildren<Renderer>()!;
+
+    private static Material?[] GetMaterials(IModel model) => GetMaterials(model.modelObject!);
+
+    /// <summary>Returns the materials of the body, without those of the shadow.</summary>
+    private static Material?[] GetMaterials(SceneObject model)
     {
         var renderers = new List<Renderer>();
-        thing.GetInChildren(renderers, inactive: true);
-        return [.. renderers.Where(render => render.SceneObject.Tag == KxMaterial.RENDER_TAG).SelectMany(render => render.SharedMaterials)];
+        model.GetInChildren(renderers, inactive: true);
+        return
+        [
+            .. renderers.Where(renderer => renderer.SceneObject.Tag == KxMaterial.RENDER_TAG)
+                .SelectMany(renderer => renderer.SharedMaterials),
+        ];
     }
 }

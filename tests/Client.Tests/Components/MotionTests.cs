@@ -1,15 +1,24 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Com;
 using Kestrun.Config;
 
 namespace Kestrun.Tests.Components;
 
+/// <summary>The motions of a character, and their key frames.</summary>
 public sealed class MotionTests : StageTest
 {
     private const int DANCER = 1;
     private const int ARCHER = 2;
     private const int PONY = 51;
-    private const float STEP = 0.125f;
+    /// <summary>
+    /// The duration of a frame in seconds. The motion "run" takes 0.6 seconds, so it ends in the fifth frame. Its end is
+    /// reported in the sixth one, because the animation player is updated after the components.
+    /// </summary>
+    private const float FRAME = 0.125f;
+
+    private const string RIDER_BONE = "Bip001 Spine";
+    private const string MOUNT_BONE = "Bip002 L Thigh";
 
     private readonly ComponentOwner mDancer;
 
@@ -21,105 +30,124 @@ public sealed class MotionTests : StageTest
         mDancer.Events.Clear();
     }
 
-    /// <summary>The motion takes 0.6 s, and what should happen later happens at its end.</summary>
     [Fact]
-    public void Key_frames_happen_once_in_a_round_and_again_in_the_next()
+    public void Key_frames_are_raised_once_in_each_loop()
     {
+        // The time of the second key frame is after the end of the motion, so it is raised at the end.
         mDancer.PlayMotion("run", (KeyFrameType.EFFECT, 0), (KeyFrameType.HIT_BOX, 9), (KeyFrameType.AUDIO, 0.25f));
-        Step(5, STEP);
+        Step(5, FRAME);
         Assert.Equal(["key EFFECT 0", "key AUDIO 2", "key HIT_BOX 1"], mDancer.Events);
-        Step(1, STEP);
-        Assert.Equal("run over", mDancer.Events[^1]);
+
+        Step(1, FRAME);
+        Assert.Equal("run ended", mDancer.Events[^1]);
+
+        // The time by which the first loop was too long belongs to the second one. So the sound comes in its first frame.
         mDancer.Events.Clear();
-        // What the first round was longer than the motion is taken from this one, so that steps stay in time.
-        Step(1, STEP);
+        Step(1, FRAME);
         Assert.Equal(["key EFFECT 0", "key AUDIO 2"], mDancer.Events);
     }
 
-    /// <summary>A second box that looks around first would clear what the first one found.</summary>
+    /// <summary>
+    /// A CHECK_BOX searches the targets for the next HIT_BOX. If the second search came before the first hit, that hit
+    /// would lose its targets.
+    /// </summary>
     [Fact]
-    public void In_one_long_frame_they_happen_by_their_times()
+    public void Several_key_frames_in_one_frame_are_raised_in_the_order_of_their_times()
     {
-        mDancer.PlayMotion("run", (KeyFrameType.CHECK_BOX, 0.1f), (KeyFrameType.CHECK_BOX, 0.12f), (KeyFrameType.HIT_BOX, 0.11f),
-            (KeyFrameType.HIT_BOX, 0.12f));
-        Step(1, STEP);
+        mDancer.PlayMotion("run", (KeyFrameType.CHECK_BOX, 0.1f), (KeyFrameType.CHECK_BOX, 0.12f),
+            (KeyFrameType.HIT_BOX, 0.11f), (KeyFrameType.HIT_BOX, 0.12f));
+
+        Step(1, FRAME);
+
         Assert.Equal(["key CHECK_BOX 0", "key HIT_BOX 2", "key CHECK_BOX 1", "key HIT_BOX 3"], mDancer.Events);
     }
 
-    /// <summary>Rows needn't say how often it is to play.</summary>
+    /// <summary>In the tables, the number of loops can be missing.</summary>
     [Fact]
-    public void A_motion_that_plays_no_times_plays_once()
+    public void A_motion_with_0_loops_plays_once()
     {
-        mDancer.Animation.PlayMotion("run", true, 0);
-        mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, 0, 0);
-        Step(9, STEP);
-        Assert.Equal(["key AUDIO 0", "run over", "key AUDIO 0"], mDancer.Events);
+        mDancer.Animation.PlayMotion("run", isCrossFade: true, loopCount: 0);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, time: 0, index: 0);
+
+        Step(9, FRAME);
+
+        Assert.Equal(["key AUDIO 0", "run ended", "key AUDIO 0"], mDancer.Events);
     }
 
-    /// <summary>A blow would hit again and again otherwise.</summary>
+    /// <summary>Otherwise the attack would hit again and again.</summary>
     [Theory]
     [InlineData("hit")]
     [InlineData("die")]
-    public void A_motion_whose_last_pose_is_held_tells_of_its_end_but_not_of_its_key_frames_again(string motion)
+    public void A_motion_that_keeps_its_last_pose_reports_its_end_again_and_again_but_not_its_key_frames(string motion)
     {
+        const int FRAMES = 40;
         mDancer.PlayMotion(motion, (KeyFrameType.HIT_BOX, 0));
-        Step(40, STEP);
+
+        Step(FRAMES, FRAME);
+
         Assert.Single(mDancer.Events, "key HIT_BOX 0");
-        Assert.InRange(mDancer.Events.Count(text => text == $"{motion} over"), 2, 40);
+        Assert.InRange(mDancer.Events.Count(text => text == $"{motion} ended"), 2, FRAMES);
     }
 
     [Fact]
-    public void A_key_frame_that_begins_another_motion_leaves_nothing_of_the_old_one()
+    public void A_key_frame_that_starts_another_motion_skips_the_rest_of_the_old_one()
     {
         mDancer.PlayMotion("run");
-        Step(5, STEP);
-        mDancer.Animation.AddKeyFrame(KeyFrameType.NEXT_PART, 0, -1);
-        mDancer.Animation.AddKeyFrame(KeyFrameType.EFFECT, 0, 5);
+        Step(5, FRAME);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.NEXT_PART, time: 0, index: -1);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.EFFECT, time: 0, index: 5);
         mDancer.Listener.AddEvent(ComEvent.MOTION_KEY_EVENT, (long type, int _) =>
         {
             if (type == (long)KeyFrameType.NEXT_PART)
-                mDancer.PlayMotion("attack2", (KeyFrameType.CHECK_BOX, STEP));
+                mDancer.PlayMotion("attack2", (KeyFrameType.CHECK_BOX, FRAME));
         });
-        // In this frame the run would be over.
-        Step(1, STEP);
-        Assert.Equal(["key NEXT_PART -1", "run broken off"], mDancer.Events);
-        Step(1, STEP);
+
+        // Without the key frame, the run would end in this frame.
+        Step(1, FRAME);
+        Assert.Equal(["key NEXT_PART -1", "run interrupted"], mDancer.Events);
+
+        Step(1, FRAME);
         Assert.Equal("key CHECK_BOX 0", mDancer.Events[^1]);
-        Assert.Equal(STEP * 2 / mDancer.Animation.length, mDancer.Animation.progress, 4);
+        Assert.Equal(2 * FRAME / mDancer.Animation.length, mDancer.Animation.progress, 4);
     }
 
     [Fact]
-    public void Only_another_motion_breaks_one_off_that_is_not_over()
+    public void Only_a_different_motion_interrupts_a_motion()
     {
-        mDancer.Animation.PlayMotion("run", true, 1);
-        Step(2, STEP);
-        mDancer.Animation.PlayMotion("run", true, 1);
+        PlayMotion("run");
+        Step(2, FRAME);
+        PlayMotion("run");
         Assert.Empty(mDancer.Events);
-        mDancer.Animation.PlayMotion("hit", true, 1);
-        Assert.Equal(["run broken off"], mDancer.Events);
-        // Who hears of an end may go on at once.
+
+        PlayMotion("hit");
+        Assert.Equal(["run interrupted"], mDancer.Events);
+
+        // A motion that has ended isn't interrupted by the next one.
         mDancer.Listener.AddEvent(ComEvent.MOTION_PLAY_END_EVENT, (string _) =>
         {
-            mDancer.Animation.PlayMotion("stand", true, 1);
+            PlayMotion("stand");
             return true;
         });
-        Step(6, STEP);
-        Assert.Equal(["run broken off", "hit over"], mDancer.Events);
+        Step(6, FRAME);
+        Assert.Equal(["run interrupted", "hit ended"], mDancer.Events);
+
+        void PlayMotion(string motion) => mDancer.Animation.PlayMotion(motion, isCrossFade: true, loopCount: 1);
     }
 
-    /// <summary>The state that waits for its end would last for ever.</summary>
+    /// <summary>Otherwise the state that waits for the end of the motion would never end.</summary>
     [Fact]
-    public void A_motion_that_the_model_does_not_have_takes_a_second()
+    public void A_motion_that_the_model_does_not_have_ends_after_a_second()
     {
         mDancer.PlayMotion("sneeze");
-        Step(8, STEP);
+        Step(8, FRAME);
         Assert.Empty(mDancer.Events);
-        Step(1, STEP);
-        Assert.Equal(["sneeze over"], mDancer.Events);
+
+        Step(1, FRAME);
+        Assert.Equal(["sneeze ended"], mDancer.Events);
     }
 
     [Fact]
-    public void Rider_and_mount_have_a_motion_each()
+    public void A_rider_and_its_mount_play_different_motions_at_the_same_time()
     {
         mDancer.Listener.AddEvent(ComEvent.LOAD_RIDE_COMPLETE, (long _) =>
         {
@@ -128,21 +156,24 @@ public sealed class MotionTests : StageTest
         });
         mDancer.Ride(PONY, "dancer_pony.glb");
         Until(() => mDancer.Animation.motionName == "ride_run", "the pony");
-        Assert.Equal((true, true), (Moves("Bip001 Spine"), Moves("Bip002 L Thigh")));
+        Assert.True(IsBoneMoving(RIDER_BONE));
+        Assert.True(IsBoneMoving(MOUNT_BONE));
 
-        // The next model gets the mount's motions as well.
-        mDancer.Animation.PlayMotion("stand", false, 1);
+        // The next model of the rider gets the mount's motions, too.
+        mDancer.Animation.PlayMotion("stand", isCrossFade: false, loopCount: 1);
         mDancer.SetModel(ARCHER, default);
         Until(() => mDancer.Animation.motionName == "ride_run", "the pony again");
-        Assert.Equal((true, true), (Moves("Bip001 Spine"), Moves("Bip002 L Thigh")));
+        Assert.True(IsBoneMoving(RIDER_BONE));
+        Assert.True(IsBoneMoving(MOUNT_BONE));
 
         mDancer.Animation.StopMixMotion();
         Step(10);
-        Assert.Equal((true, false), (Moves("Bip001 Spine"), Moves("Bip002 L Thigh")));
+        Assert.True(IsBoneMoving(RIDER_BONE));
+        Assert.False(IsBoneMoving(MOUNT_BONE));
     }
 
     [Fact]
-    public void A_model_goes_to_the_pool_as_it_came()
+    public void A_model_returns_to_the_pool_without_a_motion()
     {
         AnimationPlayer player = mDancer.Animation.animation!;
         mDancer.PlayMotion("die");
@@ -160,36 +191,41 @@ public sealed class MotionTests : StageTest
         Assert.True(player["run"]!.Enabled);
     }
 
-    /// <summary>Of a crowd only some are shown, and the others may cost next to nothing.</summary>
+    /// <summary>Only some entities of a crowd are shown. The others should take hardly any time.</summary>
     [Fact]
-    public void Who_hides_does_not_move_his_bones_wherever_he_goes()
+    public void The_bones_of_a_hidden_entity_do_not_move()
     {
+        const string BONE = "Bip001 L Thigh";
         mDancer.PlayMotion("run");
         mDancer.Model.SetVisible(false);
         mDancer.Animation.inHide = true;
         mDancer.Animation.inView = false;
         Step();
-        Assert.False(Moves("Bip001 L Thigh"));
+        Assert.False(IsBoneMoving(BONE));
 
         mDancer.Animation.inHide = false;
-        Assert.True(Moves("Bip001 L Thigh"));
+        Assert.True(IsBoneMoving(BONE));
     }
 
     [Fact]
-    public void A_moment_of_a_motion_can_be_held()
+    public void A_single_pose_of_a_motion_can_be_shown()
     {
         Transform head = mDancer.Model.GetBone(EffectLocType.Head)!;
-        float standing = head.Position.Y;
-        mDancer.Animation.SampleAnimation("die", 1.6f);
+        float standingHeight = head.Position.Y;
+
+        // At this time, the dancer is lying on the ground.
+        mDancer.Animation.SampleAnimation("die", time: 1.6f);
         Step(3);
-        Assert.InRange(head.Position.Y, 0, standing / 2);
+
+        Assert.InRange(head.Position.Y, 0, standingHeight / 2);
         Assert.Empty(mDancer.Events);
     }
 
-    private bool Moves(string bone)
+    /// <summary>Runs two frames, and returns whether a bone has turned in them.</summary>
+    private bool IsBoneMoving(string bone)
     {
         Transform node = CommonHelper.FindChild(mDancer.Model.transform, bone)!;
-        var before = node.LocalRotation;
+        Quaternion before = node.LocalRotation;
         Step(2);
         return Angles.GetAngle(before, node.LocalRotation) > 0.1f;
     }

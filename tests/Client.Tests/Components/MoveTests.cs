@@ -7,129 +7,163 @@ using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Components;
 
+/// <summary>
+/// Movement over the ground. There are two strips of it: x from -20 to 10, and x from 15 to 20. Both end at z = 20.
+/// </summary>
 public sealed class MoveTests : StageTest
 {
-    private const int RAM = 21;
-    private const float STEP = 0.125f;
+    private const int MOSSRAM = 21;
+    private const int OLD_CAIRN = 23;
+
+    /// <summary>The duration of a frame in seconds.</summary>
+    private const float FRAME = 0.125f;
+    private const float GROUND_END_X = 10;
+    private const float GROUND_END_Z = 20;
 
     private readonly ComponentOwner mRam;
 
     public MoveTests()
     {
         OpenBundles("resources_prefab_role*");
-        Ground.CreateStrips((-20, 10), (15, 20));
+        Ground.CreateStrips((-20, GROUND_END_X), (15, 20));
         mRam = ComponentOwner.CreateOwner(Scene, 1);
     }
 
     private KxMove Move => mRam.Move;
-    private Vector3 Place => mRam.Model.position;
+    private Vector3 Position => mRam.Model.position;
 
     [Fact]
-    public void It_sets_out_when_there_is_a_model_arrives_exactly_and_says_so_until_it_is_stopped()
+    public void A_walk_starts_with_the_model_and_reports_its_end_until_it_is_stopped()
     {
-        Move.MoveToPoint(new(3, 0, 4), 2);
+        const float SPEED = 2;
+        Vector3 target = new(3, 0, 4);
+        Move.MoveToPoint(target, SPEED);
         Step(2);
         Assert.False(Move.IsMove());
-        mRam.SetModel(RAM, new(0, 5, 0));
-        Assert.Equal(Vector3.Zero, Place);
-        Step(12, STEP);
+
+        // The model is placed on the ground.
+        mRam.SetModel(MOSSRAM, new(0, 5, 0));
+        Assert.Equal(Vector3.Zero, Position);
+
+        // The walk begins in the first frame, so the model moves from the second one on.
+        Step(12, FRAME);
         Assert.True(Move.IsMove());
-        Assert.Equal(2 * STEP * 11, Place.Length(), 3);
-        // Another model goes on where the last one was.
-        mRam.SetModel(23, Place);
-        Step(14, STEP);
-        Assert.Equal(new(3, 0, 4), Place);
-        Assert.Equal(1, Vector3.Dot(mRam.Model.forward, new(0.6f, 0, 0.8f)), 4);
+        Assert.Equal(11 * FRAME * SPEED, Position.Length(), 3);
+
+        // Another model continues the walk.
+        mRam.SetModel(OLD_CAIRN, Position);
+        Step(14, FRAME);
+        Assert.Equal(target, Position);
+        Assert.Equal(1, Vector3.Dot(mRam.Model.forward, Vector3.Normalize(target)), 4);
         Assert.InRange(mRam.Events.Count, 2, 9);
+
         Move.StopMove();
         mRam.Events.Clear();
         Step(3);
         Assert.Empty(mRam.Events);
     }
 
-    /// <summary>Heights don't count for the way.</summary>
     [Fact]
-    public void In_a_direction_it_goes_as_far_as_its_target_or_without_end_until_a_wall()
+    public void A_movement_in_a_direction_ends_at_its_target_or_at_a_wall()
     {
-        mRam.SetModel(RAM, default);
-        Move.MoveToDir(new(0, 0, 5), 4, new(0, 9, 3));
-        Step(6, STEP);
-        Assert.Equal((new Vector3(0, 0, 3), "far enough"), (Place, Assert.Single(mRam.Events)));
-        Move.MoveToDir(new(1, 0, 1), 8, default);
-        Step(40, STEP);
-        Assert.Equal(10, Place.X, 3);
-        Assert.Equal(20, Place.Z, 3);
+        mRam.SetModel(MOSSRAM, default);
+
+        // The height of the target doesn't matter.
+        Move.MoveToDir(new(0, 0, 5), speed: 4, target: new(0, 9, 3));
+        Step(6, FRAME);
+        Assert.Equal(new(0, 0, 3), Position);
+        Assert.Equal(["distance covered"], mRam.Events);
+
+        // Without a target, only the end of the ground stops it.
+        Move.MoveToDir(new(1, 0, 1), speed: 8, target: default);
+        Step(40, FRAME);
+        Assert.Equal(GROUND_END_X, Position.X, 3);
+        Assert.Equal(GROUND_END_Z, Position.Z, 3);
         Assert.Single(mRam.Events);
-        // A target takes it out of that.
-        Move.MoveToPoint(new(9, 0, 19), 8);
-        Step(4, STEP);
-        Assert.Equal(new(9, 0, 19), Place);
+
+        // A walk to a point replaces it.
+        Move.MoveToPoint(new(9, 0, 19), speed: 8);
+        Step(4, FRAME);
+        Assert.Equal(new(9, 0, 19), Position);
     }
 
+    /// <param name="x">9 is on the first strip, 12 is between both strips, and 18 is on the second one.</param>
     [Theory]
     [InlineData(9, 3, true)]
     [InlineData(12, 0, false)]
     [InlineData(18, 0, false)]
-    public void It_knows_what_it_can_reach_and_goes_as_near_as_it_can(float x, float height, bool isReachable)
+    public void A_walk_to_a_point_that_cannot_be_reached_ends_as_near_as_possible(float x, float height, bool isReachable)
     {
         Vector3 target = new(x, height, 0);
+        // Without a model, there is no path.
         Assert.False(Move.CanReach(target));
         Assert.Null(Move.CalculatePath(target));
-        mRam.SetModel(RAM, default);
+
+        mRam.SetModel(MOSSRAM, default);
         Assert.Equal(isReachable, Move.CanReach(target));
-        Vector3 end = Move.CalculatePath(target)![^1];
-        Move.MoveToPoint(target, 10);
-        Step(12, STEP);
-        Assert.Equal(end, Place);
-        Assert.Equal("there", mRam.Events[0]);
+        Vector3 pathEnd = Move.CalculatePath(target)![^1];
+
+        Move.MoveToPoint(target, speed: 10);
+        Step(12, FRAME);
+        Assert.Equal(pathEnd, Position);
+        Assert.Equal("target reached", mRam.Events[0]);
     }
 
-    /// <summary>Whatever else moves the entity asks where the ground lets it.</summary>
+    /// <summary>Other code that moves the entity uses these two methods to find out where it can go.</summary>
     [Fact]
-    public void A_step_ends_at_walls_and_a_jump_does_not()
+    public void A_step_ends_at_the_end_of_the_ground_but_placing_the_entity_elsewhere_does_not()
     {
-        mRam.SetModel(RAM, default);
-        Assert.True(Move.UpdateNextPosition(new(18, 0, 0)));
-        Assert.Equal(10, Move.GetNextPosition().X, 3);
-        Move.UpdateToPoint(new(18, 0, 0));
-        Assert.Equal(new(18, 0, 0), Move.GetNextPosition());
+        Vector3 otherStrip = new(18, 0, 0);
+        mRam.SetModel(MOSSRAM, default);
+
+        Assert.True(Move.UpdateNextPosition(otherStrip));
+        Assert.Equal(GROUND_END_X, Move.GetNextPosition().X, 3);
+
+        Move.UpdateToPoint(otherStrip);
+        Assert.Equal(otherStrip, Move.GetNextPosition());
     }
 
     [Fact]
-    public void What_stands_in_the_way_does_not_walk_itself_and_leaves_nothing_behind()
+    public void An_obstacle_blocks_others_and_does_not_walk_until_it_is_removed()
     {
-        mRam.SetModel(RAM, new(5, 0, 0));
-        Move.UpdateToObstruct(new(0, 1, 0), new(2, 2, 2));
+        mRam.SetModel(MOSSRAM, new(5, 0, 0));
+        Move.UpdateToObstruct(center: new(0, 1, 0), size: new(2, 2, 2));
         ComponentOwner other = ComponentOwner.CreateOwner(Scene, 2);
-        other.SetModel(RAM, default);
+        other.SetModel(MOSSRAM, default);
         Assert.False(other.Move.CanReach(new(5, 0, 0)));
+
+        // The obstacle can't walk, so a walk places it at the target at once.
+        Vector3 target = new(-5, 0, 3);
         Assert.False(Move.UpdateNextPosition(new(1, 0, 0)));
-        Move.MoveToPoint(new(-5, 0, 3), 1);
+        Move.MoveToPoint(target, speed: 1);
         Step();
-        Assert.Equal((new Vector3(-5, 0, 3), "there"), (Place, Assert.Single(mRam.Events)));
+        Assert.Equal(target, Position);
+        Assert.Equal(["target reached"], mRam.Events);
 
         SceneObject model = mRam.Model.modelObject!;
         mRam.DestroyComponents();
         Assert.Null(model.GetComponent<NavAgent>());
-        Assert.True(other.Move.CanReach(new(-5, 0, 3)));
+        Assert.True(other.Move.CanReach(target));
     }
 
     [Fact]
-    public void A_steady_walk_allocates_nothing()
+    public void A_long_walk_allocates_nothing()
     {
-        mRam.SetModel(RAM, default);
-        mRam.Track.GoPath("[[1, true], [0.001, 0, 0, 0, 0]]", null);
+        mRam.SetModel(MOSSRAM, default);
+        mRam.Track.GoPath("[[1, true], [0.001, 0, 0, 0, 0]]", onEnd: null);
         PetSM machine = CreateComponent(new PetSM(), new KxListener());
         machine.AddData(DataDefine.Root, null);
         machine.SetCurState(State.RUN);
         machine.SetParamValue(ParamConst.B_MOVE, true);
-        Move.MoveToDir(Vector3.UnitX, 0.01f, default);
-        // The stage's managers are still busy with their own start.
-        Until(() => AllocatedIn(100) == 0, "frames without allocations");
-        Assert.Equal(State.RUN, machine.GetCurState());
-        Assert.True(Place.X > 0.03f);
+        Move.MoveToDir(Vector3.UnitX, speed: 0.01f, target: default);
 
-        long AllocatedIn(int frames)
+        // The managers of the scene still allocate something while they start.
+        Until(() => MeasureAllocations(frames: 100) == 0, "frames without allocations");
+
+        Assert.Equal(State.RUN, machine.GetCurState());
+        Assert.True(Position.X > 0.03f);
+
+        long MeasureAllocations(int frames)
         {
             long before = GC.GetAllocatedBytesForCurrentThread();
             for (int i = 0; i < frames; i++)

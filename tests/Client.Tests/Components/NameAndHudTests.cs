@@ -5,98 +5,124 @@ using Kestrun.Com;
 
 namespace Kestrun.Tests.Components;
 
-/// <summary>What hangs above entities.</summary>
+/// <summary>The name plate above an entity, and the texts and images that scripts show there.</summary>
 public sealed class NameAndHudTests : StageTest
 {
+    /// <summary>A hidden plate is moved here, which is outside of every screen.</summary>
+    private static readonly Vector2 mHiddenPosition = new(9999, 9999);
+
     [Fact]
-    public void A_plate_follows_its_entity_and_comes_back_after_it_was_hidden()
+    public void A_name_plate_follows_its_entity_and_returns_after_it_was_hidden()
     {
         WindowHelper.InitSceen();
-        var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
+        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
         GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
         KxName name = CreateComponent(new KxName(), new KxListener());
+        Vector3 entityPosition = new(0, 1, 10);
+        // The first updates come before the plate exists.
         name.Loop();
-        name.UpdatePos(new(0, 1, 10));
-        var plate = new SceneObject(name.id.ToString(CultureInfo.InvariantCulture), typeof(RectTransform));
-        plate.Transform.SetParent(GlobalContext.nameParent.Transform, keepWorld: false);
-        var place = (RectTransform)plate.Transform;
+        name.UpdatePos(entityPosition);
+
+        RectTransform plate = AddPlate(name.id);
         name.Loop();
-        name.UpdatePos(new(0, 1, 10));
-        Vector2 above = place.AnchoredPosition;
-        Assert.Equal(0, above.X, 2);
-        Assert.InRange(above.Y, 10, 300);
+        name.UpdatePos(entityPosition);
+        // The entity is in the middle of the window and a bit above the camera.
+        Vector2 shownPosition = plate.AnchoredPosition;
+        Assert.Equal(0, shownPosition.X, 2);
+        Assert.InRange(shownPosition.Y, 10, 300);
 
         name.SetVisible(false);
-        Assert.Equal((new Vector2(9999, 9999), true), (place.AnchoredPosition, plate.ActiveSelf));
-        name.UpdatePos(new(0, 1, 10));
+        Assert.Equal(mHiddenPosition, plate.AnchoredPosition);
+        Assert.True(plate.SceneObject.ActiveSelf);
+
+        name.UpdatePos(entityPosition);
         name.SetVisible(true);
-        Assert.Equal(above, place.AnchoredPosition);
+        Assert.Equal(shownPosition, plate.AnchoredPosition);
 
-        // The interface makes another one, and nobody has moved meanwhile.
-        EngineObject.DestroyNow(plate);
-        plate = new SceneObject(name.id.ToString(CultureInfo.InvariantCulture), typeof(RectTransform));
-        plate.Transform.SetParent(GlobalContext.nameParent.Transform, keepWorld: false);
-        place = (RectTransform)plate.Transform;
+        // The scripts replace the plate. The new one is moved, although the entity hasn't moved in the meantime.
+        EngineObject.DestroyNow(plate.SceneObject);
+        plate = AddPlate(name.id);
         name.Loop();
-        name.UpdatePos(new(0, 1, 10));
-        Assert.Equal(above, place.AnchoredPosition);
-        EngineObject.Destroy(eye);
+        name.UpdatePos(entityPosition);
+        Assert.Equal(shownPosition, plate.AnchoredPosition);
+
+        EngineObject.Destroy(camera);
         name.Destroy();
-        Assert.Equal(new(9999, 9999), place.AnchoredPosition);
+        Assert.Equal(mHiddenPosition, plate.AnchoredPosition);
+    }
+
+    /// <summary>Adds a plate as the scripts do: it is named after the ID of its entity.</summary>
+    private static RectTransform AddPlate(long id)
+    {
+        var plate = new SceneObject(id.ToString(CultureInfo.InvariantCulture), typeof(RectTransform));
+        plate.Transform.SetParent(GlobalContext.nameParent!.Transform, keepWorld: false);
+        return (RectTransform)plate.Transform;
     }
 
     [Fact]
-    public void Texts_move_with_their_entity_until_they_are_gone()
+    public void Texts_move_with_their_entity_until_they_are_removed()
     {
-        var meshes = new Meshes { [3] = default, [5] = default };
+        const int TEXT = 3, REMOVED_TEXT = 4, OTHER_TEXT = 5;
+        var meshes = new FakeHudMeshes { [TEXT] = default, [OTHER_TEXT] = default };
         Scene.hudMgr = meshes;
         KxHud hud = CreateComponent(new KxHud(), new KxListener());
-        foreach (int id in (int[])[3, 4, 5])
+        foreach (int id in (int[])[TEXT, REMOVED_TEXT, OTHER_TEXT])
             hud.AddRelation(id);
-        hud.UpdatePos(new(1, 2, 3));
-        Assert.All(meshes.Values, place => Assert.Equal(new(1, 2, 3), place));
+
+        Vector3 entityPosition = new(1, 2, 3);
+        hud.UpdatePos(entityPosition);
+        Assert.All(meshes.Values, position => Assert.Equal(entityPosition, position));
+
         hud.SetVisible(true);
-        Assert.Empty(meshes.Hidden);
+        Assert.Empty(meshes.HiddenIds);
+
         hud.SetVisible(false);
-        Assert.Equal([3, 5], meshes.Hidden);
+        Assert.Equal([TEXT, OTHER_TEXT], meshes.HiddenIds);
     }
 
     [Fact]
-    public void What_is_hung_above_somebody_shows_with_his_body_and_not_before()
+    public void Texts_above_a_hidden_entity_are_hidden()
     {
-        var meshes = new Meshes { [3] = default, [5] = default };
+        const int TEXT = 3, OTHER_TEXT = 5;
+        var meshes = new FakeHudMeshes { [TEXT] = default, [OTHER_TEXT] = default };
         Scene.hudMgr = meshes;
         KxHud hud = CreateComponent(new KxHud(), new KxListener());
-        hud.AddRelation(3);
-        Assert.Equal([3], meshes.Hidden);
+
+        // An entity is hidden at first.
+        hud.AddRelation(TEXT);
+        Assert.Equal([TEXT], meshes.HiddenIds);
+
         hud.SetVisible(true);
-        hud.AddRelation(5);
-        Assert.Empty(meshes.Hidden);
+        hud.AddRelation(OTHER_TEXT);
+        Assert.Empty(meshes.HiddenIds);
+
+        // After the pool, the entity is hidden again.
         hud.SetVisible(false);
         hud.Destroy();
         hud = CreateComponent(hud, new KxListener());
-        hud.AddRelation(5);
-        Assert.Contains(5, meshes.Hidden);
+        hud.AddRelation(OTHER_TEXT);
+        Assert.Contains(OTHER_TEXT, meshes.HiddenIds);
     }
 
-    private sealed class Meshes : Dictionary<int, Vector3>, IHudMeshes
+    /// <summary>The position of each text by its ID.</summary>
+    private sealed class FakeHudMeshes : Dictionary<int, Vector3>, IHudMeshes
     {
-        public SortedSet<int> Hidden { get; } = [];
+        public SortedSet<int> HiddenIds { get; } = [];
 
         public bool TryMoveHudMesh(int instanceId, Vector3 anchor)
         {
-            bool isThere = ContainsKey(instanceId);
-            if (isThere)
-                this[instanceId] = anchor;
-            return isThere;
+            if (!ContainsKey(instanceId))
+                return false;
+            this[instanceId] = anchor;
+            return true;
         }
 
         public void SetHudMeshActive(int instanceId, bool isActive)
         {
             if (isActive)
-                Hidden.Remove(instanceId);
+                HiddenIds.Remove(instanceId);
             else if (ContainsKey(instanceId))
-                Hidden.Add(instanceId);
+                HiddenIds.Add(instanceId);
         }
     }
 }

@@ -5,7 +5,9 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests.Components;
 
-/// <summary>The base of tests that bring the sample game's beings on a stage.</summary>
+/// <summary>
+/// The base of tests that show characters of the sample game in an empty scene, without scripts and servers.
+/// </summary>
 public abstract class StageTest : WorldTest
 {
     private readonly Stage mStage;
@@ -19,7 +21,9 @@ public abstract class StageTest : WorldTest
 
     protected void OpenBundles(params string[] bundles) => mStage.OpenBundles(bundles);
 
-    /// <summary>With all things at once that otherwise come while the hero walks.</summary>
+    /// <summary>
+    /// Loads the valley with all its objects. In the game, those far away are loaded only when the hero comes near.
+    /// </summary>
     protected void LoadValley()
     {
         Scenes.Load("valley");
@@ -27,6 +31,7 @@ public abstract class StageTest : WorldTest
         ResourceHelper.LoadGoInstance("Scene/Valley/Things/things.prefab");
     }
 
+    /// <summary>Prepares a component for use: with an ID of its own, the scene and this listener.</summary>
     protected T CreateComponent<T>(T component, IListener listener) where T : IComponent => mStage.CreateComponent(component, listener);
     protected void Run(IEnumerator steps) => mStage.RunRoutine(steps);
 }

@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Com;
@@ -5,19 +6,23 @@ using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Components;
 
+/// <summary>Entities that follow paths. They start at the origin and move along z.</summary>
 public sealed class TrackTests : StageTest
 {
-    private const int RAM = 21;
-    private const float STEP = 0.125f;
+    private const int MOSSRAM = 21;
+    private const int OLD_CAIRN = 23;
+    /// <summary>The duration of a frame in seconds. With <see cref="SPEED"/>, an entity moves one metre in a frame.</summary>
+    private const float FRAME = 0.125f;
+    private const float SPEED = 8;
 
-    /// <summary>So many metres ahead, one a step.</summary>
-    private static string Ahead(int way) => $"[[1, false], [0, 8, 0, 0, {way * STEP}]]";
+    /// <summary>A jump with the initial speed (0, 4, 2) and a gravity of 8. It lands after a second, 2 metres ahead.</summary>
     private const string JUMP = "[[4, false], [[0, 4, 2], 8, true]]";
-    /// <summary>To where the target is, if there is one.</summary>
-    private const string TOSS = "[[5, false], [2, 8]]";
+    /// <summary>A throw to the target, or straight up if there is none.</summary>
+    private const string THROW_TO_TARGET = "[[5, false], [2, 8]]";
     private const string STAY = "[[0, false], []]";
 
     private readonly ComponentOwner mRam;
+    /// <summary>The callbacks that were called: the name of the path, and where the entity was.</summary>
     private readonly List<string> mEnds = [];
 
     public TrackTests()
@@ -25,48 +30,64 @@ public sealed class TrackTests : StageTest
         OpenBundles("resources_prefab_role*");
         Ground.Create(20);
         mRam = ComponentOwner.CreateOwner(Scene, 1);
-        mRam.SetModel(RAM, default);
+        mRam.SetModel(MOSSRAM, default);
     }
 
     private KxTrack Track => mRam.Track;
-    private Vector3 Place => mRam.Model.position;
-    private ParamsDelegate Note(string end) => _ => mEnds.Add($"{end} at {MathF.Round(Place.Z)}");
+    private Vector3 Position => mRam.Model.position;
+
+    /// <summary>Creates a straight path of this length.</summary>
+    private static string CreateLine(int metres) =>
+        string.Create(CultureInfo.InvariantCulture, $"[[1, false], [0, {SPEED}, 0, 0, {metres / SPEED}]]");
+
+    /// <summary>Returns a callback that records the end of a path.</summary>
+    private ParamsDelegate RecordEnd(string path) => _ => mEnds.Add($"{path} at {MathF.Round(Position.Z)}");
 
     [Fact]
-    public void A_list_runs_path_after_path_and_ends_once()
+    public void Several_paths_follow_one_another_and_report_one_end()
     {
-        Track.GoPath([Ahead(2), "5", JUMP, Ahead(3)], Note("all"));
-        Step(2, STEP);
-        Assert.Equal(2, Place.Z, 3);
-        // What was thrown lies where it touches the ground; the next path begins there.
-        Step(10, STEP);
-        Assert.InRange(Place.Y, -1, -0.2f);
+        const string NO_PATH = "5";
+        Track.GoPath([CreateLine(2), NO_PATH, JUMP, CreateLine(3)], RecordEnd("all"));
+        Step(2, FRAME);
+        Assert.Equal(2, Position.Z, 3);
+
+        // The jump ends in the first frame in which the entity is below the ground. The last path starts there.
+        Step(10, FRAME);
+        Assert.InRange(Position.Y, -1, -0.2f);
         Assert.Empty(mEnds);
-        Step(10, STEP);
+
+        // 2 metres on the first line, 2 in the jump, and 3 on the last line.
+        Step(10, FRAME);
         Assert.Equal(["all at 7"], mEnds);
     }
 
     [Fact]
     public void The_ground_that_ends_one_path_does_not_end_the_next_one_too()
     {
-        const string BOUNCE = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
-        Track.GoPath([BOUNCE, JUMP], Note("all"));
-        Step(30, STEP);
+        const string BOUNCE_ON_THE_SPOT = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
+        Track.GoPath([BOUNCE_ON_THE_SPOT, JUMP], RecordEnd("all"));
+
+        Step(30, FRAME);
+
+        // The jump was 2 metres long.
         Assert.Equal(["all at 2"], mEnds);
     }
 
     [Fact]
-    public void Another_path_begins_when_those_who_wait_for_the_last_one_know_that_it_is_over()
+    public void A_new_path_first_reports_the_end_of_the_old_one_and_then_replaces_it()
     {
-        Track.GoPath([Ahead(9), Ahead(9)], args =>
+        Track.GoPath([CreateLine(9), CreateLine(9)], args =>
         {
-            Note("first")(args);
-            Track.GoPath(Ahead(9), Note("never"));
+            RecordEnd("first")(args);
+            // This path is replaced before it starts.
+            Track.GoPath(CreateLine(9), RecordEnd("never"));
         });
-        Step(3, STEP);
-        Track.GoPath(Ahead(1), Note("second"));
+        Step(3, FRAME);
+
+        Track.GoPath(CreateLine(1), RecordEnd("second"));
         Assert.Equal(["first at 3"], mEnds);
-        Step(5, STEP);
+
+        Step(5, FRAME);
         Assert.Equal(["first at 3", "second at 4"], mEnds);
     }
 
@@ -74,64 +95,74 @@ public sealed class TrackTests : StageTest
     [InlineData("", true)]
     [InlineData("[]", true)]
     [InlineData(STAY, false)]
-    public void What_is_no_path_is_over_at_once_and_who_is_to_stay_has_no_end(string path, bool isOver)
+    public void A_missing_path_ends_at_once_but_staying_has_no_end(string path, bool hasEnd)
     {
-        Track.GoPath(path, Note("it"));
+        Track.GoPath(path, RecordEnd("path"));
+
         Step(3);
-        Assert.Equal(isOver ? 1 : 0, mEnds.Count);
+
+        Assert.Equal(hasEnd ? 1 : 0, mEnds.Count);
     }
 
-    /// <summary>Loot that flies to somebody ends where he is, and its track serves other loot.</summary>
+    /// <summary>Loot flies to a player. After that, other loot uses the same components.</summary>
     [Fact]
-    public void The_target_of_a_path_that_is_over_is_nobody_elses()
+    public void The_next_owner_does_not_get_the_target_of_the_last_one()
     {
         Track.SetTargetPos(new(9, 0, 0));
-        Track.GoPath(Ahead(1), Note("first"));
-        Step(3, STEP);
+        Track.GoPath(CreateLine(1), RecordEnd("first"));
+        Step(3, FRAME);
+        Assert.Single(mEnds);
+
         mRam.DestroyComponents();
         mRam.CreateComponents();
-        mRam.SetModel(RAM, default);
-        Track.GoPath(TOSS, null);
-        Step(3, STEP);
-        Assert.Equal((1, 0), (mEnds.Count, Place.X));
+        mRam.SetModel(MOSSRAM, default);
+        Track.GoPath(THROW_TO_TARGET, onEnd: null);
+        Step(3, FRAME);
+
+        Assert.Equal(0, Position.X);
     }
 
-    /// <summary>Whoever waits for the model gets it all the same, and whoever waits for the end hears of it.</summary>
+    /// <summary>The paths wait for the model. Other components must receive the model in spite of the error.</summary>
     [Theory]
     [InlineData("[1]")]
     [InlineData("[[]]")]
     [InlineData("[[8, false], []]")]
-    public void A_useless_path_harms_nobody_who_comes_later(string path)
+    public void An_invalid_path_is_skipped(string path)
     {
         ExpectErrors("can't follow the path");
-        ComponentOwner late = ComponentOwner.CreateOwner(Scene, 2);
-        late.Track.GoPath([path, Ahead(1)], _ => mEnds.Add("late"));
-        late.SetModel(RAM, default);
-        Step(4, STEP);
-        Assert.Equal((1f, true), (MathF.Round(late.Model.position.Z), late.Animation.animation != null));
-        Assert.Equal(["late"], mEnds);
+        ComponentOwner ram = ComponentOwner.CreateOwner(Scene, 2);
+        ram.Track.GoPath([path, CreateLine(1)], _ => mEnds.Add("end"));
+
+        ram.SetModel(MOSSRAM, default);
+        Step(4, FRAME);
+
+        Assert.Equal(1, MathF.Round(ram.Model.position.Z));
+        Assert.True(ram.Animation.animation != null);
+        Assert.Equal(["end"], mEnds);
     }
 
     [Fact]
     public void A_path_waits_for_a_model_and_ends_with_it()
     {
-        ComponentOwner late = ComponentOwner.CreateOwner(Scene, 2);
-        late.Track.GoPath([Ahead(9), Ahead(1)], _ => mEnds.Add("late"));
-        Step(3, STEP);
-        late.SetModel(RAM, default);
-        SceneObject first = late.Model.modelObject!;
-        Step(3, STEP);
-        late.SetModel(23, late.Model.position);
-        Step(4, STEP);
-        Assert.Equal(4, late.Model.position.Z, 3);
-        Assert.Equal(["late"], mEnds);
+        ComponentOwner ram = ComponentOwner.CreateOwner(Scene, 2);
+        ram.Track.GoPath([CreateLine(9), CreateLine(1)], _ => mEnds.Add("end"));
+        Step(3, FRAME);
+        ram.SetModel(MOSSRAM, default);
+        SceneObject firstModel = ram.Model.modelObject!;
+        Step(3, FRAME);
 
-        // Who goes isn't waited for, and his model is nobody's.
-        late.Track.GoPath(Ahead(9), Note("never"));
-        late.DestroyComponents();
-        Vector3 rest = first.Transform.Position;
-        Step(3, STEP);
-        Assert.Equal(rest, first.Transform.Position);
+        // A new model ends the first path after 3 metres and starts the second one.
+        ram.SetModel(OLD_CAIRN, ram.Model.position);
+        Step(4, FRAME);
+        Assert.Equal(4, ram.Model.position.Z, 3);
+        Assert.Equal(["end"], mEnds);
+
+        // The end of the owner isn't reported, and the path doesn't move its old model any more.
+        ram.Track.GoPath(CreateLine(9), RecordEnd("never"));
+        ram.DestroyComponents();
+        Vector3 position = firstModel.Transform.Position;
+        Step(3, FRAME);
+        Assert.Equal(position, firstModel.Transform.Position);
         Assert.Single(mEnds);
     }
 }

@@ -6,226 +6,288 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>Entities that are added to a scene and removed from it.</summary>
 public sealed class AddAndRemoveTests : EntityTest
 {
-    private const long SOMEBODY = 5;
-    private const int MOSSRAM = 21, WINDLING = 22;
-    private const int HAT = 1, CRESCENT = 2, PONY = 4;
+    private const long ID = 5;
+    private const int MOSSRAM = 21;
+    private const int WINDLING = 22;
 
-    private float mPace = 1 / 30f;
+    // Items of a player.
+    private const int HAT = 1;
+    private const int CRESCENT = 2;
+    private const int PONY_ITEM = 4;
+
+    private float mWaitFrameTime = 1 / 30f;
 
     public AddAndRemoveTests() => OpenBundles("resources_prefab*");
 
-    protected override float FrameTime => mPace;
+    protected override float FrameTime => mWaitFrameTime;
 
     [Fact]
-    public void One_comes_and_one_goes_in_a_frame_and_those_that_went_serve_again()
+    public void In_each_frame_one_entity_is_created_and_one_is_removed_and_removed_ones_are_reused()
     {
-        int before = Scene.GetEntityCount();
-        for (int i = 0; i < 3; i++)
-            Scene.CreateEntity(CreateTraderData(SOMEBODY + i));
+        const int COUNT = 3;
+        int oldCount = Scene.GetEntityCount();
+        for (int i = 0; i < COUNT; i++)
+            Scene.CreateEntity(CreateTraderData(ID + i));
         Step(2);
-        Assert.Equal(before + 2, Scene.GetEntityCount());
-        Step(2);
-        NpcEntity[] all = [.. Enumerable.Range(0, 3).Select(i => Scene.GetObjectById<NpcEntity>(SOMEBODY + i)!)];
-        Assert.All(all, trader => Assert.True(trader.isActive));
-        Assert.Null(Scene.GetObjectById<MonsterEntity>(SOMEBODY));
+        Assert.Equal(oldCount + 2, Scene.GetEntityCount());
 
-        foreach (NpcEntity trader in all)
-            Scene.RemoveEntity(trader.id);
-        Assert.All(all, trader => Assert.False(trader.isActive));
-        Step();
-        Assert.Equal((1, before + 2), (Scene.GetEntityCacheCount(), Scene.GetEntityCount()));
         Step(2);
-        Assert.Equal(3, Scene.GetEntityCacheCount());
-        Assert.Same(all[0], AddTrader(9));
-        Assert.Equal((9, 2), (all[0].id, Scene.GetEntityCacheCount()));
+        NpcEntity[] traders = [.. Enumerable.Range(0, COUNT).Select(i => Scene.GetObjectById<NpcEntity>(ID + i)!)];
+        Assert.All(traders, trader => Assert.True(trader.isActive));
+        // The entity isn't a monster.
+        Assert.Null(Scene.GetObjectById<MonsterEntity>(ID));
+
+        // All of them are hidden at once, but only one is removed in the first frame.
+        foreach (NpcEntity trader in traders)
+            Scene.RemoveEntity(trader.id);
+        Assert.All(traders, trader => Assert.False(trader.isActive));
+        Step();
+        Assert.Equal(1, Scene.GetEntityCacheCount());
+        Assert.Equal(oldCount + 2, Scene.GetEntityCount());
+
+        Step(2);
+        Assert.Equal(COUNT, Scene.GetEntityCacheCount());
+
+        const long NEW_ID = 9;
+        Assert.Same(traders[0], AddTrader(NEW_ID));
+        Assert.Equal(NEW_ID, traders[0].id);
+        Assert.Equal(COUNT - 1, Scene.GetEntityCacheCount());
     }
 
-    /// <summary>His body is in memory before his hat, his weapon and his horse are.</summary>
+    /// <summary>The player's body is loaded before the hat, the weapon and the pony.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_comes_is_seen_with_all_that_is_his_from_the_first_frame(bool isRiding)
+    public void A_new_player_is_shown_only_when_all_worn_items_are_loaded(bool isRiding)
     {
-        Announce(SOMEBODY, 1, [HAT, CRESCENT, PONY], new() { [PropDefine.rideId] = isRiding ? 1 : 0 });
-        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
-        Mesh? first = Seen();
-        Step(90);
-        Assert.Same(first, Seen());
-        Assert.Equal(isRiding, ((PlayerData)Scene.GetEntityData(SOMEBODY)!).isRide);
+        CreatePlayer(ID, prof: 1, [HAT, CRESCENT, PONY_ITEM], new() { [PropDefine.rideId] = isRiding ? 1 : 0 });
+        WaitForPlayer();
 
-        Mesh? Seen() => Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh;
+        // The mesh changes whenever another item is added.
+        Mesh? firstMesh = GetMesh();
+        Step(90);
+        Assert.Same(firstMesh, GetMesh());
+        Assert.Equal(isRiding, ((PlayerData)Scene.GetEntityData(ID)!).isRide);
+
+        Mesh? GetMesh() =>
+            Scene.GetObjectById<PlayerEntity>(ID)!.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh;
     }
 
-    /// <summary>A friend may sit behind him already.</summary>
     [Fact]
-    public void Who_comes_with_a_friend_on_his_horse_is_seen_with_her()
+    public void A_new_player_with_a_passenger_is_shown_only_when_the_passenger_is_loaded()
     {
-        foreach (int seat in (int[])[1, 2])
-            Announce(SOMEBODY + seat - 1, seat, seat == 1 ? [PONY] : [], new()
-            {
-                [PropDefine.rideId] = seat == 1 ? 1 : 0, [PropDefine.driverId] = SOMEBODY, [PropDefine.driverMagicalId] = PONY,
-                [PropDefine.passengerId] = seat, [PropDefine.passengerProfs] = seat == 1 ? """["1", "2"]""" : "",
-            });
-        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "the rider");
-        Assert.NotNull(CommonHelper.FindChild(Scene.GetObjectById<PlayerEntity>(SOMEBODY)!.transform, "passenger_archer").OrNull());
+        const long PASSENGER_ID = ID + 1;
+        CreatePlayer(ID, prof: 1, [PONY_ITEM], new()
+        {
+            [PropDefine.rideId] = 1, [PropDefine.driverId] = ID, [PropDefine.driverMagicalId] = PONY_ITEM,
+            [PropDefine.passengerId] = 1, [PropDefine.passengerProfs] = """["1", "2"]""",
+        });
+        CreatePlayer(PASSENGER_ID, prof: 2, [], new()
+        {
+            [PropDefine.rideId] = 0, [PropDefine.driverId] = ID, [PropDefine.driverMagicalId] = PONY_ITEM,
+            [PropDefine.passengerId] = 2, [PropDefine.passengerProfs] = "",
+        });
+
+        WaitForPlayer();
+
+        Transform? rider = Scene.GetObjectById<PlayerEntity>(ID)!.transform;
+        Assert.NotNull(CommonHelper.FindChild(rider, "passenger_archer").OrNull());
+    }
+
+    [Fact]
+    public void A_player_whose_hat_cannot_be_loaded_is_shown_without_it()
+    {
+        int hatModel = ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1;
+        GetModelRow(hatModel).modelPath = "Prefab/Nothing/hat.prefab";
+
+        CreatePlayer(ID, prof: 1, [HAT], []);
+
+        WaitForPlayer();
     }
 
     /// <summary>
-    /// He lives, and there is room for him. Hardly any time passes until he is seen, or on a busy machine he would wait too long for what
-    /// he wears.
+    /// Creates a living player who is allowed to be visible. From now on, hardly any game time passes while the test waits.
+    /// Otherwise the player would be shown incomplete after a while, if a busy machine takes long to load everything.
     /// </summary>
-    private void Announce(long id, int calling, int[] wears, Dictionary<string, object?> props)
+    private void CreatePlayer(long id, int prof, int[] items, Dictionary<string, object?> props)
     {
-        mPace = 1e-6f;
-        (props[PropDefine.hpMax], props[PropDefine.hp]) = (100, 100L);
+        mWaitFrameTime = 1e-6f;
+        props[PropDefine.hpMax] = 100;
+        props[PropDefine.hp] = 100L;
         Scene.CreateEntity(new PlayerCoreData
         {
-            id = id, etype = EntityType.Player, configID = calling, prof = calling, magicalList = wears, propExtras = props,
+            id = id, etype = EntityType.Player, configID = prof, prof = prof, magicalList = items, propExtras = props,
             forward = Vector3.UnitZ, rotation = Quaternion.Identity,
         });
         Scene.GetEntityData(id)!.isInHide = false;
     }
 
-    /// <summary>Nobody waits for what never comes.</summary>
-    [Fact]
-    public void Whose_hat_cannot_be_loaded_is_seen_without_it()
-    {
-        GetModelRow(ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1).modelPath = "Prefab/Nothing/hat.prefab";
-        Announce(SOMEBODY, 1, [HAT], []);
-        Until(() => Scene.GetObjectById<PlayerEntity>(SOMEBODY) is { isActive: true }, "somebody");
-    }
+    private void WaitForPlayer() => Until(() => Scene.GetObjectById<PlayerEntity>(ID) is { isActive: true }, "the player");
 
-    /// <param name="events">"+" for one who is announced, "-" for one who is sent away, "|" where some frames pass.</param>
-    /// <param name="stands">Which of those announced stands at last; 0 for nobody.</param>
+    /// <param name="requests">
+    /// Requests with the same ID: "add" and "remove". At "wait", some frames pass. Each added entity has the next level,
+    /// from 1.
+    /// </param>
+    /// <param name="expectedLevel">The level of the entity that exists at the end, or 0 if there is none.</param>
     [Theory]
-    [InlineData("+-", 0)]
-    [InlineData("++-", 1)]
-    [InlineData("+-+", 2)]
-    [InlineData("+|-+", 2)]
-    [InlineData("+|-+-", 0)]
-    [InlineData("+|--+", 2)]
-    [InlineData("+|+|", 1)]
-    [InlineData("+|+-", 0)]
-    [InlineData("+|+|-|+", 3)]
-    [InlineData("-+", 1)]
-    public void What_was_said_last_of_an_id_counts(string events, int stands)
+    [InlineData("add remove", 0)]
+    [InlineData("add add remove", 1)]
+    [InlineData("add remove add", 2)]
+    [InlineData("add wait remove add", 2)]
+    [InlineData("add wait remove add remove", 0)]
+    [InlineData("add wait remove remove add", 2)]
+    [InlineData("add wait add wait", 1)]
+    [InlineData("add wait add remove", 0)]
+    [InlineData("add wait add wait remove wait add", 3)]
+    [InlineData("remove add", 1)]
+    public void Requests_with_the_same_id_are_applied_in_their_order(string requests, int expectedLevel)
     {
-        int announced = 0;
-        foreach (char what in events)
+        int addedCount = 0;
+        foreach (string request in requests.Split(' '))
         {
-            if (what == '+')
+            switch (request)
             {
-                NpcCoreData core = CreateTraderData(SOMEBODY);
-                core.level = ++announced;
-                Scene.CreateEntity(core);
+                case "add":
+                    addedCount++;
+                    NpcCoreData core = CreateTraderData(ID);
+                    core.level = addedCount;
+                    Scene.CreateEntity(core);
+                    break;
+                case "remove":
+                    Scene.RemoveEntity(ID);
+                    break;
+                default:
+                    Step(3);
+                    break;
             }
-            else if (what == '-')
-                Scene.RemoveEntity(SOMEBODY);
-            else
-                Step(3);
         }
         Step(3);
 
-        Assert.Equal(stands > 0, Scene.IsEntityExist(SOMEBODY));
-        Assert.Equal(stands, Scene.GetEntityData(SOMEBODY)?.coreData.level ?? 0);
+        Assert.Equal(expectedLevel > 0, Scene.IsEntityExist(ID));
+        Assert.Equal(expectedLevel, Scene.GetEntityData(ID)?.coreData.level ?? 0);
     }
 
     [Fact]
-    public void Who_cannot_be_made_is_given_up_and_leaves_nothing_behind()
+    public void An_entity_that_cannot_be_created_is_reported_once_and_leaves_nothing_behind()
     {
-        ExpectErrors("EntityMgr OnLoop() error", "of type 2 with row 4711");
-        Scene.CreateEntity(new MonsterCoreData { id = SOMEBODY, etype = EntityType.Monster, configID = 4711 });
-        Scene.CreateEntity(CreateTraderData(6));
+        const int MISSING_ROW = 4711;
+        const long TRADER_ID = 6;
+        ExpectErrors("EntityMgr OnLoop() error", $"of type {EntityType.Monster} with row {MISSING_ROW}");
+
+        Scene.CreateEntity(new MonsterCoreData { id = ID, etype = EntityType.Monster, configID = MISSING_ROW });
+        Scene.CreateEntity(CreateTraderData(TRADER_ID));
         Step(4);
 
-        Assert.True(Scene.IsEntityExist(6));
-        Assert.Null(Scene.GetEntityData(SOMEBODY));
+        Assert.True(Scene.IsEntityExist(TRADER_ID));
+        Assert.Null(Scene.GetEntityData(ID));
         Assert.Single(Errors, error => error.Contains("can't create entity"));
         Assert.Equal(0, Scene.GetEntityCacheCount());
     }
 
     [Fact]
-    public void Who_fails_does_not_stop_the_others_and_can_be_sent_away()
+    public void An_entity_whose_update_fails_does_not_stop_others_and_can_be_removed()
     {
-        ExpectErrors("not today");
-        NpcEntity first = AddTrader(SOMEBODY), second = AddTrader(6);
-        Scene.GetEntityData(SOMEBODY)!.coreData.posData.Bind(_ => throw new InvalidOperationException("not today"));
+        const long OTHER_ID = 6;
+        const string ERROR = "an error of this test";
+        ExpectErrors(ERROR);
+        NpcEntity failing = AddTrader(ID);
+        NpcEntity other = AddTrader(OTHER_ID);
+        Scene.GetEntityData(ID)!.coreData.posData.Bind(_ => throw new InvalidOperationException(ERROR));
 
-        first.position = second.position = new(3, 0, 0);
+        other.position = new(3, 0, 0);
+        failing.position = new(3, 0, 0);
         Step();
-        Assert.Equal(3, Scene.GetEntityData(6)!.coreData.position.X);
-        Scene.RemoveEntity(SOMEBODY);
+        Assert.Equal(3, Scene.GetEntityData(OTHER_ID)!.coreData.position.X);
+
+        Scene.RemoveEntity(ID);
         Step();
-        Assert.Null(Scene.GetEntityData(SOMEBODY));
+        Assert.Null(Scene.GetEntityData(ID));
     }
 
+    /// <summary>Windows of the interface show characters as entities of the type Outlook.</summary>
     [Fact]
-    public void A_figure_for_a_window_is_there_at_once_and_stays_when_the_scene_changes()
+    public void An_entity_for_a_window_exists_at_once_and_stays_when_the_scene_changes()
     {
-        AddTrader(SOMEBODY);
+        AddTrader(ID);
         long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook });
-        var figure = Scene.GetObjectById<OutlookEntity>(id);
-        Assert.NotNull(figure);
+        var entity = Scene.GetObjectById<OutlookEntity>(id);
+        Assert.NotNull(entity);
+        // It doesn't count as an entity of the scene.
         Assert.False(Scene.IsEntityExist(id));
 
         Scene.DoChangeBefore();
-        Assert.False(Scene.IsEntityExist(SOMEBODY));
-        Assert.Same(figure, Scene.GetObjectById<OutlookEntity>(id));
+        Assert.False(Scene.IsEntityExist(ID));
+        Assert.Same(entity, Scene.GetObjectById<OutlookEntity>(id));
         Assert.Equal(id, KxLuaWrapper.CreateNewOutlookEntity(1, null, id));
+
         Scene.RemoveEntity(id);
         Assert.Null(Scene.GetObjectById<OutlookEntity>(id));
         Assert.Null(Scene.GetEntityData(id));
     }
 
+    /// <param name="id">0 for an entity that only exists on this client.</param>
     [Theory]
     [InlineData(0, false)]
-    [InlineData(SOMEBODY, true)]
-    public void Who_has_faded_away_goes_unless_the_server_decides_that(long id, bool stays)
+    [InlineData(ID, true)]
+    public void A_faded_entity_is_removed_unless_it_belongs_to_the_server(long id, bool existsAfterwards)
     {
         id = AddTrader(id).id;
+
         Scene.GetEntityData(id)!.fadeHandler.faded = true;
         Step();
-        Assert.Equal(stays, Scene.IsEntityExist(id));
+
+        Assert.Equal(existsAfterwards, Scene.IsEntityExist(id));
     }
 
     [Fact]
-    public void A_crowd_that_stands_about_allocates_nothing()
+    public void A_crowd_that_stands_still_allocates_nothing()
     {
         for (int i = 0; i < 12; i++)
+        {
+            int monster = i % 2 == 0 ? MOSSRAM : WINDLING;
             AddEntity<BaseEntity>(
-                new MonsterCoreData { etype = EntityType.Monster, configID = i % 2 == 0 ? MOSSRAM : WINDLING },
-                new(i, 0, i % 2 * 3));
-        // A hero at leisure shows after a while what he can, nobody knows when.
+                new MonsterCoreData { etype = EntityType.Monster, configID = monster }, new(i, 0, i % 2 * 3));
+        }
+        // Outside of fights, the hero sometimes plays another motion, which would allocate something.
         Scene.GetEntityData(HERO)!.coreProp.SetProp(PropDefine.fightState, 1);
         Step(14);
         Until(() => Scene.GetObjectById<HeroEntity>(HERO)!.isActive);
+
         Allocations.AssertNone(() => Step());
     }
 
     [Fact]
-    public void Crowds_that_come_and_go_leave_nothing_behind()
+    public void Crowds_that_are_added_and_removed_leave_no_objects_behind()
     {
+        const int COUNT = 8;
         Until(() => Scene.GetObjectById<HeroEntity>(HERO)!.isActive);
-        int[] counts = [Round(), Round()];
-        for (int i = 0; i < 50; i++)
-            Assert.Equal(counts[1], Round());
 
-        int Round()
+        // The first round fills the pools.
+        AddAndRemoveCrowd();
+        int expectedCount = AddAndRemoveCrowd();
+        for (int i = 0; i < 50; i++)
+            Assert.Equal(expectedCount, AddAndRemoveCrowd());
+
+        // Returns the number of objects in the end.
+        int AddAndRemoveCrowd()
         {
-            long[] ids = [.. Enumerable.Range(0, 8).Select(i => Scene.CreateEntity(i % 2 == 0
+            long[] ids = [.. Enumerable.Range(0, COUNT).Select(i => Scene.CreateEntity(i % 2 == 0
                 ? CreateTraderData(0, new(i, 0, 0))
-                : new MonsterCoreData { etype = EntityType.Monster, configID = 21 }))];
-            Step(9);
+                : new MonsterCoreData { etype = EntityType.Monster, configID = MOSSRAM }))];
+            // One entity is created or removed in each frame.
+            Step(COUNT + 1);
             Assert.All(ids, id => Assert.True(Scene.IsEntityExist(id)));
             foreach (long id in ids)
                 Scene.RemoveEntity(id);
-            Step(9);
-            return Count(GlobalContext.modelParent) + Count(GlobalContext.poolParent) + Count(GlobalContext.effectParent);
+            Step(COUNT + 1);
+            return CountNodes(GlobalContext.modelParent) + CountNodes(GlobalContext.poolParent) +
+                CountNodes(GlobalContext.effectParent);
         }
 
-        static int Count(SceneObject root)
+        static int CountNodes(SceneObject root)
         {
             List<Transform> nodes = [];
             root.GetInChildren(nodes, inactive: true);

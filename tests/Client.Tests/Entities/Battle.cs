@@ -10,111 +10,131 @@ using Kestrun.Tests.Util;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>
-/// The hero and other players meet beasts on a meadow, in front of a camera, and the client simulates all of them. Each looks
-/// for the nearest foe, goes there and strikes. One seed decides all that chance does.
+/// The hero and other players fight against monsters in front of a camera. The client simulates all of them. Each fighter
+/// walks to the nearest enemy and attacks it. The same seed always leads to the same battle.
 /// </summary>
 internal sealed class Battle
 {
     private const long HERO = 1;
-    private const float REACH = 19;
-    /// <summary>Frames after which somebody thinks again, and of a skill's reach how far he goes.</summary>
-    private const int PAUSE = 10;
-    private const float NEAR = 0.8f;
-    private static readonly int[] mBeasts = [21, 22];
+    /// <summary>The fighters start within this distance of the origin, along x and along z.</summary>
+    private const float AREA = 19;
+    /// <summary>The number of frames between two decisions of a fighter.</summary>
+    private const int DECISION_INTERVAL = 10;
+    /// <summary>A fighter attacks as soon as the target is within this share of the skill's range.</summary>
+    private const float RANGE_SHARE = 0.8f;
+    private static readonly int[] mMonsterRows = [21, 22];
 
     private readonly SceneManager mScene;
-    private readonly int mLife;
+    private readonly int mHealth;
     private readonly List<Fighter> mFighters = [];
     private int mFrame;
 
-    /// <param name="scene">An empty one, with the bundles of its beings open.</param>
-    /// <param name="until">Lets frames pass until something holds.</param>
-    public Battle(SceneManager scene, Action<Func<bool>> until, int players, int beasts, int life, int seed)
+    /// <param name="scene">An empty scene. The bundles with the models of the fighters must be open.</param>
+    /// <param name="until">Runs frames until a condition is true.</param>
+    public Battle(SceneManager scene, Action<Func<bool>> until, int players, int monsters, int health, int seed)
     {
-        (mScene, mLife) = (scene, life);
+        mScene = scene;
+        mHealth = health;
         RandomHelper.globalRandom = new Random(seed);
-        var dice = new Random(seed);
-        for (int i = 0; i < players + beasts; i++)
+        var random = new Random(seed);
+        for (int i = 0; i < players + monsters; i++)
         {
             bool isPlayer = i < players;
-            long id = i == 0 ? EnterHero() : isPlayer ? EnterPlayer(1 + i % 2) : EnterBeast(mBeasts[i % mBeasts.Length]);
+            long id;
+            if (i == 0)
+                id = CreateHero();
+            else if (isPlayer)
+                id = CreatePlayer(1 + i % 2);
+            else
+                id = CreateMonster(mMonsterRows[i % mMonsterRows.Length]);
             until(() => scene.GetObjectById<FightEntity>(id) is { isActive: true });
-            Add(id, new((dice.NextSingle() - 0.5f) * 2 * REACH, 0, REACH * (isPlayer ? -0.5f : 0.5f) * dice.NextSingle()));
+
+            // The players are on one side, and the monsters on the other.
+            float x = (random.NextSingle() - 0.5f) * 2 * AREA;
+            float z = AREA * (isPlayer ? -0.5f : 0.5f) * random.NextSingle();
+            AddFighter(id, new(x, 0, z));
         }
     }
 
-    /// <summary>Who struck whom, and how hard, in the order in which it happened.</summary>
+    /// <summary>All hits in their order, with the frame, the attacker, the target and the damage.</summary>
     public List<string> Hits { get; } = [];
 
     public int AliveCount => mFighters.Count(IsAlive);
 
-    /// <summary>A meadow and a camera that has all of it in view.</summary>
+    /// <summary>Creates level ground, and a camera that has all of it in view.</summary>
     public static void CreateGroundAndCamera()
     {
-        Ground.Create(REACH + 1);
+        Ground.Create(AREA + 1);
         WindowHelper.InitSceen();
         var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
         camera.Transform.Position = new(0, 30, -40);
         camera.Transform.Rotation = Angles.ToRotation(new(36, 0, 0));
     }
 
-    /// <summary>To be called before each frame.</summary>
+    /// <summary>Decides what the fighters do next. Call this before each frame.</summary>
     public void ControlFighters()
     {
         mFrame++;
         for (int i = 0; i < mFighters.Count; i++)
-            if ((mFrame + i) % PAUSE == 0 && IsAlive(mFighters[i]))
+        {
+            // Not all fighters decide in the same frame.
+            bool isDue = (mFrame + i) % DECISION_INTERVAL == 0;
+            if (isDue && IsAlive(mFighters[i]))
                 ControlFighter(mFighters[i]);
+        }
     }
 
-    /// <summary>To be called in each frame of a battle in which nobody is to die.</summary>
+    /// <summary>Heals badly hurt fighters. Call this in each frame of a battle in which nobody may die.</summary>
     public void HealFighters()
     {
         foreach (Fighter fighter in mFighters)
-            if (fighter.Data.coreProp.GetLongProp(PropDefine.hp) < mLife / 2)
-                fighter.Data.coreProp.SetProp(PropDefine.hp, (long)mLife);
+            if (fighter.Data.coreProp.GetLongProp(PropDefine.hp) < mHealth / 2)
+                fighter.Data.coreProp.SetProp(PropDefine.hp, (long)mHealth);
     }
 
-    /// <summary>Each shows what he does now and then when he has nothing to do.</summary>
+    /// <summary>Makes all fighters play the motion that they sometimes play while they stand.</summary>
     public void PlayIdleMotions() => mFighters.ForEach(fighter => fighter.Entity.SetCurState(State.SHOW));
 
-    private long EnterHero()
+    private long CreateHero()
     {
-        (GlobalContext.loginManager.playerInfo.entityId, GlobalContext.loginManager.playerInfo.prof) = (HERO, 1);
+        GlobalContext.loginManager.playerInfo.entityId = HERO;
+        GlobalContext.loginManager.playerInfo.prof = 1;
         mScene.CreateHero();
         return HERO;
     }
 
-    private long EnterPlayer(int prof)
+    private long CreatePlayer(int prof)
     {
         long id = mScene.CreateEntity(new PlayerCoreData { etype = EntityType.Player, configID = prof, prof = prof });
         EntityData data = mScene.GetEntityData(id)!;
-        (data.camp, data.isInHide) = (Camp.Player, false);
+        data.camp = Camp.Player;
+        data.isInHide = false;
         return id;
     }
 
-    private long EnterBeast(int row) =>
+    private long CreateMonster(int row) =>
         mScene.CreateEntity(new MonsterCoreData { etype = EntityType.Monster, configID = row });
 
-    private void Add(long id, Vector3 place)
+    private void AddFighter(long id, Vector3 position)
     {
         var fighter = new Fighter(mScene.GetObjectById<FightEntity>(id)!, (FightData)mScene.GetEntityData(id)!);
-        int number = mFighters.Count;
-        // Otherwise the hero would be a server's.
+        int index = mFighters.Count;
+        // Without this, the hero would wait for a server.
         fighter.Data.SetMode(EntityMode.SINGLE);
-        fighter.Data.coreProp.SetProp(PropDefine.hpMax, mLife);
-        fighter.Data.coreProp.SetProp(PropDefine.hp, (long)mLife);
+        fighter.Data.coreProp.SetProp(PropDefine.hpMax, mHealth);
+        fighter.Data.coreProp.SetProp(PropDefine.hp, (long)mHealth);
         fighter.Data.isDead = false;
-        fighter.Entity.position = place;
+        fighter.Entity.position = position;
         fighter.Data.coreData.behitBox.Bind(node =>
         {
             var hit = (BeHitBoxData)node;
-            int hitter = mFighters.FindIndex(one => one.Data.id == hit.hitId);
-            Hits.Add(string.Create(CultureInfo.InvariantCulture, $"{mFrame}: {hitter} strikes {number} for {hit.hurt}"));
+            int attacker = mFighters.FindIndex(other => other.Data.id == hit.hitId);
+            Hits.Add(string.Create(CultureInfo.InvariantCulture, $"{mFrame}: {attacker} hits {index} for {hit.hurt}"));
         });
         mFighters.Add(fighter);
     }
 
+    /// <summary>Returns false also for a fighter that was removed, even if its ID is used again.</summary>
     private bool IsAlive(Fighter fighter) =>
         !fighter.Data.isDead && ReferenceEquals(mScene.GetEntityData(fighter.Data.id), fighter.Data);
 
@@ -122,17 +142,20 @@ internal sealed class Battle
     {
         if (fighter.Target is null || !IsAlive(fighter.Target))
             fighter.Target = FindTarget(fighter);
-        if (fighter.Target is not { } foe)
+        Fighter? target = fighter.Target;
+        if (target is null)
             return;
-        Vector3 way = foe.Entity.position - fighter.Entity.position;
-        if (way.Length() > fighter.Skill.triggerDistance![1] * NEAR)
+
+        Vector3 toTarget = target.Entity.position - fighter.Entity.position;
+        float range = fighter.Skill.triggerDistance![1];
+        if (toTarget.Length() > range * RANGE_SHARE)
         {
-            fighter.Entity.MoveToPoint(foe.Entity.position, false, false);
+            fighter.Entity.MoveToPoint(target.Entity.position, isForce: false, isIngroneObstruct: false);
             return;
         }
         fighter.Entity.StopMove();
-        fighter.Data.aoiSkillData.forward = Vectors.NormalizeOrZero(way);
-        fighter.Entity.UseSkill(fighter.Skill.id, 1, foe.Data.id, false);
+        fighter.Data.aoiSkillData.forward = Vectors.NormalizeOrZero(toTarget);
+        fighter.Entity.UseSkill(fighter.Skill.id, level: 1, target.Data.id, isAutoNext: false);
     }
 
     private Fighter? FindTarget(Fighter fighter) => mFighters

@@ -2,31 +2,38 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Ten against fifty.</summary>
 public sealed class BattleTests : StageTest
 {
-    private const int SECONDS = 20;
+    private const int PLAYERS = 10;
+    private const int MONSTERS = 50;
+    private const int FRAMES = 600;
 
     [Fact]
-    public void The_same_seed_leads_to_the_same_blows_and_numbers()
+    public void Battles_with_the_same_seed_have_the_same_hits()
     {
         OpenBundles("resources_prefab*");
         Battle.CreateGroundAndCamera();
-        List<string> first = Fight(7), second = Fight(7);
-        Assert.True(first.Count > 200, $"{first.Count} blows");
+
+        List<string> first = Fight(seed: 7);
+        List<string> second = Fight(seed: 7);
+        List<string> other = Fight(seed: 8);
+
+        Assert.True(first.Count > 200, $"{first.Count} hits");
         Assert.Equal(first, second);
-        Assert.NotEqual(first, Fight(8));
+        Assert.NotEqual(first, other);
     }
 
     private List<string> Fight(int seed)
     {
-        var battle = new Battle(Scene, holds => Until(holds, "a fighter"), 10, 50, life: 500, seed);
-        for (int i = 0; i < SECONDS * 30; i++)
+        var battle = new Battle(Scene, condition => Until(condition, "a fighter"), PLAYERS, MONSTERS, health: 500, seed);
+        for (int i = 0; i < FRAMES; i++)
         {
             battle.ControlFighters();
             Step();
         }
-        Assert.True(battle.AliveCount < 60, "nobody has fallen");
+        Assert.True(battle.AliveCount < PLAYERS + MONSTERS, "nobody has died");
+
+        // Remove all entities.
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
         return battle.Hits;

@@ -5,13 +5,22 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Bullets that somebody at the zero point sends along z, at a ram whose life is 1000.</summary>
+/// <summary>
+/// Bullets that start at the origin and fly along z. A ram stands 5 metres ahead, unless a test moves it.
+/// </summary>
 public sealed class BulletTests : EntityTest
 {
     private const int MOSSRAM = 21;
+    private const int HEALTH = 1000;
+    /// <summary>A bullet that disappears when it hits something.</summary>
     private const int ARROW = 201;
+    /// <summary>A bullet that hits everything on its way.</summary>
     private const int RUNE_ARROW = 202;
+    /// <summary>The skill to which the bullets belong.</summary>
     private const int QUICK_SHOT = 201;
+
+    /// <summary>If a bullet doesn't get farther than this, it has ended at the ram.</summary>
+    private const float MAX_DISTANCE_TO_RAM = 7.5f;
 
     private readonly MonsterEntity mRam;
 
@@ -20,122 +29,152 @@ public sealed class BulletTests : EntityTest
         OpenBundles("resources_prefab*");
         mRam = AddEntity<MonsterEntity>(
             new MonsterCoreData { etype = EntityType.Monster, configID = MOSSRAM }, new(0, 0, 5));
-        GetData(mRam).coreProp.SetProp(PropDefine.hpMax, 1000);
-        GetData(mRam).coreProp.SetProp(PropDefine.hp, 1000L);
+        GetData(mRam).coreProp.SetProp(PropDefine.hpMax, HEALTH);
+        GetData(mRam).coreProp.SetProp(PropDefine.hp, (long)HEALTH);
     }
 
-    /// <summary>Some end in whom they hit, others go on.</summary>
+    private long RamHealth => GetData(mRam).propertyData.GetLongProp(PropDefine.hp);
+
     [Theory]
-    [InlineData(ARROW, EntityType.Bullet)]
-    [InlineData(ARROW, EntityType.HeroBullet)]
-    [InlineData(RUNE_ARROW, EntityType.HeroBullet)]
-    public void It_flies_strikes_and_is_gone(int bullet, int type)
+    [InlineData(ARROW, EntityType.Bullet, 4, MAX_DISTANCE_TO_RAM)]
+    [InlineData(ARROW, EntityType.HeroBullet, 4, MAX_DISTANCE_TO_RAM)]
+    [InlineData(RUNE_ARROW, EntityType.HeroBullet, 20, 30)]
+    public void A_bullet_hits_once_and_disappears_at_its_target_or_at_the_end_of_its_flight(
+        int bullet, int type, float minDistance, float maxDistance)
     {
         BulletEntity arrow = Shoot(bullet, type);
         long id = arrow.id;
-        float farthest = 0;
-        int blows = 0;
-        long life = Life;
+
+        float distance = 0;
+        int hits = 0;
+        long previousHealth = RamHealth;
         Until(() =>
         {
             if (Scene.IsEntityExist(id))
-                farthest = Math.Max(farthest, arrow.position.Z);
-            if (Life < life)
-                blows++;
-            life = Life;
+                distance = Math.Max(distance, arrow.position.Z);
+            if (RamHealth < previousHealth)
+                hits++;
+            previousHealth = RamHealth;
             return !Scene.IsEntityExist(id);
         });
-        Assert.Equal(1, blows);
-        Assert.InRange(farthest, bullet == ARROW ? 4 : 20, bullet == ARROW ? 7.5f : 30);
+
+        Assert.Equal(1, hits);
+        Assert.InRange(distance, minDistance, maxDistance);
     }
 
-    /// <summary>On a slow machine it moves by many metres at a time, and finds somebody when another of its boxes is due already.</summary>
+    /// <summary>On a slow machine, a bullet moves by several metres in each frame.</summary>
+    /// <param name="frame">The duration of a frame in seconds.</param>
+    /// <param name="ramDistance">The distance of the ram in metres.</param>
     [Theory]
     [InlineData(0.1f, 2)]
     [InlineData(0.17f, 3)]
     [InlineData(0.2f, 9)]
     [InlineData(0.33f, 5)]
-    public void It_flies_through_nobody_however_long_a_frame_takes(float frame, float distance)
+    public void A_bullet_hits_a_target_on_its_way_once_even_in_long_frames(float frame, float ramDistance)
     {
-        mRam.position = new(0, 0, distance);
+        mRam.position = new(0, 0, ramDistance);
         BulletEntity arrow = Shoot(ARROW, EntityType.HeroBullet);
-        long id = arrow.id, left = 0;
-        for (float passed = 0; passed < 1 && Scene.IsEntityExist(id); passed += frame)
+        long id = arrow.id;
+
+        long healthAfterFirstHit = 0;
+        for (float seconds = 0; seconds < 1 && Scene.IsEntityExist(id); seconds += frame)
         {
             Step(1, frame);
-            if (left == 0 && Life < 1000)
-                left = Life;
+            if (healthAfterFirstHit == 0 && RamHealth < HEALTH)
+                healthAfterFirstHit = RamHealth;
         }
-        Assert.InRange(Life, 1, 999);
-        Assert.Equal(left, Life);
-        // It shows where it has struck.
+
+        Assert.InRange(RamHealth, 1, HEALTH - 1);
+        Assert.Equal(healthAfterFirstHit, RamHealth);
+        // The ram shows the effect of the hit.
         Assert.NotNull(GetData(mRam).coreData.behitBox.hitBoxConfig);
     }
 
-    /// <summary>Also when several of its boxes are due by then, and each looks for everybody anew.</summary>
+    /// <summary>An arrow searches for targets several times, and all of these searches can be in the same frame.</summary>
     [Fact]
-    public void One_that_ends_in_whom_it_hits_strikes_once_in_a_long_frame()
+    public void A_bullet_that_disappears_with_its_first_hit_does_not_hit_again_in_the_same_frame()
     {
-        Row(ARROW).isCheckOneTime = false;
-        int blows = 0;
-        GetData(mRam).coreData.behitBox.Bind(_ => blows++);
+        GetBulletRow(ARROW).isCheckOneTime = false;
+        int hits = 0;
+        GetData(mRam).coreData.behitBox.Bind(_ => hits++);
+
         Shoot(ARROW, EntityType.HeroBullet);
         Step(5, 0.2f);
-        Assert.Equal(1, blows);
+
+        Assert.Equal(1, hits);
     }
 
     /// <summary>
-    /// The hero's own are told the server by their seeds, and end in whom they meet; those of others are only something to look at.
+    /// If a server decides about hits, the client reports the targets of the hero's bullets, and the server finds their rows
+    /// by the seed. The bullets of other players are only shown.
     /// </summary>
     [Theory]
-    [InlineData(EntityType.HeroBullet, ARROW)]
-    [InlineData(EntityType.Bullet, -1)]
-    public void Where_the_server_decides_it_strikes_nobody_here(int type, int told)
+    [InlineData(EntityType.HeroBullet, true)]
+    [InlineData(EntityType.Bullet, false)]
+    public void A_bullet_causes_no_damage_if_a_server_decides(int type, bool isHeros)
     {
-        Row(ARROW).hitTargetBulletId = RUNE_ARROW;
-        int next = 0;
+        const long BULLET_ID = 77;
+        const int NO_BULLET = -1;
+        GetBulletRow(ARROW).hitTargetBulletId = RUNE_ARROW;
+        int nextBullets = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
-            next += Scene.GetEntityData(id)!.coreData.configID == RUNE_ARROW ? 1 : 0);
-        float farthest = 0;
-        BulletCoreData core = NewBullet(ARROW, type, HERO, QUICK_SHOT);
-        core.id = 77;
+        {
+            if (Scene.GetEntityData(id)!.coreData.configID == RUNE_ARROW)
+                nextBullets++;
+        });
         GetData(mRam).SetMode(EntityMode.MULT);
+        BulletCoreData core = CreateBulletData(ARROW, type, HERO, QUICK_SHOT);
+        core.id = BULLET_ID;
         BulletEntity arrow = AddEntity<BulletEntity>(core, new(0, 1.2f, 0));
+
+        float distance = 0;
         int seed = 0;
         Until(() =>
         {
-            if (Scene.GetEntityData(77) is FightData { aoiSkillData: { targetList.Count: > 0 } record })
+            if (Scene.GetEntityData(BULLET_ID) is FightData { aoiSkillData: { targetList.Count: > 0 } record })
                 seed = record.seed;
-            if (Scene.IsEntityExist(77))
-                farthest = Math.Max(farthest, arrow.position.Z);
-            return !Scene.IsEntityExist(77);
+            if (Scene.IsEntityExist(BULLET_ID))
+                distance = Math.Max(distance, arrow.position.Z);
+            return !Scene.IsEntityExist(BULLET_ID);
         });
-        Assert.Equal((1000, told), (Life, EntityUtil.GetBullet(seed)));
-        Assert.Equal(type == EntityType.HeroBullet ? (true, 1) : (false, 0), (farthest < 7.5f, next));
+
+        Assert.Equal(HEALTH, RamHealth);
+        Assert.Equal(isHeros ? ARROW : NO_BULLET, EntityUtil.GetBullet(seed));
+        // Only the hero's bullet ends at the ram, where the next one follows.
+        Assert.Equal(isHeros, distance < MAX_DISTANCE_TO_RAM);
+        Assert.Equal(isHeros ? 1 : 0, nextBullets);
     }
 
     [Fact]
-    public void Where_it_ends_another_one_begins()
+    public void A_bullet_can_create_another_one_at_the_end_of_its_flight()
     {
-        Row(ARROW).durationEndBulletId = RUNE_ARROW;
+        GetBulletRow(ARROW).durationEndBulletId = RUNE_ARROW;
+        // The ram isn't in the way.
         mRam.position = new(9, 0, 9);
-        List<BaseCoreData> came = [];
+        List<BaseCoreData> bullets = [];
         Scene.CreateListeners().Listen(
-            MgrEvent.OnRegEntity, (long id, bool isLook) => came.Add(Scene.GetEntityData(id)!.coreData));
+            MgrEvent.OnRegEntity, (long id, bool isLook) => bullets.Add(Scene.GetEntityData(id)!.coreData));
+
         Shoot(ARROW, EntityType.HeroBullet);
-        Until(() => came.Count == 2);
-        var next = (BulletCoreData)came[1];
-        Assert.Equal((RUNE_ARROW, EntityType.HeroBullet, HERO, QUICK_SHOT), (next.configID, next.etype, next.belongID, next.skillID));
+        Until(() => bullets.Count == 2);
+
+        var next = (BulletCoreData)bullets[1];
+        Assert.Equal(RUNE_ARROW, next.configID);
+        Assert.Equal(EntityType.HeroBullet, next.etype);
+        Assert.Equal(HERO, next.belongID);
+        Assert.Equal(QUICK_SHOT, next.skillID);
         Assert.InRange(next.position.Z, 20, 26);
     }
 
     [Fact]
-    public void It_goes_with_its_owner()
+    public void A_bullet_can_follow_its_owner_and_is_removed_with_it()
     {
-        Row(ARROW).pathType = PathType.Follow;
-        Row(ARROW).pathData = "";
-        Row(ARROW).duration = 100;
-        BulletEntity bullet = Shoot(ARROW, EntityType.Bullet, mRam.id);
+        BulletConfig row = GetBulletRow(ARROW);
+        row.pathType = PathType.Follow;
+        row.pathData = "";
+        row.duration = 100;
+        BulletEntity bullet = Shoot(ARROW, EntityType.Bullet, owner: mRam.id);
+
         mRam.position = new(3, 0, 3);
         Step();
         Assert.Equal(mRam.position, bullet.position);
@@ -147,19 +186,19 @@ public sealed class BulletTests : EntityTest
     [Theory]
     [InlineData(999, QUICK_SHOT, "can't find bullet")]
     [InlineData(ARROW, 999, "can't find skill")]
-    public void One_without_its_rows_goes_at_once(int bullet, int skill, string error)
+    public void A_bullet_without_its_row_or_skill_is_removed_at_once(int bullet, int skill, string error)
     {
         ExpectErrors(error);
-        long id = Scene.CreateEntity(NewBullet(bullet, EntityType.Bullet, HERO, skill));
+
+        long id = Scene.CreateEntity(CreateBulletData(bullet, EntityType.Bullet, HERO, skill));
+
         Until(() => Errors.Count > 0 && !Scene.IsEntityExist(id) && Scene.GetEntityData(id) is null);
     }
 
-    private long Life => GetData(mRam).propertyData.GetLongProp(PropDefine.hp);
-
     private BulletEntity Shoot(int bullet, int type, long owner = HERO) =>
-        AddEntity<BulletEntity>(NewBullet(bullet, type, owner, QUICK_SHOT), new(0, 1.2f, 0));
+        AddEntity<BulletEntity>(CreateBulletData(bullet, type, owner, QUICK_SHOT), new(0, 1.2f, 0));
 
-    private static BulletCoreData NewBullet(int bullet, int type, long owner, int skill) => new()
+    private static BulletCoreData CreateBulletData(int bullet, int type, long owner, int skill) => new()
     {
         etype = type,
         configID = bullet,
@@ -169,6 +208,7 @@ public sealed class BulletTests : EntityTest
         skillData = new() { skillID = skill, skillLvl = 1 },
     };
 
-    private static BulletConfig Row(int bullet) =>
+    /// <summary>Returns a row of the table of bullets. Changes to it affect all bullets.</summary>
+    private static BulletConfig GetBulletRow(int bullet) =>
         ConfigHelper.GetConfig<BulletConfig>(ResourceDefine.BulletCfg, bullet)!;
 }

@@ -3,12 +3,16 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>What a crowd of fighters before the camera costs in each frame.</summary>
+/// <summary>The time and memory that a crowd of fighters in front of the camera needs in each frame.</summary>
 public sealed class CrowdPerformanceTests : StageTest
 {
-    private const int FEW = 25, MANY = 200;
-    /// <summary>Costs that grew with the square of the number would come to 64 times as much.</summary>
-    private const int MOST_TIMES = 32;
+    private const int SMALL_CROWD = 25;
+    private const int LARGE_CROWD = 200;
+    /// <summary>
+    /// The large crowd has 8 times as many fighters. It may take up to this many times as long as the small one. If the
+    /// time increased with the square of the number, it would be 64 times.
+    /// </summary>
+    private const int MAX_FACTOR = 32;
 
     public CrowdPerformanceTests()
     {
@@ -16,55 +20,63 @@ public sealed class CrowdPerformanceTests : StageTest
         Battle.CreateGroundAndCamera();
     }
 
-    /// <summary>They look about, scratch themselves and stand again.</summary>
     [Fact]
-    public void Who_has_nothing_to_do_leaves_nothing_for_the_collector()
+    public void Fighters_that_only_play_idle_motions_allocate_nothing()
     {
-        Battle crowd = Gather(FEW);
+        // In 600 frames, the motion ends and the fighters stand again.
+        const int FRAMES = 600;
+        Battle crowd = CreateCrowd(SMALL_CROWD);
         for (int i = 0; i < 3; i++)
         {
             crowd.PlayIdleMotions();
-            Step(600);
+            Step(FRAMES);
         }
+
         long before = GC.GetAllocatedBytesForCurrentThread();
         crowd.PlayIdleMotions();
-        Step(600);
+        Step(FRAMES);
+
         Assert.Equal(0, GC.GetAllocatedBytesForCurrentThread() - before);
     }
 
     /// <summary>
-    /// The quickest frame of each crowd counts: one in which nobody scratches himself, and the machine has nothing else to do. It may
-    /// take a while to come, and the first second is slower, for code that runs often is compiled anew.
+    /// Compares the fastest frame of each crowd, because in other frames the machine may be busy with something else. It can
+    /// take a while until there is such a frame. Besides, the first second is slower, because the runtime still compiles
+    /// frequent code again.
     /// </summary>
     [Fact]
-    public void Eight_times_as_many_cost_some_eight_times_as_much()
+    public void The_time_for_a_frame_does_not_grow_much_faster_than_the_number_of_fighters()
     {
-        Gather(FEW);
+        CreateCrowd(SMALL_CROWD);
         Step(100);
-        double few = FindQuickest(2000);
+        double smallCrowdTime = MeasureFastestFrame(2000);
+        // Remove the small crowd.
         Scene.DoChangeBefore();
         Scene.DoChangeAfter();
 
-        Gather(MANY);
+        CreateCrowd(LARGE_CROWD);
         Step(100);
-        double many = double.MaxValue;
-        for (int i = 0; i < 500 && many > MOST_TIMES * few; i++)
-            many = Math.Min(many, FindQuickest(20));
-        Assert.True(many <= MOST_TIMES * few, $"{many / few:F0} times as much");
+        double limit = MAX_FACTOR * smallCrowdTime;
+        double largeCrowdTime = double.MaxValue;
+        for (int i = 0; i < 500 && largeCrowdTime > limit; i++)
+            largeCrowdTime = Math.Min(largeCrowdTime, MeasureFastestFrame(20));
+
+        Assert.True(largeCrowdTime <= limit, $"{largeCrowdTime / smallCrowdTime:F0} times as long");
     }
 
-    private Battle Gather(int fighters) =>
-        new(Scene, holds => Until(holds, "a fighter"), fighters / 5, fighters * 4 / 5, life: 500, seed: 1);
+    private Battle CreateCrowd(int fighters) => new(
+        Scene, condition => Until(condition, "a fighter"), players: fighters / 5, monsters: fighters * 4 / 5, health: 500, seed: 1);
 
-    private double FindQuickest(int frames)
+    /// <summary>Runs frames, and returns the time of the fastest one in microseconds.</summary>
+    private double MeasureFastestFrame(int frames)
     {
-        double quickest = double.MaxValue;
+        double fastest = double.MaxValue;
         for (int i = 0; i < frames; i++)
         {
             long start = Stopwatch.GetTimestamp();
             Step();
-            quickest = Math.Min(quickest, Stopwatch.GetElapsedTime(start).TotalMicroseconds);
+            fastest = Math.Min(fastest, Stopwatch.GetElapsedTime(start).TotalMicroseconds);
         }
-        return quickest;
+        return fastest;
     }
 }

@@ -6,10 +6,11 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>The valley's people and beasts, all at once.</summary>
 public sealed class CrowdPictureTests : PictureTest
 {
-    private const int ACROSS = 5;
+    private const long HERO = 1;
+    private const int CROWD = 25;
+    private const int ROW_LENGTH = 5;
 
     private static readonly (int Type, int Row)[] mKinds =
     [
@@ -19,40 +20,46 @@ public sealed class CrowdPictureTests : PictureTest
     protected override HostOptions Options => base.Options with { Window = true, Width = 640, Height = 360 };
 
     [WindowFact]
-    public void They_come_to_the_meadow_and_walk_about()
+    public void A_crowd_of_traders_and_monsters_walks_on_the_meadow()
     {
         OpenBundles("*");
         LoadValley();
         WindowHelper.InitSceen();
-        GlobalContext.loginManager.playerInfo.entityId = 1;
+        GlobalContext.loginManager.playerInfo.entityId = HERO;
         Scene.DoChangeAfter();
-        // Nobody looks until all are there.
+        // The camera is inactive until all models are loaded.
         SceneObject camera = Camera.Main!.SceneObject;
         camera.SetActive(false);
         Scene.CreateHero();
-        long[] crowd = [.. Enumerable.Range(0, 25).Select(Announce)];
-        Until(() => crowd.All(IsThere), "everybody");
+        long[] ids = [.. Enumerable.Range(0, CROWD).Select(CreateEntity)];
+        Until(() => ids.All(HasModelAndShadow), "all entities");
 
-        foreach (long id in crowd)
+        foreach (long id in ids)
         {
             Scene.GetEntityData(id)!.coreProp.SetProp(PropDefine.speed, 3f);
-            BaseEntity one = Scene.GetObjectById<BaseEntity>(id)!;
-            one.MoveToPoint(one.position + new Vector3(id % 3 - 1, 0, 2), true, false);
+            BaseEntity entity = Scene.GetObjectById<BaseEntity>(id)!;
+            Vector3 offset = new(id % 3 - 1, 0, 2);
+            entity.MoveToPoint(entity.position + offset, isForce: true, isIngroneObstruct: false);
         }
         Step(12);
         camera.SetActive(true);
         Step();
+
         Compare("crowd");
     }
 
-    /// <summary>His shadow may come after him.</summary>
-    private bool IsThere(long id) => Scene.GetObjectById<BaseEntity>(id) is { isActive: true } one &&
-        one.transform!.Find("shadow") != null;
-
-    private static long Announce(int place)
+    /// <summary>The shadow can be loaded later than the model.</summary>
+    private bool HasModelAndShadow(long id)
     {
-        (int type, int row) = mKinds[place % mKinds.Length];
-        var at = new Vector3(-5 + (place % ACROSS - 2) * 1.8f, 0, 19 - place / ACROSS * 2.2f);
-        return SceneHelper.CreateEntity(type, row, CommonHelper.GetGroundPosition(at, 20), null, false, "");
+        var entity = Scene.GetObjectById<BaseEntity>(id);
+        return entity is { isActive: true } && entity.transform!.Find("shadow") != null;
+    }
+
+    private static long CreateEntity(int index)
+    {
+        (int type, int row) = mKinds[index % mKinds.Length];
+        float x = -5 + (index % ROW_LENGTH - 2) * 1.8f;
+        float z = 19 - index / ROW_LENGTH * 2.2f;
+        return SceneHelper.CreateEntity(type, row, CommonHelper.GetGroundPosition(new(x, 0, z), 20), null, false, "");
     }
 }

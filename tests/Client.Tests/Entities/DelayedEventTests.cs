@@ -7,158 +7,198 @@ using static Kestrun.Data.AoiMgr;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>What a server says comes late, twice, or at the wrong moment, as after any hiccup of the line.</summary>
+/// <summary>
+/// Events from a server that arrive late, at the wrong moment or several at once, for example after a short interruption of
+/// the connection. Most tests are about a dancer at the origin, who is controlled by another player.
+/// </summary>
 public sealed class DelayedEventTests : FightTest
 {
     private const long ID = 100;
+    /// <summary>The speed of the dancer in metres per second.</summary>
+    private const float SPEED = 5;
+    /// <summary>The duration of a throw in hundredths of a second.</summary>
+    private const int THROW_DURATION = 50;
+    /// <summary>The number of frames after which all events have had their whole effect.</summary>
+    private const int LONG_PAUSE = 300;
 
     private readonly ServerEvents mServer = new();
 
-    private HeroData Hero => Scene.GetHeroData()!;
+    private HeroData HeroData => Scene.GetHeroData()!;
 
-    /// <summary>He is where he was to go, or is to go on without any speed.</summary>
+    /// <param name="targetX">The x of the target. The hero is at x = 0, so it may already be there.</param>
+    /// <param name="speed">The speed in hundredths of a metre per second.</param>
     [Theory]
     [InlineData(0, 450L)]
     [InlineData(0, 0L)]
     [InlineData(2, 0L)]
     [InlineData(-1, 0L)]
-    public void Whatever_is_said_of_his_way_the_hero_can_walk_on(float target, long speed)
+    public void The_hero_can_walk_after_a_move_from_the_server_without_distance_or_speed(float targetX, long speed)
     {
-        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        Move(HERO, default, new(target, 0, 0), speed);
+        WaitForHero();
+
+        SendEvent(AOIType.EntityMove, HERO, ServerEvents.CreateMove(default, new(targetX, 0, 0), forward: null, speed));
         Step(60);
+
         Scene.JoystickControl(Vector3.UnitZ);
-        Until(() => Hero.coreData.position.Z > 1, "his way on");
+        Until(() => HeroData.coreData.position.Z > 1, "the walk");
     }
 
     [Theory]
     [InlineData(HERO)]
     [InlineData(ID)]
-    public void Who_is_told_to_have_life_again_lives(long id)
+    public void A_dead_player_who_receives_health_is_alive(long id)
     {
         if (id == ID)
             AddPlayer(DANCER, new(3, 0, 0), ID);
-        Until(() => Scene.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the player");
-        var player = Scene.GetObjectById<PlayerEntity>(id)!;
-        Tell(AOIType.EntityDie, id, ("isSoul", 0));
-        Until(() => player.IsStateOn(State.DIE), "his death");
+        PlayerEntity player = WaitForPlayer(id);
+        SendEvent(AOIType.EntityDie, id, ("isSoul", 0));
+        Until(() => player.IsStateOn(State.DIE), "the death");
         GetFightData(player).dieHandler.killerID = 5;
 
-        Tell(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 300));
-        Until(() => player.IsStateOn(State.STAND), "his feet");
-        Assert.Equal((false, true), (GetData(player).isDead, player.CanAttack()));
+        SendEvent(AOIType.EntityHp, id, ("hpMax", 1000), ("hp", 300));
+        Until(() => player.IsStateOn(State.STAND), "the revival");
+        Assert.False(GetData(player).isDead);
+        Assert.True(player.CanAttack());
+
+        // The killer of the next death can be set. During one death, only the first killer counts.
         GetFightData(player).dieHandler.killerID = 6;
         Assert.Equal(6, GetFightData(player).dieHandler.killerID);
-        player.MoveToPoint(player.position + Vector3.UnitX, false, false);
-        Until(() => player.IsStateOn(State.RUN), "his way");
+
+        WalkTo(player, player.position + Vector3.UnitX);
+        Until(() => player.IsStateOn(State.RUN), "a walk");
     }
 
-    /// <summary>His life may be told before the buff that has cost him some, or together with all that he has.</summary>
+    /// <summary>
+    /// The buff reduces the health once. The health that the server sends already includes that, even if the event about the
+    /// buff comes later, or if a new entity arrives with both.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void What_a_buff_has_cost_is_lost_only_once(bool isNewcomer)
+    public void A_buff_does_not_reduce_the_health_from_the_server_again(bool isNewEntity)
     {
         const int CRUSHED = 112;
-        const int LEFT = 850;
-        long id = isNewcomer ? ID : HERO;
-        if (isNewcomer)
+        const int REMAINING_HEALTH = 850;
+        long id = isNewEntity ? ID : HERO;
+        if (isNewEntity)
         {
-            SpObject figures = ServerEvents.CreateRecord(("hpMax", HEALTH), ("hp", LEFT), ("fightState", 1));
-            mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0), ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
-                ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
+            SpObject props = ServerEvents.CreateRecord(("hpMax", HEALTH), ("hp", REMAINING_HEALTH), ("fightState", 1));
+            mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0),
+                ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
+                ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", props))));
             mServer.Send();
         }
         Until(() => Scene.GetObjectById<FightEntity>(id) is { isActive: true }, "the fighter");
-        if (!isNewcomer)
+        if (!isNewEntity)
         {
-            Tell(AOIType.EntityHp, HERO, ("hpMax", HEALTH), ("hp", LEFT));
-            Tell(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
+            SendEvent(AOIType.EntityHp, HERO, ("hpMax", HEALTH), ("hp", REMAINING_HEALTH));
+            SendEvent(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
         }
-        var fighter = (FightData)Scene.GetEntityData(id)!;
-        Assert.Equal((true, LEFT), (fighter.buffData.IsHaveBuff(CRUSHED, 0), fighter.propertyData.GetLongProp(PropDefine.hp)));
+
+        var data = (FightData)Scene.GetEntityData(id)!;
+        Assert.True(data.buffData.IsHaveBuff(CRUSHED, 0));
+        Assert.Equal(REMAINING_HEALTH, data.propertyData.GetLongProp(PropDefine.hp));
     }
 
-    /// <summary>It had vanished by then, or was about to.</summary>
+    /// <param name="type">The event that revives the monster.</param>
+    /// <param name="seconds">The time between death and revival. After 2 seconds, the monster has faded out completely.</param>
     [Theory]
     [InlineData(AOIType.EntityRevive, 2)]
     [InlineData(AOIType.EntityHp, 2)]
     [InlineData(AOIType.EntityHp, 0.5)]
-    public void A_beast_that_lives_again_is_seen_again(AOIType word, double seconds)
+    public void A_revived_monster_is_completely_visible_again(AOIType type, double seconds)
     {
         OpenBundles("resources_shader*");
         MonsterEntity ram = AddRam(new(3, 0, 0), ID);
-        string usual = Look();
-        Tell(AOIType.EntityDie, ID, ("isSoul", 0));
-        Until(() => ram.IsStateOn(State.DISAPPEAR), "its end");
+        string originalLooks = DescribeMaterials();
+        SendEvent(AOIType.EntityDie, ID, ("isSoul", 0));
+        Until(() => ram.IsStateOn(State.DISAPPEAR), "the state in which the ram fades out");
         StepFor(seconds);
-        Assert.NotEqual(usual, Look());
+        Assert.NotEqual(originalLooks, DescribeMaterials());
 
-        Tell(word, ID, ("hpMax", 1000), ("hp", 300));
-        Until(() => ram.IsStateOn(State.STAND), "its feet");
+        SendEvent(type, ID, ("hpMax", 1000), ("hp", 300));
+        Until(() => ram.IsStateOn(State.STAND), "the revival");
         StepFor(2);
-        Assert.Equal((usual, true, false), (Look(), ram.isActive, GetData(ram).isForbid));
 
-        string Look() => string.Join(' ', ram.transform!.SceneObject.GetInChildren<SkinnedMeshRenderer>()!.SharedMaterials
-            .Select(look => $"{look!.Shader!.Name} {look.GetFloat("_Transparency")}"));
+        Assert.Equal(originalLooks, DescribeMaterials());
+        Assert.True(ram.isActive);
+        Assert.False(GetData(ram).isForbid);
+
+        string DescribeMaterials() => string.Join(' ', ram.transform!.SceneObject.GetInChildren<SkinnedMeshRenderer>()!.SharedMaterials
+            .Select(material => $"{material!.Shader!.Name} {material.GetFloat("_Transparency")}"));
     }
 
-    /// <summary>The server needn't repeat it when he goes to another place.</summary>
+    /// <summary>The server doesn't have to send these values again.</summary>
     [Fact]
-    public void What_the_hero_hears_of_himself_he_knows_in_the_next_place_too()
+    public void The_heros_team_health_and_death_are_the_same_in_the_next_scene()
     {
-        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.teamId, 77L))));
-        Tell(AOIType.EntityHp, HERO, ("hpMax", 1200), ("hp", 300));
+        const long TEAM = 77;
+        const int MAX_HEALTH = 1200, CURRENT_HEALTH = 300;
+        SendProps(HERO, (PropDefine.teamId, TEAM));
+        SendEvent(AOIType.EntityHp, HERO, ("hpMax", MAX_HEALTH), ("hp", CURRENT_HEALTH));
         ChangeScene();
-        Assert.Equal((77, 1200, 300, false), (Get(PropDefine.teamId), Get(PropDefine.hpMax), Get(PropDefine.hp), Hero.isDead));
-        Tell(AOIType.EntityDie, HERO, ("isSoul", 1));
-        ChangeScene();
-        Assert.Equal((0, true, true), (Get(PropDefine.hp), Hero.isDead, Hero.IsSoulState()));
-        Tell(AOIType.EntityRevive, HERO);
-        ChangeScene();
-        Assert.Equal((1200, false, false), (Get(PropDefine.hp), Hero.isDead, Hero.IsSoulState()));
+        Assert.Equal(TEAM, GetProp(PropDefine.teamId));
+        Assert.Equal(MAX_HEALTH, GetProp(PropDefine.hpMax));
+        Assert.Equal(CURRENT_HEALTH, GetProp(PropDefine.hp));
+        Assert.False(HeroData.isDead);
 
-        long Get(string name) => Hero.coreProp.GetLongProp(name);
-        void ChangeScene()
-        {
-            Scene.DoChangeBefore();
-            Scene.CreateHero();
-            Step(3);
-        }
+        SendEvent(AOIType.EntityDie, HERO, ("isSoul", 1));
+        ChangeScene();
+        Assert.Equal(0, GetProp(PropDefine.hp));
+        Assert.True(HeroData.isDead);
+        Assert.True(HeroData.IsSoulState());
+
+        SendEvent(AOIType.EntityRevive, HERO);
+        ChangeScene();
+        Assert.Equal(MAX_HEALTH, GetProp(PropDefine.hp));
+        Assert.False(HeroData.isDead);
+        Assert.False(HeroData.IsSoulState());
+
+        long GetProp(string name) => HeroData.coreProp.GetLongProp(name);
     }
 
-    /// <summary>He rides on there. What else he did here is over, also if he did it when he came into the game.</summary>
+    /// <summary>The hero was already meditating at the login, and has stopped since then.</summary>
     [Fact]
-    public void Whoever_rides_or_has_got_up_does_so_in_the_next_place_too()
+    public void The_hero_rides_in_the_next_scene_if_it_did_so_before_but_does_not_meditate_again()
     {
         GlobalContext.loginManager.playerInfo.UpdateProp(PropDefine.impart, 1);
-        Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.impart, 0))));
+        SendProps(HERO, (PropDefine.impart, 0));
         foreach (int ride in (int[])[1, 0])
         {
-            Tell(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord((PropDefine.rideId, ride))));
-            Scene.DoChangeBefore();
-            Scene.CreateHero();
-            Step(3);
-            Assert.Equal((0, ride), (Hero.coreProp.GetIntProp(PropDefine.impart, true), Hero.coreProp.GetIntProp(PropDefine.rideId, true)));
+            SendProps(HERO, (PropDefine.rideId, ride));
+
+            ChangeScene();
+
+            Assert.Equal(0, HeroData.coreProp.GetIntProp(PropDefine.impart, true));
+            Assert.Equal(ride, HeroData.coreProp.GetIntProp(PropDefine.rideId, true));
         }
     }
 
-    // Several things at once.
+    private void ChangeScene()
+    {
+        Scene.DoChangeBefore();
+        Scene.CreateHero();
+        Step(3);
+    }
 
-    /// <summary>One who runs, and one who stands.</summary>
+    // Several events that arrive together.
+
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void He_rolls_before_he_goes_on(bool isRunning)
+    public void A_player_who_receives_a_roll_and_a_walk_first_rolls(bool isRunning)
     {
-        PlayerEntity dancer = Enter(isRunning);
-        Vector3 place = dancer.position + 2 * Vector3.UnitX, end = place + 5 * Vector3.UnitX;
-        Say(AOIType.EntityRoll, ("pos", place), ("forward", Vector3.UnitX));
-        Go(place, end, Vector3.UnitZ);
-        List<int> states = [];
-        Send(() => states.Add(dancer.GetCurState()));
-        Assert.InRange(states.IndexOf(State.SPRINT), 0, states.LastIndexOf(State.RUN));
-        Assert.Equal(end.X, dancer.position.X, 0.5f);
+        PlayerEntity dancer = AddDancer(isRunning);
+        Vector3 rollEnd = dancer.position + 2 * Vector3.UnitX;
+        Vector3 walkEnd = rollEnd + 5 * Vector3.UnitX;
+        QueueEvent(AOIType.EntityRoll, ("pos", rollEnd), ("forward", Vector3.UnitX));
+        QueueMove(rollEnd, walkEnd, Vector3.UnitZ);
+
+        List<int> states = SendAndRecordStates(dancer);
+
+        Assert.Contains(State.SPRINT, states);
+        Assert.True(states.IndexOf(State.SPRINT) <= states.LastIndexOf(State.RUN));
+        Assert.Equal(walkEnd.X, dancer.position.X, 0.5f);
     }
 
     [Theory]
@@ -166,28 +206,33 @@ public sealed class DelayedEventTests : FightTest
     [InlineData(AOIType.EntityFly, true)]
     [InlineData(AOIType.EntityRoll, false)]
     [InlineData(AOIType.EntityRoll, true)]
-    public void Who_is_carried_off_stays_there(AOIType before, bool isRunning)
+    public void A_player_who_is_placed_elsewhere_after_a_throw_or_a_roll_stays_there(AOIType earlierEvent, bool isRunning)
     {
-        PlayerEntity dancer = Enter(isRunning);
-        Say(before, ("pos", new Vector3(6, 0, 0)), ("duration", 50));
-        Say(AOIType.TransmitPosition, ("pos", new Vector3(-6, 0, 0)));
-        Send();
+        PlayerEntity dancer = AddDancer(isRunning);
+        QueueEvent(earlierEvent, ("pos", new Vector3(6, 0, 0)), ("duration", THROW_DURATION));
+        QueueEvent(AOIType.TransmitPosition, ("pos", new Vector3(-6, 0, 0)));
+
+        SendAndRecordStates(dancer);
+
         Assert.Equal(-6, dancer.position.X, 0.1f);
     }
 
-    /// <summary>Not all of them are told together with his life.</summary>
+    /// <summary>A skill comes before them, and the events contain different properties.</summary>
     [Fact]
-    public void Of_his_figures_the_last_word_counts_whatever_he_is_about_to_do()
+    public void The_last_event_about_a_property_counts()
     {
-        PlayerEntity dancer = Enter(isRunning: false);
-        Say(AOIType.EntitySkillNew, ("exprId", 101), ("pos", default(Vector3)), ("forward", Vector3.UnitZ));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1100))));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.hpMax, 1200), (PropDefine.hp, 1200))));
-        Send();
-        Assert.Equal((1200, 1200), (GetData(dancer).coreProp.GetLongProp(PropDefine.hpMax), GetHealth(dancer)));
+        PlayerEntity dancer = AddDancer();
+        QueueEvent(AOIType.EntitySkillNew, ("exprId", LUNGE), ("pos", default(Vector3)), ("forward", Vector3.UnitZ));
+        QueueProps((PropDefine.hpMax, 1100));
+        QueueProps((PropDefine.hpMax, 1200), (PropDefine.hp, 1200));
+
+        SendAndRecordStates(dancer);
+
+        Assert.Equal(1200, GetData(dancer).coreProp.GetLongProp(PropDefine.hpMax));
+        Assert.Equal(1200, GetHealth(dancer));
     }
 
-    /// <summary>Neither at once nor later.</summary>
+    /// <param name="isJumping">True for a player who jumps, false for a frozen one.</param>
     [Theory]
     [InlineData(AOIType.EntityFly, false)]
     [InlineData(AOIType.EntityRoll, false)]
@@ -195,34 +240,38 @@ public sealed class DelayedEventTests : FightTest
     [InlineData(AOIType.EntityFly, true)]
     [InlineData(AOIType.EntityRoll, true)]
     [InlineData(AOIType.EntitySkillNew, true)]
-    public void In_the_air_and_in_ice_nobody_does_what_he_is_told(AOIType what, bool isJump)
+    public void Actions_during_a_jump_or_while_frozen_are_ignored_also_afterwards(AOIType action, bool isJumping)
     {
-        const int FROZEN = 202;
-        PlayerEntity dancer = Enter(isRunning: false);
-        if (isJump)
+        Vector3 jumpEnd = new(0, 0, 8);
+        PlayerEntity dancer = AddDancer();
+        if (isJumping)
         {
             List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
             path.Clear();
-            path.Add(new() { continueTime = 1, downPos = [0, 0, 8], jumpType = (int)JumpTweenType.Up });
+            path.Add(new()
+            {
+                continueTime = 1, downPos = [jumpEnd.X, jumpEnd.Y, jumpEnd.Z], jumpType = (int)JumpTweenType.Up,
+            });
+            QueueProps((PropDefine.jumpId, 1));
         }
-        if (isJump)
-            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.jumpId, 1))));
         else
-            Say(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(FROZEN)));
+            QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(FROZEN)));
         mServer.Send();
-        Until(() => dancer.IsStateOn(isJump ? State.JUMP : State.FROZEN), "what keeps him from it");
-        Say(what, ("pos", new Vector3(-8, 0, 0)), ("duration", 50), ("exprId", 102), ("forward", Vector3.UnitX));
+        Until(() => dancer.IsStateOn(isJumping ? State.JUMP : State.FROZEN), "the jump or the buff");
+
+        QueueEvent(action, ("pos", new Vector3(-8, 0, 0)), ("duration", THROW_DURATION), ("exprId", REAPING_TURN),
+            ("forward", Vector3.UnitX));
         mServer.Send();
         Step(10);
-        if (!isJump)
-            Say(AOIType.BuffRemove, ("id", FROZEN));
-        List<int> states = [];
-        Send(() => states.Add(dancer.GetCurState()));
+        if (!isJumping)
+            QueueEvent(AOIType.BuffRemove, ("id", FROZEN));
+        List<int> states = SendAndRecordStates(dancer);
+
         Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
-        Assert.Equal((0, isJump ? 8 : 0), (MathF.Round(dancer.position.X), MathF.Round(dancer.position.Z)));
+        AssertRoundedPosition(isJumping ? jumpEnd : default, dancer);
     }
 
-    /// <summary>He doesn't get up for it afterwards either.</summary>
+    /// <param name="movement">The event that moves the player by 3 metres.</param>
     [Theory]
     [InlineData(AOIType.EntityFly, PropDefine.impart, State.MEDITATION)]
     [InlineData(AOIType.EntityRoll, PropDefine.impart, State.MEDITATION)]
@@ -230,180 +279,231 @@ public sealed class DelayedEventTests : FightTest
     [InlineData(AOIType.EntityRoll, PropDefine.emoji, State.EMOJI)]
     [InlineData(AOIType.EntityMove, PropDefine.impart, State.MEDITATION)]
     [InlineData(AOIType.EntityMove, PropDefine.emoji, State.EMOJI)]
-    public void Who_sits_down_or_waves_does_so_where_that_was_to_take_him(AOIType before, string pastime, int state)
+    public void An_activity_that_arrives_with_a_movement_happens_at_the_end_of_the_movement(
+        AOIType movement, string activity, int expectedState)
     {
-        PlayerEntity dancer = Enter(isRunning: false);
-        Vector3 place = new(3, 0, 0);
-        if (before == AOIType.EntityMove)
-            Go(default, place, Vector3.UnitX);
+        Vector3 target = new(3, 0, 0);
+        PlayerEntity dancer = AddDancer();
+        if (movement == AOIType.EntityMove)
+            QueueMove(default, target, Vector3.UnitX);
         else
-            Say(before, ("pos", place), ("duration", 50), ("forward", Vector3.UnitX));
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((pastime, 1))));
-        Send();
-        Assert.Equal((state, 3), (dancer.GetCurState(), MathF.Round(dancer.position.X)));
+            QueueEvent(movement, ("pos", target), ("duration", THROW_DURATION), ("forward", Vector3.UnitX));
+        QueueProps((activity, 1));
+
+        SendAndRecordStates(dancer);
+
+        Assert.Equal(expectedState, dancer.GetCurState());
+        Assert.Equal(target.X, MathF.Round(dancer.position.X));
     }
 
-    /// <summary>As the hero does by his own keys.</summary>
     [Theory]
-    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.impart)]
-    [InlineData(AOIType.EntitySkillNew, State.SKILL, PropDefine.impart)]
-    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.danceId)]
-    public void Who_is_told_to_roll_or_to_strike_while_he_sits_gets_up_for_it(AOIType what, int state, string pastime)
+    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.impart, State.MEDITATION)]
+    [InlineData(AOIType.EntitySkillNew, State.SKILL, PropDefine.impart, State.MEDITATION)]
+    [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.danceId, State.DANCEID)]
+    public void A_roll_or_a_skill_ends_an_activity(AOIType action, int actionState, string activity, int activityState)
     {
-        PlayerEntity dancer = Enter(isRunning: false);
-        Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((pastime, 1))));
-        Send();
-        Assert.True(dancer.IsStateOn(pastime == PropDefine.impart ? State.MEDITATION : State.DANCEID));
-        Say(what, ("pos", new Vector3(3, 0, 0)), ("exprId", 101), ("forward", Vector3.UnitX));
-        List<int> states = [];
-        Send(() => states.Add(dancer.GetCurState()));
-        Assert.Contains(state, states);
-        Assert.Equal((true, 3), (states[^1] is State.STAND or State.SHOW, MathF.Round(dancer.position.X)));
+        Vector3 target = new(3, 0, 0);
+        PlayerEntity dancer = AddDancer();
+        QueueProps((activity, 1));
+        SendAndRecordStates(dancer);
+        Assert.True(dancer.IsStateOn(activityState));
+
+        QueueEvent(action, ("pos", target), ("exprId", LUNGE), ("forward", Vector3.UnitX));
+        List<int> states = SendAndRecordStates(dancer);
+
+        Assert.Contains(actionState, states);
+        // A standing player sometimes plays another motion, in the state SHOW.
+        Assert.True(states[^1] is State.STAND or State.SHOW);
+        Assert.Equal(target.X, MathF.Round(dancer.position.X));
     }
 
-    /// <summary>He strikes from there, too.</summary>
     [Fact]
-    public void Who_is_told_to_roll_while_he_flies_walks_to_its_end_when_he_has_got_up()
+    public void A_player_who_receives_a_roll_during_a_throw_walks_to_its_end_instead()
     {
-        PlayerEntity dancer = Enter(isRunning: false);
-        Say(AOIType.EntityFly, ("pos", new Vector3(3, 0, 0)), ("duration", 50));
-        Say(AOIType.EntityRoll, ("pos", new Vector3(3, 0, 3)), ("forward", Vector3.UnitZ));
-        Say(AOIType.EntitySkillNew, ("exprId", 101), ("pos", new Vector3(3, 0, 3)), ("forward", Vector3.UnitX));
-        List<int> states = [];
-        Send(() => states.Add(dancer.GetCurState()));
+        Vector3 throwEnd = new(3, 0, 0);
+        Vector3 rollEnd = new(3, 0, 3);
+        PlayerEntity dancer = AddDancer();
+        QueueEvent(AOIType.EntityFly, ("pos", throwEnd), ("duration", THROW_DURATION));
+        QueueEvent(AOIType.EntityRoll, ("pos", rollEnd), ("forward", Vector3.UnitZ));
+        QueueEvent(AOIType.EntitySkillNew, ("exprId", LUNGE), ("pos", rollEnd), ("forward", Vector3.UnitX));
+
+        List<int> states = SendAndRecordStates(dancer);
+
+        // The player gets up, walks, and then uses the skill.
         Assert.DoesNotContain(State.SPRINT, states);
-        Assert.InRange(states.IndexOf(State.CLIMBUP), 0, states.IndexOf(State.SKILL));
-        Assert.Equal((3, 3), (MathF.Round(dancer.position.X), MathF.Round(dancer.position.Z)));
+        Assert.Contains(State.CLIMBUP, states);
+        Assert.True(states.IndexOf(State.CLIMBUP) <= states.IndexOf(State.SKILL));
+        AssertRoundedPosition(rollEnd, dancer);
     }
 
-    /// <summary>Or he would be seen twice for a moment, on his feet and on horseback.</summary>
+    /// <summary>Otherwise the passenger would be visible twice for a moment, or not at all.</summary>
     [Fact]
-    public void Who_gets_on_behind_a_friend_hears_of_it_before_the_friend_does()
+    public void A_passenger_is_either_visible_alone_or_on_the_mount_in_each_frame()
     {
-        const int PONY = 4;
-        const long GUEST = ID + 1;
-        PlayerEntity rider = Enter(isRunning: false), guest = AddPlayer(ARCHER, new(2, 0, 0), GUEST);
-        GetData(rider).magicalList = [PONY];
-        Tell(AOIType.EntityInfoChanged, ID, ("extraAttr", ServerEvents.CreateRecord((PropDefine.rideId, 1))));
-        Until(() => GetData(rider) is PlayerData { isRide: true }, "a horse");
-        // The second time his picture on horseback is there at once.
-        foreach (long driver in (long[])[ID, 0, ID])
+        const long PASSENGER_ID = ID + 1;
+        PlayerEntity driver = AddDancer();
+        PlayerEntity passenger = AddPlayer(ARCHER, new(2, 0, 0), PASSENGER_ID);
+        GetData(driver).magicalList = [PONY_ITEM];
+        SendProps(ID, (PropDefine.rideId, 1));
+        Until(() => GetData(driver) is PlayerData { isRide: true }, "the mount");
+
+        // The second time, the passenger's model on the mount is already loaded.
+        foreach (bool isRidingAlong in (bool[])[true, false, true])
         {
-            int seat = driver == 0 ? 0 : 1;
-            Share(GUEST, driver, 2 * seat);
-            Share(ID, driver, seat);
+            QueueSeat(PASSENGER_ID, isRidingAlong, seat: 2);
+            QueueSeat(ID, isRidingAlong, seat: 1);
             mServer.Send();
             Until(() =>
             {
-                bool isSeated = CommonHelper.FindChild(rider.transform, "passenger_archer") != null;
-                Assert.NotEqual(guest.isActive, isSeated);
-                return isSeated == (seat == 1);
+                bool isOnMount = CommonHelper.FindChild(driver.transform, "passenger_archer") != null;
+                Assert.NotEqual(passenger.isActive, isOnMount);
+                return isOnMount == isRidingAlong;
             }, "the change");
         }
 
-        void Share(long id, long driver, int seat) => mServer.AddEvent(AOIType.EntityInfoChanged, id,
-            ("extraAttr", ServerEvents.CreateRecord(
-                (PropDefine.driverId, driver), (PropDefine.passengerId, seat), (PropDefine.driverMagicalId, PONY),
-                (PropDefine.passengerProfs, seat == 1 ? """["1", "2"]""" : ""))));
+        void QueueSeat(long id, bool isRidingAlong, int seat)
+        {
+            bool isDriver = id == ID;
+            SpObject props = ServerEvents.CreateRecord(
+                (PropDefine.driverId, isRidingAlong ? ID : 0L),
+                (PropDefine.passengerId, isRidingAlong ? seat : 0),
+                (PropDefine.driverMagicalId, PONY_ITEM),
+                (PropDefine.passengerProfs, isRidingAlong && isDriver ? """["1", "2"]""" : ""));
+            mServer.AddEvent(AOIType.EntityInfoChanged, id, ("extraAttr", props));
+        }
     }
 
-    /// <summary>Not every server tells where he looks then.</summary>
-    [Theory]
-    [InlineData("sits")]
-    [InlineData("is stunned")]
-    [InlineData("dies")]
-    public void Whatever_befalls_him_on_his_last_steps_he_comes_to_where_he_was_to_stop(string what)
+    public enum Interruption
     {
-        PlayerEntity dancer = Enter(isRunning: false);
-        Vector3 place = new(4, 0, 0);
-        Go(default, place, null);
+        Meditation,
+        Stun,
+        Death,
+    }
+
+    [Theory]
+    [InlineData(Interruption.Meditation)]
+    [InlineData(Interruption.Stun)]
+    [InlineData(Interruption.Death)]
+    public void A_player_whose_last_steps_are_interrupted_reaches_the_end_of_the_walk(Interruption interruption)
+    {
+        Vector3 target = new(4, 0, 0);
+        PlayerEntity dancer = AddDancer();
+        QueueMove(default, target, forward: null);
         mServer.Send();
-        Until(() => dancer.position.X > 1.5f, "his way");
-        Go(place, place, null);
+        Until(() => dancer.position.X > 1.5f, "the walk");
+        // On the server, the player has arrived. Not every server sends the direction that the player faces then.
+        QueueMove(target, target, forward: null);
         mServer.Send();
         Step(3);
-        if (what == "sits")
-            Say(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((PropDefine.impart, 1))));
-        else if (what == "dies")
-            Say(AOIType.EntityDie, ("isSoul", 0));
+
+        if (interruption == Interruption.Meditation)
+            QueueProps((PropDefine.impart, 1));
+        else if (interruption == Interruption.Death)
+            QueueEvent(AOIType.EntityDie, ("isSoul", 0));
         else
-            Say(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(201)));
+            QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(STUNNED)));
         mServer.Send();
         Step(60);
-        Say(AOIType.BuffRemove, ("id", 201));
-        Send();
-        Assert.Equal(4, dancer.position.X, 0.41f);
+        QueueEvent(AOIType.BuffRemove, ("id", STUNNED));
+        SendAndRecordStates(dancer);
+
+        Assert.Equal(target.X, dancer.position.X, 0.41f);
     }
 
-    /// <summary>Another announcement of somebody who is still on his way replaces the first.</summary>
     [Fact]
-    public void Who_was_announced_twice_leaves_only_once()
+    public void A_player_who_was_added_twice_at_once_is_removed_by_one_event()
     {
-        for (int i = 0; i < 2; i++)
-            mServer.AddEntity(ID, EntityType.Player, default);
+        mServer.AddEntity(ID, EntityType.Player, default);
+        mServer.AddEntity(ID, EntityType.Player, default);
         mServer.AddEvent(AOIType.EntityDel, ID);
-        Send();
+
+        mServer.Send();
+        Step(LONG_PAUSE);
+
         Assert.False(Scene.IsEntityExist(ID));
     }
 
-    /// <summary>He sits when he hears of it, or is a soul, and rides as soon as that is over.</summary>
+    /// <param name="obstacle">The property that prevents the player from riding: meditating, or being a soul.</param>
     [Theory]
     [InlineData(HERO, PropDefine.impart)]
     [InlineData(HERO, PropDefine.isSoul)]
     [InlineData(ID, PropDefine.impart)]
     [InlineData(ID, PropDefine.isSoul)]
-    public void Who_is_told_to_ride_when_he_can_not_does_so_later(long id, string reason)
+    public void A_player_who_cannot_ride_now_does_so_as_soon_as_possible(long id, string obstacle)
     {
-        const int PONY = 4;
         if (id == ID)
-            Enter(isRunning: false);
-        Until(() => Scene.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the player");
+            AddDancer();
+        WaitForPlayer(id);
         var data = (PlayerData)Scene.GetEntityData(id)!;
-        data.magicalList = [PONY];
+        data.magicalList = [PONY_ITEM];
         float speed = data.coreProp.GetFloatProp(PropDefine.speed, true);
-        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.CreateRecord((reason, 1), (PropDefine.rideId, 1))));
+
+        SendProps(id, (obstacle, 1), (PropDefine.rideId, 1));
         Step(60);
         Assert.False(data.isRide);
         Assert.Equal(speed, data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
-        Tell(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.CreateRecord((reason, 0))));
-        Until(() => data.isRide, "his horse");
+
+        SendProps(id, (obstacle, 0));
+        Until(() => data.isRide, "the ride");
     }
 
-    private PlayerEntity Enter(bool isRunning)
+    private PlayerEntity WaitForPlayer(long id)
+    {
+        Until(() => Scene.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the player");
+        return Scene.GetObjectById<PlayerEntity>(id)!;
+    }
+
+    /// <param name="isRunning">True for a dancer who is already running, along negative x.</param>
+    private PlayerEntity AddDancer(bool isRunning = false)
     {
         PlayerEntity dancer = AddPlayer(DANCER, default, ID);
-        GetData(dancer).coreProp.SetProp(PropDefine.speed, 5f);
+        GetData(dancer).coreProp.SetProp(PropDefine.speed, SPEED);
         if (!isRunning)
             return dancer;
-        Go(default, new(-2, 0, 0), null);
+        QueueMove(default, new(-2, 0, 0), forward: null);
         mServer.Send();
-        Until(() => dancer.position.X < -0.5f, "his way");
+        Until(() => dancer.position.X < -0.5f, "the run");
         return dancer;
     }
 
-    private void Say(AOIType type, params (string, object)[] values) => mServer.AddEvent(type, ID, values);
-
-    private void Go(Vector3 now, Vector3 target, Vector3? forward) =>
-        Say(AOIType.EntityMove, ServerEvents.CreateMove(now, target, forward));
-
-    /// <summary>It arrives, and all comes to rest.</summary>
-    private void Send(Action? look = null)
+    private static void AssertRoundedPosition(Vector3 expected, PlayerEntity player)
     {
-        mServer.Send();
-        for (int i = 0; i < 300; i++)
-        {
-            Step();
-            look?.Invoke();
-        }
+        Assert.Equal(expected.X, MathF.Round(player.position.X));
+        Assert.Equal(expected.Z, MathF.Round(player.position.Z));
     }
 
-    private void Tell(AOIType type, long id, params (string, object)[] values)
+    /// <summary>Queues an event about the dancer.</summary>
+    private void QueueEvent(AOIType type, params (string, object)[] values) => mServer.AddEvent(type, ID, values);
+
+    private void QueueProps(params (string, object)[] props) =>
+        QueueEvent(AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord(props)));
+
+    private void QueueMove(Vector3 current, Vector3 target, Vector3? forward) =>
+        QueueEvent(AOIType.EntityMove, ServerEvents.CreateMove(current, target, forward));
+
+    /// <summary>
+    /// Sends the queued events, waits until they have had their whole effect, and returns the player's state in each frame.
+    /// </summary>
+    private List<int> SendAndRecordStates(PlayerEntity player)
+    {
+        List<int> states = [];
+        mServer.Send();
+        for (int i = 0; i < LONG_PAUSE; i++)
+        {
+            Step();
+            states.Add(player.GetCurState());
+        }
+        return states;
+    }
+
+    /// <summary>Sends a single event, and waits until it has arrived.</summary>
+    private void SendEvent(AOIType type, long id, params (string, object)[] values)
     {
         mServer.AddEvent(type, id, values);
         mServer.Send();
         Step(2);
     }
 
-    private void Move(long id, Vector3 now, Vector3 target, long speed) =>
-        Tell(AOIType.EntityMove, id, ServerEvents.CreateMove(now, target, null, speed));
+    private void SendProps(long id, params (string, object)[] props) =>
+        SendEvent(AOIType.EntityInfoChanged, id, ("extraAttr", ServerEvents.CreateRecord(props)));
 }

@@ -7,11 +7,18 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>The effects, followers, name and shadow of an entity. All tests have a trader who faces along x.</summary>
 public sealed class EntityLooksTests : EntityTest
 {
+    private const long ID = 5;
+
+    // Effects, and the names of their objects.
     private const int BLOOM = 3;
     private const int MARKER = 4;
-    /// <summary>An item that looks like a kestrel.</summary>
+    private const string BLOOM_OBJECT = "bloom";
+    private const string MARKER_OBJECT = "marker";
+
+    /// <summary>An item that is shown as a kestrel, which follows its owner.</summary>
     private const int FEATHER = 3;
 
     private readonly NpcEntity mTrader;
@@ -20,134 +27,164 @@ public sealed class EntityLooksTests : EntityTest
     public EntityLooksTests()
     {
         OpenBundles("resources_prefab*");
-        mTrader = AddTrader(5, new(2, 0, 3));
+        mTrader = AddTrader(ID, new(2, 0, 3));
         mData = GetData(mTrader);
         mTrader.FaceToDirection(Vector3.UnitX);
     }
 
-    /// <summary>One metre before the trader and one above his feet, who looks along x; then he steps back and turns round.</summary>
+    private Vector3 HeadPosition => CommonHelper.FindChild(mTrader.transform, "headBone")!.Position;
+
+    /// <summary>
+    /// The effect starts one metre in front of the trader and one metre above the ground. Then the trader moves by 2 metres
+    /// along x and turns around, so the point in front of it is at x = -1.
+    /// </summary>
+    /// <param name="expectedDirection">The direction of the effect, as an angle from z in degrees.</param>
     [Theory]
     [InlineData(EffectBindRoleType.None, new float[] { 3, 1, 3 }, 90)]
     [InlineData(EffectBindRoleType.All, new float[] { -1, 1, 3 }, -90)]
     [InlineData(EffectBindRoleType.PosHorizontalRot, new float[] { -1, 1, 3 }, -90)]
     [InlineData(EffectBindRoleType.Pos, new float[] { -1, 1, 3 }, 0)]
-    public void An_effect_goes_with_the_entity_as_far_as_it_should(EffectBindRoleType role, float[] place, float degrees)
+    public void An_effect_follows_the_position_and_direction_of_its_entity_as_its_row_says(
+        EffectBindRoleType bindType, float[] expectedPosition, float expectedDirection)
     {
-        EffectConfig row = EffectRow(BLOOM);
-        (row.effectType, row.bindRoleType, row.selfPos) = (EffectLocType.Target, role, [0, 1, 1]);
-        BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Origin, null, false, 0)!;
+        EffectConfig row = GetEffectRow(BLOOM);
+        row.effectType = EffectLocType.Target;
+        row.bindRoleType = bindType;
+        row.selfPos = [0, 1, 1];
+        BaseEffect effect = PlayEffect(BindType.Origin, attacker: 0);
         Step();
-        Assert.True(MathHelper.Vector3Equal(new(3, 1, 3), effect.position, 0.01f), $"{effect.position}");
+        AssertNear(new(3, 1, 3), effect.position, 0.01f);
 
         mTrader.position = new(0, 0, 3);
         mTrader.FaceToDirection(-Vector3.UnitX);
         Step();
-        Assert.True(MathHelper.Vector3Equal(MathHelper.ToVector3(place), effect.position, 0.01f), $"{effect.position}");
-        Assert.Equal(0, Angles.GetAngle(Angles.ToRotation(new(0, degrees, 0)), effect.rotation), 1);
+        AssertNear(MathHelper.ToVector3(expectedPosition), effect.position, 0.01f);
+        Quaternion expectedRotation = Angles.ToRotation(new(0, expectedDirection, 0));
+        Assert.Equal(0, Angles.GetAngle(expectedRotation, effect.rotation), 1);
     }
 
-    /// <summary>One that only keeps its place or its direction, too.</summary>
     [Theory]
     [InlineData(EffectBindRoleType.All)]
     [InlineData(EffectBindRoleType.PosHorizontalRot)]
     [InlineData(EffectBindRoleType.Pos)]
-    public void An_effect_on_a_part_of_the_body_stays_there(EffectBindRoleType role)
+    public void An_effect_on_a_part_of_the_body_moves_with_it(EffectBindRoleType bindType)
     {
-        EffectConfig row = EffectRow(BLOOM);
-        (row.effectType, row.bindRoleType) = (EffectLocType.Head, role);
-        BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Origin, null, false, 0)!;
+        EffectConfig row = GetEffectRow(BLOOM);
+        row.effectType = EffectLocType.Head;
+        row.bindRoleType = bindType;
+
+        BaseEffect effect = PlayEffect(BindType.Origin, attacker: 0);
+
+        // The head moves a little in each frame.
         for (int i = 0; i < 3; i++)
         {
-            Assert.True(MathHelper.Vector3Equal(Head, effect.position, 0.02f), $"{effect.position} isn't {Head}");
+            AssertNear(HeadPosition, effect.position, 0.02f);
             Step();
         }
     }
-
-    private Vector3 Head => CommonHelper.FindChild(mTrader.transform, "headBone")!.Position;
 
     [Theory]
     [InlineData(EffectBindRoleType.None)]
     [InlineData(EffectBindRoleType.All)]
     [InlineData(EffectBindRoleType.PosHorizontalRot)]
     [InlineData(EffectBindRoleType.Pos)]
-    public void A_blow_sparks_away_from_whoever_struck(EffectBindRoleType role)
+    public void The_effect_of_a_hit_points_away_from_the_attacker(EffectBindRoleType bindType)
     {
-        EffectRow(BLOOM).bindRoleType = role;
-        NpcEntity other = AddTrader(6, new(2, 0, 8));
-        other.position = new(2, 0, 8);
-        BaseEffect effect = mTrader.PlayEffect(BLOOM, BindType.Behit, null, false, 6)!;
+        const long ATTACKER_ID = 6;
+        GetEffectRow(BLOOM).bindRoleType = bindType;
+        // The attacker is 5 metres away, along z.
+        NpcEntity attacker = AddTrader(ATTACKER_ID, new(2, 0, 8));
+        attacker.position = new(2, 0, 8);
+
+        BaseEffect effect = PlayEffect(BindType.Behit, ATTACKER_ID);
         Step();
-        Assert.True(MathHelper.Vector3Equal(mTrader.position + GetModelRow(TRADER).behitPos, effect.position, 0.01f));
+
+        AssertNear(mTrader.position + GetModelRow(TRADER).behitPos, effect.position, 0.01f);
         Assert.Equal(0, Angles.GetAngle(effect.transform!.Forward, -Vector3.UnitZ), 1);
     }
 
     [Fact]
-    public void What_it_wears_plays_on_each_model_that_it_has()
+    public void Worn_effects_play_on_each_new_model()
     {
-        Wear(KESTREL, BLOOM, MARKER);
-        Assert.Equal((1, 1), (Count("bloom"), Count("marker")));
-        Wear(TRADER, MARKER);
-        Assert.Equal((0, 1), (Count("bloom"), Count("marker")));
-        Wear(KESTREL);
-        Assert.Equal((0, 0), (Count("bloom"), Count("marker")));
+        ChangeLooks(KESTREL, BLOOM, MARKER);
+        Assert.Equal(1, CountEffects(BLOOM_OBJECT));
+        Assert.Equal(1, CountEffects(MARKER_OBJECT));
+
+        ChangeLooks(TRADER, MARKER);
+        Assert.Equal(0, CountEffects(BLOOM_OBJECT));
+        Assert.Equal(1, CountEffects(MARKER_OBJECT));
+
+        ChangeLooks(KESTREL);
+        Assert.Equal(0, CountEffects(BLOOM_OBJECT));
+        Assert.Equal(0, CountEffects(MARKER_OBJECT));
     }
 
     [Fact]
-    public void Its_followers_come_hide_and_go_with_it()
+    public void A_follower_is_hidden_and_removed_together_with_its_owner()
     {
         mData.outlook.flowList.Add(FEATHER);
         mData.outlook.curModel = KESTREL;
         Step(3);
-        long id = Assert.Single(mData.createHandler.GetFollowList());
-        var follower = Scene.GetObjectById<FollowEntity>(id)!;
-        Assert.Equal(5, ((FollowData)Scene.GetEntityData(id)!).belongID);
+        long followerId = Assert.Single(mData.createHandler.GetFollowList());
+        var follower = Scene.GetObjectById<FollowEntity>(followerId)!;
+        var followerData = (FollowData)Scene.GetEntityData(followerId)!;
+        Assert.Equal(ID, followerData.belongID);
 
-        Scene.GetEntityData(id)!.isInHide = false;
+        followerData.isInHide = false;
         Assert.True(follower.isActive);
         mData.SetHideState(true);
         Assert.False(follower.isActive);
-        Scene.RemoveEntity(5);
+
+        Scene.RemoveEntity(ID);
         Step(3);
-        Assert.False(Scene.IsEntityExist(id));
+        Assert.False(Scene.IsEntityExist(followerId));
     }
 
-    /// <summary>The hero and his pet are the hero's side.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_steals_away_is_seen_by_his_own_side_only(bool isHeros)
+    public void An_invisible_entity_is_only_shown_to_its_own_team(bool isInHerosTeam)
     {
-        if (isHeros)
-            Scene.GetHeroData()!.coreProp.SetProp(PropDefine.teamId, 7L);
-        mData.coreProp.SetProp(PropDefine.teamId, 7L);
+        const long TEAM = 7;
+        if (isInHerosTeam)
+            Scene.GetHeroData()!.coreProp.SetProp(PropDefine.teamId, TEAM);
+        mData.coreProp.SetProp(PropDefine.teamId, TEAM);
+
         mData.coreProp.SetProp(PropDefine.hideState, true);
-        mData.effect.Trigger(SpecialEffect.Fade, 5L, 5L, true);
-        Assert.Equal(isHeros, mTrader.isActive);
+        mData.effect.Trigger(SpecialEffect.Fade, ID, ID, true);
+        Assert.Equal(isInHerosTeam, mTrader.isActive);
+
         mData.coreProp.SetProp(PropDefine.hideState, false);
-        mData.effect.Trigger(SpecialEffect.Fade, 5L, 5L, false);
+        mData.effect.Trigger(SpecialEffect.Fade, ID, ID, false);
         Assert.True(mTrader.isActive);
     }
 
     [Fact]
-    public void Who_jumps_or_leaves_has_neither_name_nor_shadow()
+    public void An_entity_that_jumps_or_is_being_removed_has_no_shadow()
     {
-        Transform shadow = mTrader.transform!.Find("shadow")!;
+        SceneObject shadow = mTrader.transform!.Find("shadow")!.SceneObject;
         Step();
-        Assert.True(shadow.SceneObject.ActiveSelf);
+        Assert.True(shadow.ActiveSelf);
+
         mData.coreProp.SetProp(PropDefine.jumpId, 1);
         Step();
-        Assert.False(shadow.SceneObject.ActiveSelf);
+        Assert.False(shadow.ActiveSelf);
 
         mData.coreProp.SetProp(PropDefine.jumpId, 0);
         Step();
-        Assert.True(shadow.SceneObject.ActiveSelf);
-        // Where many are sent away, the last ones wait for their turn.
+        Assert.True(shadow.ActiveSelf);
+
+        // If many entities are removed at once, some still exist for several frames.
         mData.isLeaving = true;
         Step();
-        Assert.False(shadow.SceneObject.ActiveSelf);
+        Assert.False(shadow.ActiveSelf);
     }
 
-    private void Wear(int model, params int[] effects)
+    /// <param name="attacker">The ID of the entity that has caused the effect, or 0.</param>
+    private BaseEffect PlayEffect(BindType bindType, long attacker) =>
+        mTrader.PlayEffect(BLOOM, bindType, null, false, attacker)!;
+
+    private void ChangeLooks(int model, params int[] effects)
     {
         mData.outlook.effectList.Clear();
         mData.outlook.effectList.AddRange(effects);
@@ -155,11 +192,15 @@ public sealed class EntityLooksTests : EntityTest
         Step(3);
     }
 
-    /// <summary>On the model, or free in the scene.</summary>
-    private int Count(string effect) =>
-        CommonHelper.FindChildList(mTrader.transform, effect)!.Count +
-        CommonHelper.FindChildList(GlobalContext.effectParent.Transform, effect)!.Count;
+    /// <summary>Counts the objects of an effect, on the model and elsewhere in the scene.</summary>
+    private int CountEffects(string name) =>
+        CommonHelper.FindChildList(mTrader.transform, name)!.Count +
+        CommonHelper.FindChildList(GlobalContext.effectParent.Transform, name)!.Count;
 
-    private static EffectConfig EffectRow(int id) =>
+    private static void AssertNear(Vector3 expected, Vector3 actual, float tolerance) =>
+        Assert.True(MathHelper.Vector3Equal(expected, actual, tolerance), $"expected {expected}, but was {actual}");
+
+    /// <summary>Returns a row of the table of effects. Changes to it affect all entities.</summary>
+    private static EffectConfig GetEffectRow(int id) =>
         ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, id)!;
 }

@@ -5,76 +5,91 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>Entities whose model is loading, missing, hidden or used by another entity before.</summary>
 public sealed class EntityModelTests : EntityTest
 {
+    private const long ID = 5;
+    private const string TRADER_MODEL = "trader";
+
     [Fact]
-    public void Who_waits_for_his_model_is_where_he_should_be_and_seen_when_it_is_there()
+    public void An_entity_is_shown_at_its_position_as_soon_as_its_model_is_loaded()
     {
-        Vector3 place = new(3, 0, 4);
-        long id = Scene.CreateEntity(CreateTraderData(0, place));
+        Vector3 position = new(3, 0, 4);
+        long id = Scene.CreateEntity(CreateTraderData(0, position));
         Step(2);
         NpcEntity trader = Scene.GetObjectById<NpcEntity>(id)!;
         Assert.False(trader.isActive);
-        Assert.Equal((place, Vector3.UnitZ), (GetData(trader).coreData.position, GetData(trader).coreData.forward));
+        Assert.Equal(position, GetData(trader).coreData.position);
+        Assert.Equal(Vector3.UnitZ, GetData(trader).coreData.forward);
 
         Until(() => trader.isActive);
-        Assert.Equal("trader", trader.transform!.Name);
-        Assert.Equal((place, 11), (trader.transform.Position, trader.transform.SceneObject.Layer));
+        Assert.Equal(TRADER_MODEL, trader.transform!.Name);
+        Assert.Equal(position, trader.transform.Position);
+        Assert.Equal(Layers.IndexOf("Entity"), trader.transform.SceneObject.Layer);
         Assert.Equal(id, trader.transform.GetComponent<DataBehaviour>()!.id);
     }
 
-    /// <summary>A stand-in that is missing too has no stand-in.</summary>
+    /// <summary>Each type of entity has a default model, which replaces missing ones. A trader is the default here.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_has_no_model_looks_like_his_kind_if_that_can_be(bool isKindMissing)
+    public void An_entity_whose_model_is_missing_has_the_default_model_if_that_exists(bool isDefaultMissing)
     {
+        int expectedFailures = isDefaultMissing ? 2 : 1;
         ExpectErrors("missing");
         int failures = 0;
         EventDispatcher.CreateListeners().Listen(KxEventType.OnResourceLoadedError, (long id, string path) => failures++);
         NpcEntity trader = AddTrader();
         GetModelRow(KESTREL).modelPath = "Prefab/Role/pet/missing.prefab";
-        if (isKindMissing)
+        if (isDefaultMissing)
             GetModelRow(TRADER).modelPath = "Prefab/Role/npc/missing.prefab";
+
         GetData(trader).outlook.curModel = KESTREL;
-        Until(() => failures == (isKindMissing ? 2 : 1));
+        Until(() => failures == expectedFailures);
         Step(30);
 
-        Assert.Equal(!isKindMissing, trader.isActive);
-        Assert.Equal(isKindMissing ? 2 : 1, failures);
+        Assert.Equal(!isDefaultMissing, trader.isActive);
+        // The missing files aren't requested again.
+        Assert.Equal(expectedFailures, failures);
     }
 
     [Fact]
-    public void Who_comes_out_of_the_pool_has_nothing_to_do_with_whom_he_was()
+    public void The_data_of_a_removed_entity_does_not_affect_the_next_one_that_uses_the_same_object()
     {
-        NpcEntity trader = AddTrader(5);
-        EntityData before = GetData(trader);
-        before.coreProp.SetProp(PropDefine.isStory, 1);
-        Scene.RemoveEntity(5);
+        const long NEXT_ID = 6;
+        Vector3 nextPosition = new(1, 0, 1);
+        NpcEntity trader = AddTrader(ID);
+        EntityData oldData = GetData(trader);
+        oldData.coreProp.SetProp(PropDefine.isStory, 1);
+        Scene.RemoveEntity(ID);
         Step();
-        Assert.Same(trader, AddTrader(6, new(1, 0, 1)));
+        Assert.Same(trader, AddTrader(NEXT_ID, nextPosition));
 
-        before.moveHandler.SetTween(new(9, 0, 9));
-        before.outlook.curModel = KESTREL;
-        before.isInHide = !before.isInHide;
+        oldData.moveHandler.SetTween(new(9, 0, 9));
+        oldData.outlook.curModel = KESTREL;
+        oldData.isInHide = !oldData.isInHide;
         Step(8);
-        Assert.Equal("trader", trader.transform!.Name);
-        Assert.Equal((new Vector3(1, 0, 1), true), (trader.position, trader.isActive));
+
+        Assert.Equal(TRADER_MODEL, trader.transform!.Name);
+        Assert.Equal(nextPosition, trader.position);
+        Assert.True(trader.isActive);
     }
 
     [Fact]
-    public void Who_hides_is_not_seen_unless_a_story_needs_him()
+    public void A_hidden_entity_is_only_visible_if_a_story_needs_it()
     {
-        NpcEntity trader = AddTrader(5);
+        NpcEntity trader = AddTrader(ID);
         EntityData data = GetData(trader);
         Renderer body = trader.transform!.SceneObject.GetInChildren<Renderer>()!;
         data.isInHide = true;
-        Assert.False(trader.isActive || body.Enabled);
+        Assert.False(trader.isActive);
+        Assert.False(body.Enabled);
         trader.UpdateVisible(true);
         Assert.False(trader.isActive);
 
         data.coreProp.SetProp(PropDefine.isStory, 1);
         trader.UpdateVisible(true);
-        Assert.True(trader.isActive && body.Enabled);
+        Assert.True(trader.isActive);
+        Assert.True(body.Enabled);
     }
 }

@@ -6,124 +6,147 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>The motions of entities, and what happens during a motion.</summary>
 public sealed class EntityMotionTests : EntityTest
 {
     private const int WINDLING = 22;
     private const string ARCHER = "Prefab/Role/Archer/archer.glb";
 
-    private readonly List<string> mHeard = [];
+    /// <summary>The events that change the whole picture, each with its first argument.</summary>
+    private readonly List<string> mPictureEvents = [];
 
     public EntityMotionTests()
     {
-        Listeners<MgrEvent> events = Scene.CreateListeners();
-        foreach (MgrEvent what in (MgrEvent[])[MgrEvent.OnShakeCamera, MgrEvent.OnWhiteScreen, MgrEvent.OnRadialBlur])
-            events.Listen(what, (object?[] values) => mHeard.Add($"{what} {values[0]}"));
+        Listeners<MgrEvent> listeners = Scene.CreateListeners();
+        foreach (MgrEvent id in (MgrEvent[])[MgrEvent.OnShakeCamera, MgrEvent.OnWhiteScreen, MgrEvent.OnRadialBlur])
+            listeners.Listen(id, (object?[] args) => mPictureEvents.Add($"{id} {args[0]}"));
     }
 
     [Fact]
-    public void Each_state_has_its_motion_and_an_entity_can_have_its_own_out_of_another_file()
+    public void Each_state_has_a_motion_which_can_be_replaced_for_one_entity()
     {
         NpcEntity trader = AddTrader();
         trader.SetCurState(State.SHOW);
-        Assert.Equal(("show", State.SHOW), (Playing(trader), GetData(trader).stateData.state));
+        Assert.Equal("show", WaitAndGetMotion(trader));
+        Assert.Equal(State.SHOW, GetData(trader).stateData.state);
         Assert.False(trader.GetBoolValue(ParamConst.B_MOTION_DONE));
         Until(() => trader.IsStateOn(State.STAND));
 
+        // The other motion is in the file of another model.
         GetData(trader).ChangeMotion(State.SHOW, "attack2", ARCHER);
         trader.SetCurState(State.SHOW);
-        Assert.Equal("attack2", Playing(trader));
+        Assert.Equal("attack2", WaitAndGetMotion(trader));
+
         GetData(trader).RevertMotion(State.SHOW);
         trader.SetCurState(State.STAND);
         trader.SetCurState(State.SHOW);
-        Assert.Equal("show", Playing(trader));
+        Assert.Equal("show", WaitAndGetMotion(trader));
     }
 
-    /// <summary>What happens in the course of a motion was made for the one that was wanted.</summary>
     [Fact]
-    public void A_motion_that_a_model_lacks_is_played_by_another_one()
+    public void If_a_model_does_not_have_a_motion_another_one_plays_with_the_events_of_the_first()
     {
-        MonsterEntity windling = EnterWindling(new()
+        const int SHAKE = 3;
+        MonsterEntity windling = AddWindling(new()
         {
             name = "float",
             loops = 2,
-            screenVibration = [new() { time = 0.1f, shakeID = 3, forceShake = true }],
+            screenVibration = [new() { time = 0.1f, shakeID = SHAKE, forceShake = true }],
         });
-        windling.PlayMotion("float", true);
-        Assert.Equal("hit", Playing(windling));
-        Assert.Equal(["OnShakeCamera 3"], mHeard);
+
+        windling.PlayMotion("float", isFix: true);
+
+        Assert.Equal("hit", WaitAndGetMotion(windling));
+        Assert.Equal([$"OnShakeCamera {SHAKE}"], mPictureEvents);
     }
 
-    /// <summary>Only the hero's own blows change the picture, but who shakes the ground shakes it for all.</summary>
+    /// <summary>An exception are camera shakes with the setting "forceShake", which all players see.</summary>
     [Theory]
     [InlineData(false, "OnShakeCamera 1")]
     [InlineData(true, "OnShakeCamera 2", "OnShakeCamera 1", "OnWhiteScreen 0.5", "OnRadialBlur 0.25")]
-    public void What_a_motion_does_to_the_picture_happens_when_it_is_due(bool isHero, params string[] expected)
+    public void Only_the_motions_of_the_hero_change_the_picture(bool isHero, params string[] expectedEvents)
     {
-        ActionConfig blow = new()
+        ActionConfig attack = new()
         {
             name = "attack",
             loops = 1,
             screenVibration = [new() { time = 0.2f, shakeID = 1, forceShake = true }, new() { time = 0.1f, shakeID = 2 }],
+            // The first entry has no duration, so it is ignored.
             flickWhite = [new() { time = 0.2f }, new() { time = 0.2f, duration = 0.5f }],
             radialBlur = [new() { time = 0.2f, duration = 0.25f }],
         };
-        BaseEntity fighter = isHero ? Scene.GetObjectById<HeroEntity>(HERO)! : EnterWindling(blow);
+        BaseEntity fighter;
         if (isHero)
-            Actions(1).actionDic["attack"] = blow;
+        {
+            fighter = Scene.GetObjectById<HeroEntity>(HERO)!;
+            GetActions(model: 1).actionDic["attack"] = attack;
+        }
+        else
+            fighter = AddWindling(attack);
         OpenBundles("resources_prefab_role*");
         Until(() => fighter.isActive);
-        fighter.PlayMotion("attack", true);
+
+        fighter.PlayMotion("attack", isFix: true);
         Step(2);
-        Assert.Empty(mHeard);
+        Assert.Empty(mPictureEvents);
+
         Step(8);
-        Assert.Equal(expected.Order(), mHeard.Order());
+        Assert.Equal(expectedEvents.Order(), mPictureEvents.Order());
     }
 
-    /// <summary>Whoever holds the stick doesn't have to let it go first.</summary>
+    /// <summary>The player doesn't have to release the joystick and push it again.</summary>
     [Fact]
-    public void Who_is_to_run_before_his_model_is_there_does_so_as_soon_as_it_is()
+    public void A_hero_that_should_run_before_its_model_is_loaded_runs_as_soon_as_it_is()
     {
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         Scene.GetHeroData()!.isDead = false;
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
+
         OpenBundles("resources_prefab_role*");
         Until(() => hero.isActive);
         Step(10);
+
         Assert.InRange(hero.position.X, 0.5f, 5);
     }
 
     [Fact]
-    public void A_motion_takes_the_entity_along_as_it_looks()
+    public void A_motion_can_move_its_entity_in_the_direction_that_it_faces()
     {
-        MonsterEntity windling = EnterWindling(new()
+        const float DISTANCE = 2;
+        MonsterEntity windling = AddWindling(new()
         {
             name = "attack",
             loops = 1,
-            offset = [new() { time = 0.1f, offset = [0, 0, 2], duration = 0.2f }],
+            offset = [new() { time = 0.1f, offset = [0, 0, DISTANCE], duration = 0.2f }],
         });
+
         windling.FaceToDirection(Vector3.UnitX);
-        windling.PlayMotion("attack", true);
+        windling.PlayMotion("attack", isFix: true);
         Step(14);
-        Assert.Equal(2, windling.position.X, 3);
+
+        Assert.Equal(DISTANCE, windling.position.X, 3);
     }
 
     [Fact]
-    public void Who_disappears_fades_and_is_gone()
+    public void A_disappearing_entity_is_removed_when_it_has_faded_out()
     {
-        MonsterEntity windling = EnterWindling(new());
+        MonsterEntity windling = AddWindling(new());
+
         windling.SetCurState(State.DISAPPEAR);
         Step(20);
         Assert.True(Scene.IsEntityExist(windling.id));
+
         Step(20);
         Assert.False(Scene.IsEntityExist(windling.id));
     }
 
-    private MonsterEntity EnterWindling(ActionConfig action)
+    /// <param name="action">Replaces the windlings' action with the same name. Ignored if it has no name.</param>
+    private MonsterEntity AddWindling(ActionConfig action)
     {
         OpenBundles("resources_prefab_role*");
-        if (action.name is { } name)
-            Actions(WINDLING).actionDic[name] = action;
+        if (action.name is not null)
+            GetActions(WINDLING).actionDic[action.name] = action;
         long id = Scene.CreateEntity(new MonsterCoreData
         {
             etype = EntityType.Monster,
@@ -134,11 +157,11 @@ public sealed class EntityMotionTests : EntityTest
         return Scene.GetObjectById<MonsterEntity>(id)!;
     }
 
-    private static ActionListConfig Actions(int model) =>
+    private static ActionListConfig GetActions(int model) =>
         ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, model)!;
 
-    /// <summary>Once the last one has faded.</summary>
-    private string Playing(BaseEntity entity)
+    /// <summary>Waits until the previous motion has faded out, and returns the name of the current one.</summary>
+    private string WaitAndGetMotion(BaseEntity entity)
     {
         Step(10);
         return entity.transform!.GetComponent<AnimationPlayer>()!.Single(motion => motion.Enabled).Name;

@@ -6,101 +6,111 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>
-/// Each kind comes, does what it does, is hurt, goes to the pool, and comes again as somebody else, whose life is the same
-/// from the first frame to the last.
+/// A removed entity is kept and used again for the next one of its type. Each type must then behave exactly as the first time:
+/// it appears, does what it can do, is hurt and is removed. The client simulates all entities.
 /// </summary>
 public sealed class EntityReuseTests : FightTest
 {
-    private static readonly Vector3 mStart = new(3, 0, 3), mPlace = new(5, 0, 3), mFoes = new(6.4f, 0, 3);
+    /// <summary>Stands for entities that don't fight.</summary>
+    private const int NO_SKILL = 0;
 
-    private readonly List<string> mStory = [];
+    private static readonly Vector3 mStart = new(3, 0, 3);
+    /// <summary>Where the entity walks, or where loot is thrown.</summary>
+    private static readonly Vector3 mWalkTarget = new(5, 0, 3);
+    private static readonly Vector3 mVictimPosition = new(6.4f, 0, 3);
+
+    /// <summary>What the current entity has done: its states, motions, movements and hits.</summary>
+    private readonly List<string> mLog = [];
+    /// <summary>A monster and a player, so that any entity has an enemy.</summary>
     private readonly FightEntity[] mVictims;
-    private BaseEntity mOne = null!;
-    private bool mHasStruck;
+    private BaseEntity mEntity = null!;
+    /// <summary>True if a victim was hit in this frame.</summary>
+    private bool mHasHit;
 
     public EntityReuseTests()
     {
         OpenBundles("resources_prefab*");
-        // Who goes with him is seen when he is.
-        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        mVictims = [AddRam(mFoes), AddPlayer(ARCHER, mFoes)];
+        // Followers and pets are only visible if their owner, the hero, is.
+        WaitForHero();
+        mVictims = [AddRam(mVictimPosition), AddPlayer(ARCHER, mVictimPosition)];
         foreach (FightEntity victim in mVictims)
-            GetData(victim).coreData.behitBox.Bind(_ => mHasStruck = true);
+            GetData(victim).coreData.behitBox.Bind(_ => mHasHit = true);
     }
 
-    /// <param name="skill">0 for those who don't fight.</param>
-    /// <param name="chapters">What must happen, in this order.</param>
+    /// <param name="expectedSteps">What the log must contain, in this order.</param>
     [Theory]
-    [InlineData(EntityType.Hero, DANCER, 101, "Run Stand Skill strikes Stand Rigidity Stand Die")]
-    [InlineData(EntityType.Player, ARCHER, 201, "Run Stand Skill strikes Stand Rigidity Stand Die")]
-    [InlineData(EntityType.Monster, MOSSRAM, 301, "Run Stand Skill strikes Stand Rigidity Stand Die DisAppear")]
-    [InlineData(EntityType.Deputy, 1, 102, "Run Stand Skill strikes Stand Rigidity Stand Die")]
-    [InlineData(EntityType.Pet, 401, 401, "Run Stand Skill strikes Stand Rigidity Stand")]
-    [InlineData(EntityType.Npc, TRADER, 0, "stand run stand")]
-    [InlineData(EntityType.Bullet, 201, 0, "moves strikes")]
-    [InlineData(EntityType.HeroBullet, 202, 0, "moves strikes")]
-    [InlineData(EntityType.Doodad, 1, 0, "")]
-    [InlineData(EntityType.Plant, 1, 0, "")]
-    [InlineData(EntityType.Drop, 1, 0, "moves")]
-    [InlineData(EntityType.Loot, 1, 0, "moves")]
-    [InlineData(EntityType.Follow, 3, 0, "stand moves")]
-    public void The_second_life_is_like_the_first(int type, int row, int skill, string chapters)
+    [InlineData(EntityType.Hero, DANCER, LUNGE, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    [InlineData(EntityType.Player, ARCHER, 201, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    [InlineData(EntityType.Monster, MOSSRAM, BUTT, "Run Stand Skill hits Stand Rigidity Stand Die DisAppear")]
+    [InlineData(EntityType.Deputy, 1, REAPING_TURN, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    [InlineData(EntityType.Pet, 401, 401, "Run Stand Skill hits Stand Rigidity Stand")]
+    [InlineData(EntityType.Npc, TRADER, NO_SKILL, "stand run stand")]
+    [InlineData(EntityType.Bullet, 201, NO_SKILL, "moves hits")]
+    [InlineData(EntityType.HeroBullet, 202, NO_SKILL, "moves hits")]
+    [InlineData(EntityType.Doodad, 1, NO_SKILL, "")]
+    [InlineData(EntityType.Plant, 1, NO_SKILL, "")]
+    [InlineData(EntityType.Drop, 1, NO_SKILL, "moves")]
+    [InlineData(EntityType.Loot, 1, NO_SKILL, "moves")]
+    [InlineData(EntityType.Follow, 3, NO_SKILL, "stand moves")]
+    public void A_reused_entity_behaves_as_the_first_time(int type, int row, int skill, string expectedSteps)
     {
-        Live(type, row, skill);
-        (string[] first, BaseEntity one) = ([.. mStory], mOne);
-        int at = -1;
-        foreach (string chapter in chapters.Split(' ', StringSplitOptions.RemoveEmptyEntries))
+        UseEntity(type, row, skill);
+        string[] firstLog = [.. mLog];
+        BaseEntity firstEntity = mEntity;
+        int index = -1;
+        foreach (string step in expectedSteps.Split(' ', StringSplitOptions.RemoveEmptyEntries))
         {
-            at = Array.FindIndex(first, at + 1, line => line.Contains(chapter));
-            Assert.True(at >= 0, $"no \"{chapter}\" in:\n{string.Join('\n', first)}");
+            index = Array.FindIndex(firstLog, index + 1, line => line.Contains(step));
+            Assert.True(index >= 0, $"no \"{step}\" in:\n{string.Join('\n', firstLog)}");
         }
 
-        mStory.Clear();
-        Live(type, row, skill);
-        Assert.Same(one, mOne);
-        Assert.Equal(first, mStory);
+        mLog.Clear();
+        UseEntity(type, row, skill);
+        Assert.Same(firstEntity, mEntity);
+        Assert.Equal(firstLog, mLog);
     }
 
-    private void Live(int type, int row, int skill)
+    /// <summary>Adds an entity, makes it act, and removes it.</summary>
+    private void UseEntity(int type, int row, int skill)
     {
-        // Whoever goes with him heeds whether he stands.
+        // What followers do depends on how long the hero has been standing.
         if (Scene.GetObjectById<HeroEntity>(HERO) is { } hero)
             RestartStanding(hero);
         RandomHelper.globalRandom = new Random(3);
-        long id = Come(type, row);
-        if (mOne is FightEntity fighter && skill > 0)
+        long id = AddEntity(type, row);
+        if (mEntity is FightEntity fighter && skill != NO_SKILL)
             Fight(fighter, skill);
         else if (type == EntityType.Npc)
         {
-            GetData(mOne).coreProp.SetProp(PropDefine.speed, 3f);
-            mOne.MoveToPoint(mPlace, false, false);
+            GetData(mEntity).coreProp.SetProp(PropDefine.speed, 3f);
+            WalkTo(mEntity, mWalkTarget);
         }
         for (int i = 0; i < 90 && Scene.IsEntityExist(id); i++)
-            Watch();
+            StepAndLog();
         Scene.RemoveEntity(id);
         Until(() => !Scene.IsEntityExist(id));
     }
 
-    private long Come(int type, int row)
+    private long AddEntity(int type, int row)
     {
         if (type == EntityType.Hero)
         {
             Scene.RemoveEntity(HERO);
             Until(() => !Scene.IsEntityExist(HERO));
             Scene.CreateHero();
-            Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-            mOne = Scene.GetObjectById<HeroEntity>(HERO)!;
-            GetData(mOne).SetMode(EntityMode.SINGLE);
-            mOne.position = mStart;
+            mEntity = WaitForHero();
+            GetData(mEntity).SetMode(EntityMode.SINGLE);
+            mEntity.position = mStart;
             return HERO;
         }
-        mOne = AddEntity<BaseEntity>(NewCore(type, row), type is EntityType.Bullet or EntityType.HeroBullet
-            ? mFoes + new Vector3(0, 1.2f, -5)
-            : mStart);
-        return mOne.id;
+        // Bullets fly along z, so they start in front of the victims.
+        bool isBullet = type is EntityType.Bullet or EntityType.HeroBullet;
+        Vector3 position = isBullet ? mVictimPosition + new Vector3(0, 1.2f, -5) : mStart;
+        mEntity = AddEntity<BaseEntity>(CreateCoreData(type, row), position);
+        return mEntity.id;
     }
 
-    private BaseCoreData NewCore(int type, int row)
+    private BaseCoreData CreateCoreData(int type, int row)
     {
         BaseCoreData core = type switch
         {
@@ -114,22 +124,27 @@ public sealed class EntityReuseTests : FightTest
             EntityType.Npc => new NpcCoreData(),
             EntityType.Doodad => new DoodadCoreData(),
             EntityType.Plant => new PlantCoreData(),
-            EntityType.Drop => new DropCoreData { beginPos = mPlace },
-            EntityType.Loot => new LootCoreData { param = "[[11, true], [1, 12, 0, 0.3, 0]]", traceEid = HERO, targetPos = mPlace },
+            EntityType.Drop => new DropCoreData { beginPos = mWalkTarget },
+            EntityType.Loot => new LootCoreData
+            {
+                param = "[[11, true], [1, 12, 0, 0.3, 0]]", traceEid = HERO, targetPos = mWalkTarget,
+            },
             EntityType.Follow => new FollowCoreData { belongID = HERO },
             _ => new BulletCoreData
             {
-                // The hero's own arrows are his; another archer sends the others.
+                // A HeroBullet belongs to the hero, and the other type to another archer.
                 belongID = type == EntityType.HeroBullet ? HERO : mVictims[1].id,
                 skillID = 201,
                 skillLvl = 1,
                 skillData = new() { skillID = 201, skillLvl = 1 },
             },
         };
-        (core.etype, core.configID) = (type, row);
+        core.etype = type;
+        core.configID = row;
         return core;
     }
 
+    /// <summary>Makes a fighter walk, attack, stagger and die.</summary>
     private void Fight(FightEntity fighter, int skill)
     {
         FightData data = GetFightData(fighter);
@@ -137,52 +152,56 @@ public sealed class EntityReuseTests : FightTest
             data.camp = Camp.Player;
         if (fighter is not PetEntity)
             SetHealth(data, HEALTH);
-        // Pets follow nobody then, and nobody shows anything.
+        // In a fight, a pet doesn't follow its owner, and no entity plays other motions while it stands.
         data.SetFightState(true);
         Step();
         fighter.SetCurState(State.STAND);
-        fighter.MoveToPoint(mPlace, false, false);
-        Follow(State.RUN);
+
+        WalkTo(fighter, mWalkTarget);
+        LogUntilEndOf(State.RUN);
         data.aoiSkillData.forward = Vector3.UnitX;
-        fighter.UseSkill(skill, 1, -1, false);
-        Follow(State.SKILL);
-        Hit(fighter, 10);
-        Follow(State.RIGIDITY);
-        Hit(fighter, 10 * HEALTH);
+        TryUseSkill(fighter, skill);
+        LogUntilEndOf(State.SKILL);
+        SendHit(fighter, damage: 10);
+        LogUntilEndOf(State.RIGIDITY);
+        SendHit(fighter, damage: 10 * HEALTH);
     }
 
-    /// <summary>From the beginning of a state until he stands again.</summary>
-    private void Follow(int state)
+    /// <summary>Runs frames until the entity has been in a state and stands again.</summary>
+    private void LogUntilEndOf(int state)
     {
         bool hasBegun = false;
         Until(() =>
         {
-            hasBegun |= mOne.IsStateOn(state);
-            Watch();
-            return hasBegun && mOne.IsStateOn(State.STAND);
+            if (mEntity.IsStateOn(state))
+                hasBegun = true;
+            StepAndLog();
+            return hasBegun && mEntity.IsStateOn(State.STAND);
         }, State.GetStateName(state));
     }
 
-    private static void Hit(FightEntity fighter, int damage) => fighter.scene.GetEntityData(fighter.id)!.coreData.behitBox.Damage(
-        9, damage, false, false, false, 0, true, new() { targetMotion = "hit" },
-        fighter is MonsterEntity ? EntityType.Hero : EntityType.Monster, false, true);
+    private void SendHit(FightEntity fighter, int damage) => SendHit(GetData(fighter), damage, "hit", attacker: 9,
+        fighter is MonsterEntity ? EntityType.Hero : EntityType.Monster);
 
-    /// <summary>A frame passes. Notes what is new: state, motion, whether it is where it was, and blows.</summary>
-    private void Watch()
+    /// <summary>
+    /// Runs a frame, and describes the entity: its state and motions, whether it has moved or hit something, and its position.
+    /// A description is only added to the log if it differs from the last one.
+    /// </summary>
+    private void StepAndLog()
     {
-        Vector3 before = mOne.position;
+        Vector3 oldPosition = mEntity.position;
         Step();
-        if (mOne.transform == null)
+        if (mEntity.transform == null)
             return;
-        AnimationPlayer? player = mOne.transform!.GetComponent<AnimationPlayer>();
-        IEnumerable<string> clips = player == null ? [] : player!.Where(clip => clip.Enabled).Select(clip => clip.Name);
-        string motion = string.Join('+', clips.Order());
-        string now = $"{State.GetStateName(mOne.GetCurState())} {motion}" +
-            (Vector3.Distance(before, mOne.position) > 0.001f ? " moves" : "") +
-            (mHasStruck ? " strikes" : "") + $" at {mOne.position:F1}";
-        if (mStory.Count == 0 || mStory[^1] != now)
-            mStory.Add(now);
-        mHasStruck = false;
+        AnimationPlayer? player = mEntity.transform.GetComponent<AnimationPlayer>();
+        IEnumerable<string> motions = player == null ? [] : player.Where(motion => motion.Enabled).Select(motion => motion.Name);
+        bool hasMoved = Vector3.Distance(oldPosition, mEntity.position) > 0.001f;
+        string line = $"{State.GetStateName(mEntity.GetCurState())} {string.Join('+', motions.Order())}" +
+            (hasMoved ? " moves" : "") + (mHasHit ? " hits" : "") + $" at {mEntity.position:F1}";
+        if (mLog.Count == 0 || mLog[^1] != line)
+            mLog.Add(line);
+
+        mHasHit = false;
         foreach (FightEntity victim in mVictims)
             SetHealth(GetFightData(victim), HEALTH);
     }

@@ -6,150 +6,189 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Who is seen, and what of him, whatever becomes of him and in whichever order that is told.</summary>
+/// <summary>
+/// When other entities are visible, and what they look like then. Most tests are about a player with a pet and a lantern
+/// that follows the player.
+/// </summary>
 public sealed class EntityVisibilityTests : FightTest
 {
-    private const int KESTREL_PET = 401, KESTREL_LOOKS = 3, LANTERN = 9, RAMS_COAT = 103, MIST_CLOAK = 104;
-    private const long STRANGER = 100, PET = 101;
+    private const long PLAYER_ID = 100;
+    private const long PET_ID = 101;
 
-    private readonly PlayerEntity mStranger;
+    private const int KESTREL_PET = 401;
+    /// <summary>An item that gives a pet the model of a kestrel.</summary>
+    private const int KESTREL_LOOKS = 3;
+    private const int LANTERN = 9;
+    /// <summary>The duration of buffs in milliseconds. No test lasts so long.</summary>
+    private const int LONG_DURATION = 9_000_000;
+
+    private readonly PlayerEntity mPlayer;
     private readonly FightData mData;
 
     public EntityVisibilityTests()
     {
         OpenBundles("resources_prefab*", "resources_shader*");
-        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        mStranger = AddPlayer(DANCER, new(3, 0, 0), STRANGER);
-        mData = GetFightData(mStranger);
+        WaitForHero();
+        mPlayer = AddPlayer(DANCER, new(3, 0, 0), PLAYER_ID);
+        mData = GetFightData(mPlayer);
     }
 
-    /// <summary>His kestrel and his lantern.</summary>
-    private BaseEntity[] Company => [Scene.GetObjectById<PetEntity>(PET)!, Lantern];
+    public enum HideReason
+    {
+        /// <summary>A buff makes the player invisible.</summary>
+        MistCloak,
+        Scripts,
+        /// <summary>The player rides as the passenger of another one, whose model shows both.</summary>
+        Passenger,
+        /// <summary>The player is dead and walks about as a soul.</summary>
+        Soul,
+        /// <summary>There are too many other players.</summary>
+        Crowd,
+    }
+
+    private BaseEntity Pet => Scene.GetObjectById<PetEntity>(PET_ID)!;
     private BaseEntity Lantern => Scene.GetObjectById<FollowEntity>(Assert.Single(mData.createHandler.GetFollowList()))!;
 
     [Theory]
-    [InlineData("a cloak")]
-    [InlineData("the scripts")]
-    [InlineData("another's horse")]
-    [InlineData("his death")]
-    [InlineData("a crowd")]
-    public void Nothing_betrays_who_isnt_seen(string cause)
+    [InlineData(HideReason.MistCloak)]
+    [InlineData(HideReason.Scripts)]
+    [InlineData(HideReason.Passenger)]
+    [InlineData(HideReason.Soul)]
+    [InlineData(HideReason.Crowd)]
+    public void The_pet_and_the_followers_of_a_hidden_player_are_hidden_too(HideReason reason)
     {
-        BringCompany();
-        Hide(cause, true);
+        AddPetAndLantern();
+
+        SetHidden(reason, isHidden: true);
         Step(2);
-        Assert.False(mStranger.isActive);
-        Assert.All(Company, one => Assert.False(one.isActive));
-        // The same is asked again of everybody, by whatever changes for all.
+        Assert.False(mPlayer.isActive);
+        Assert.False(Pet.isActive);
+        Assert.False(Lantern.isActive);
+
+        // This updates the visibility of all entities.
         Scene.UpdateEntityMode();
-        Assert.All(Company, one => Assert.False(one.isActive));
-        Hide(cause, false);
+        Assert.False(Pet.isActive);
+        Assert.False(Lantern.isActive);
+
+        SetHidden(reason, isHidden: false);
         Step(2);
-        Assert.True(mStranger.isActive);
-        Assert.All(Company, one => Assert.True(one.isActive));
+        Assert.True(mPlayer.isActive);
+        Assert.True(Pet.isActive);
+        Assert.True(Lantern.isActive);
     }
 
-    private void BringCompany()
+    private void AddPetAndLantern()
     {
         mData.magicalList = [LANTERN];
         AddEntity<PetEntity>(new PetCoreData
         {
-            id = PET, etype = EntityType.Pet, configID = KESTREL_PET, belongID = STRANGER, magicalList = [KESTREL_LOOKS],
+            id = PET_ID, etype = EntityType.Pet, configID = KESTREL_PET, belongID = PLAYER_ID, magicalList = [KESTREL_LOOKS],
         }, new(3, 0, 2));
-        Until(() => Lantern.isActive, "his lantern");
+        Until(() => Lantern.isActive, "the lantern");
     }
 
-    private void Hide(string cause, bool isHidden)
+    private void SetHidden(HideReason reason, bool isHidden)
     {
-        switch (cause)
+        switch (reason)
         {
-            case "a cloak" when isHidden:
-                mData.buffData.AddBuff(MIST_CLOAK, 1, 0, 9_000_000, 0);
+            case HideReason.MistCloak when isHidden:
+                AddBuff(MIST_CLOAK);
                 break;
-            case "a cloak":
+            case HideReason.MistCloak:
                 mData.buffData.RemoveBuff(MIST_CLOAK);
                 break;
-            case "the scripts":
+            case HideReason.Scripts:
                 mData.SetHideState(isHidden);
                 break;
-            case "another's horse":
+            case HideReason.Passenger:
                 mData.SetCarried(isHidden);
                 break;
-            case "his death":
+            case HideReason.Soul:
                 mData.coreProp.SetProp(PropDefine.isSoul, isHidden ? 1 : 0);
                 break;
-            case "a crowd":
+            case HideReason.Crowd:
                 Scene.SendEvent(MgrEvent.OnMaxPlayerChange, isHidden ? 0 : 5);
                 mData.isInHide = isHidden;
                 break;
         }
     }
 
-    /// <summary>Nobody tells him of it.</summary>
     [Fact]
-    public void Whoever_joins_the_team_sees_through_a_cloak_from_then_on()
+    public void An_invisible_player_is_visible_and_half_transparent_as_long_as_it_is_in_the_heros_team()
     {
-        BringCompany();
+        const long NO_TEAM = 0, TEAM = 7;
+        AddPetAndLantern();
         HeroData hero = Scene.GetHeroData()!;
-        mData.buffData.AddBuff(MIST_CLOAK, 1, 0, 9_000_000, 0);
-        foreach (long team in (long[])[0, 7, 0, 7])
+        AddBuff(MIST_CLOAK);
+
+        foreach (long team in (long[])[NO_TEAM, TEAM, NO_TEAM, TEAM])
         {
             hero.coreProp.SetProp(PropDefine.teamId, team);
             mData.coreProp.SetProp(PropDefine.teamId, team);
             Step(2);
-            Assert.Equal((team, team > 0, team > 0), (team, mStranger.isActive, Lantern.isActive));
-            Assert.True(IsFaded);
+
+            bool isExpected = team == TEAM;
+            Assert.Equal(isExpected, mPlayer.isActive);
+            Assert.Equal(isExpected, Lantern.isActive);
+            Assert.True(IsHalfTransparent());
         }
+
         mData.buffData.RemoveBuff(MIST_CLOAK);
         Step(2);
-        Assert.Equal((true, false), (mStranger.isActive, IsFaded));
+        Assert.True(mPlayer.isActive);
+        Assert.False(IsHalfTransparent());
     }
 
-    private bool IsFaded
+    private bool IsHalfTransparent()
     {
-        get
-        {
-            Material look = mStranger.transform!.SceneObject.GetInChildren<SkinnedMeshRenderer>(inactive: true)!.SharedMaterial!;
-            return look.Has("_Transparency") && look.GetFloat("_Transparency") == 0.5f;
-        }
+        const string TRANSPARENCY = "_Transparency";
+        SceneObject model = mPlayer.transform!.SceneObject;
+        Material material = model.GetInChildren<SkinnedMeshRenderer>(inactive: true)!.SharedMaterial!;
+        return material.Has(TRANSPARENCY) && material.GetFloat(TRANSPARENCY) == 0.5f;
     }
 
-    /// <summary>Where many go at once the last ones wait for their turn, and what goes on around them doesn't bring them back.</summary>
+    /// <summary>One entity is removed in each frame, so the last ones have to wait.</summary>
     [Fact]
-    public void Who_is_sent_away_isnt_seen_again()
+    public void An_entity_that_waits_for_its_removal_stays_hidden()
     {
         for (int i = 0; i < 5; i++)
             Scene.RemoveEntity(AddRam(new(i, 0, 5)).id);
-        Scene.RemoveEntity(STRANGER);
+        Scene.RemoveEntity(PLAYER_ID);
+
         Step();
-        Assert.True(Scene.IsEntityExist(STRANGER));
-        Assert.False(mStranger.isActive);
+
+        Assert.True(Scene.IsEntityExist(PLAYER_ID));
+        Assert.False(mPlayer.isActive);
     }
 
-    /// <summary>A dead beast fades before everybody's eyes.</summary>
     [Fact]
-    public void Who_dies_is_seen_until_nothing_is_left_of_him()
+    public void A_dead_monster_is_visible_while_it_fades_out()
     {
         MonsterEntity ram = AddRam(new(0, 0, 3));
         SetHealth(GetFightData(ram), 0);
-        Until(() => ram.IsStateOn(State.DISAPPEAR), "its end");
+        Until(() => ram.IsStateOn(State.DISAPPEAR), "the state in which it fades out");
+
         double end = Time.ExactNow + 0.8;
-        Until(() =>
+        while (Time.ExactNow <= end)
         {
+            Step();
             Assert.True(ram.isActive);
-            return Time.ExactNow > end;
-        });
+        }
     }
 
-    /// <summary>He was told so by whoever changed his clothes meanwhile.</summary>
     [Fact]
-    public void Who_looked_like_a_ram_looks_like_himself_though_his_looks_were_told_before()
+    public void After_a_transformation_a_player_has_its_own_model_even_if_that_was_set_before_the_end()
     {
-        string own = mStranger.transform!.Name;
-        mData.buffData.AddBuff(RAMS_COAT, 1, 0, 9_000_000, 0);
-        Until(() => mStranger.isActive && mStranger.transform!.Name != own, "a ram");
+        string ownModel = mPlayer.transform!.Name;
+        AddBuff(RAMS_COAT);
+        Until(() => mPlayer.isActive && mPlayer.transform!.Name != ownModel, "the model of a ram");
+
+        // A change of clothes during the transformation sets the model, too.
         mData.outlook.curModel = DANCER;
         mData.buffData.RemoveBuff(RAMS_COAT);
-        Until(() => mStranger.isActive && mStranger.transform!.Name == own, "himself");
+
+        Until(() => mPlayer.isActive && mPlayer.transform!.Name == ownModel, "the player's own model");
     }
+
+    private void AddBuff(int buff) => mData.buffData.AddBuff(buff, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
 }

@@ -5,14 +5,18 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Fights that the client simulates, from the skill to the end of whom it hits.</summary>
+/// <summary>
+/// Fights that the client simulates. A dancer is at the origin and faces along z. A ram is 1.5 metres in front of the
+/// dancer.
+/// </summary>
 public sealed class FightTests : FightTest
 {
-    private const int LUNGE = 101;
-    private const int REAPING_TURN = 102;
-    private const int STUNNED = 201;
-    private const int FROZEN = 202;
-    private const int RAMS_COAT = 103;
+    private const float RAM_DISTANCE = 1.5f;
+    /// <summary>A distance, in metres, at which the dancer's skills don't reach the ram.</summary>
+    private const float OUT_OF_REACH = 9;
+
+    /// <summary>A buff with the name "Angry". Nothing else in these tests adds it.</summary>
+    private const int ANGRY = 301;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
@@ -20,11 +24,11 @@ public sealed class FightTests : FightTest
     public FightTests()
     {
         mDancer = AddPlayer(DANCER);
-        mRam = AddRam(new(0, 0, 1.5f));
+        mRam = AddRam(new(0, 0, RAM_DISTANCE));
     }
 
-    /// <param name="away">In front of her; behind, if it is negative.</param>
-    /// <param name="blows">When they land, in seconds after the motion's start.</param>
+    /// <param name="ramDistance">The distance of the ram in metres. It is negative if the ram is behind the dancer.</param>
+    /// <param name="hitTimes">The times of the hits, in seconds after the start of the skill.</param>
     [Theory]
     [InlineData(LUNGE, 1.5f, 0.46)]
     [InlineData(LUNGE, 4f)]
@@ -32,43 +36,47 @@ public sealed class FightTests : FightTest
     [InlineData(REAPING_TURN, 1.5f, 0.44, 0.6)]
     [InlineData(REAPING_TURN, -1.5f, 0.44, 0.6)]
     [InlineData(REAPING_TURN, 4f)]
-    public void Each_skill_strikes_when_and_where_its_motion_does(int skill, float away, params double[] blows)
+    public void A_skill_hits_at_the_times_and_in_the_area_of_its_action(int skill, float ramDistance, params double[] hitTimes)
     {
-        mRam.position = new(0, 0, away);
+        mRam.position = new(0, 0, ramDistance);
         Step();
+
         StartSkill(mDancer, skill);
         List<(double Time, long Loss)> losses = RecordLosses(mRam, 1.5);
-        Assert.Equal(blows.Length, losses.Count);
-        for (int i = 0; i < blows.Length; i++)
-            Assert.InRange(losses[i].Time, blows[i] - 0.04, blows[i] + 0.07);
+
+        Assert.Equal(hitTimes.Length, losses.Count);
+        for (int i = 0; i < hitTimes.Length; i++)
+            Assert.InRange(losses[i].Time, hitTimes[i] - 0.04, hitTimes[i] + 0.07);
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 
-    /// <param name="skill">A plain arrow ends in the first one that it meets; one with a rune goes on.</param>
+    /// <summary>A normal arrow ends at the first target. A rune arrow flies on.</summary>
     [Theory]
-    [InlineData(201, 1)]
-    [InlineData(202, 2)]
-    public void An_arrow_strikes_for_whoever_sent_it(int skill, int struck)
+    [InlineData(201, new[] { 1, 0 })]
+    [InlineData(202, new[] { 1, 1 })]
+    public void An_arrow_hits_for_its_archer(int skill, int[] expectedHits)
     {
         PlayerEntity archer = AddPlayer(ARCHER, new(8, 0, 0));
         MonsterEntity[] rams = [AddRam(new(8, 0, 4)), AddRam(new(8, 0, 8))];
-        int[] blows = [0, 0];
+        int[] hits = [0, 0];
         for (int i = 0; i < rams.Length; i++)
         {
             int ram = i;
-            GetData(rams[i]).coreData.behitBox.Bind(body =>
+            GetData(rams[i]).coreData.behitBox.Bind(node =>
             {
-                blows[ram]++;
-                Assert.Equal(archer.id, ((BeHitBoxData)body).hitId);
+                hits[ram]++;
+                Assert.Equal(archer.id, ((BeHitBoxData)node).hitId);
             });
         }
+
         StartSkill(archer, skill);
-        RecordLosses(mRam, 1.6);
-        Assert.Equal([1, struck - 1], blows);
+        StepFor(1.6);
+
+        Assert.Equal(expectedHits, hits);
         Assert.True(archer.IsStateOn(State.STAND));
     }
 
-    /// <summary>The motion that a blow asks for, unless he can't be moved.</summary>
+    /// <param name="buffEffect">An effect of a buff on the ram, or 0. With Endure, it can't be lifted or thrown.</param>
     [Theory]
     [InlineData("hit_slight", 0, State.RigiditySlight)]
     [InlineData("hit", 0, State.RIGIDITY)]
@@ -77,48 +85,53 @@ public sealed class FightTests : FightTest
     [InlineData("hit", BuffEffectType.Endure, State.RIGIDITY)]
     [InlineData("fly", 0, State.FLY)]
     [InlineData("fly", BuffEffectType.Endure, State.STAND)]
-    public void Who_is_struck_shows_it(string motion, int effect, int state)
+    public void A_hit_causes_the_motion_in_its_row(string motion, int buffEffect, int expectedState)
     {
-        HitBoxStruct blow = GetHitRow(DANCER, "attack");
-        blow.targetMotion = motion;
-        blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
-        GetFightData(mRam).buffData.AddState(effect);
+        const float THROW_DISTANCE = 2;
+        SetMotionOfLunge(motion, THROW_DISTANCE);
+        GetFightData(mRam).buffData.AddState(buffEffect);
+
         StartSkill(mDancer, LUNGE);
         Until(() => GetHealth(mRam) < HEALTH);
         Step();
-        Assert.Equal(State.GetStateName(state), State.GetStateName(mRam.GetCurState()));
+        Assert.Equal(State.GetStateName(expectedState), State.GetStateName(mRam.GetCurState()));
+
         Until(() => mRam.IsStateOn(State.STAND));
-        Assert.Equal(state == State.FLY ? 3.5f : 1.5f, mRam.position.Z, 0.1f);
+        float expectedZ = expectedState == State.FLY ? RAM_DISTANCE + THROW_DISTANCE : RAM_DISTANCE;
+        Assert.Equal(expectedZ, mRam.position.Z, 0.1f);
     }
 
-    /// <summary>A blow that costs nothing was dodged.</summary>
+    /// <summary>A hit without damage counts as dodged.</summary>
     [Theory]
     [InlineData("hit")]
     [InlineData("float")]
     [InlineData("fly")]
-    public void Who_dodges_a_blow_stands(string motion)
+    public void A_dodged_hit_causes_no_motion(string motion)
     {
-        HitBoxStruct blow = GetHitRow(DANCER, "attack");
-        blow.targetMotion = motion;
-        blow.flyParams = motion == "fly" ? new() { dis = 2, duration = 0.3f } : null;
+        SetMotionOfLunge(motion, throwDistance: 2);
         ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.clientConsumeHp = 0;
-        RandomHelper.globalRandom = new Lowest();
-        List<DamageType> shown = [];
-        GetFightData(mRam).damage.Bind(number => shown.Add(((DamageData)number).type));
+        RandomHelper.globalRandom = new MinRandom();
+        List<DamageType> shownTypes = [];
+        GetFightData(mRam).damage.Bind(node => shownTypes.Add(((DamageData)node).type));
+
         StartSkill(mDancer, LUNGE);
-        Until(() => shown.Count > 0);
+        Until(() => shownTypes.Count > 0);
         Step(2);
-        Assert.Equal([DamageType.DODGE], shown);
-        Assert.Equal((State.STAND, 1.5f), (mRam.GetCurState(), mRam.position.Z));
+
+        Assert.Equal([DamageType.DODGE], shownTypes);
+        Assert.Equal(State.STAND, mRam.GetCurState());
+        Assert.Equal(RAM_DISTANCE, mRam.position.Z);
     }
 
     [Fact]
-    public void Who_is_dead_falls_fades_and_goes()
+    public void A_dead_monster_falls_fades_out_and_is_removed()
     {
+        // Less than a hit costs.
         GetData(mRam).coreProp.SetProp(PropDefine.hp, 20L);
         List<int> states = [];
         long killer = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, args => killer = (long)args[1]!);
+
         StartSkill(mDancer, LUNGE);
         Until(() =>
         {
@@ -126,238 +139,315 @@ public sealed class FightTests : FightTest
                 states.Add(mRam.GetCurState());
             return mRam.IsStateOn(State.DISAPPEAR);
         });
+
         Assert.Equal([State.STAND, State.DIE, State.DISAPPEAR], states);
-        Assert.Equal((mDancer.id, 0L), (killer, GetHealth(mRam)));
-        Assert.True(GetMotion(mRam, "die").Time > 1, "he falls once more while he fades");
-        long ram = mRam.id;
-        Until(() => !Scene.IsEntityExist(ram));
+        Assert.Equal(mDancer.id, killer);
+        Assert.Equal(0, GetHealth(mRam));
+        Assert.True(GetMotion(mRam, "die").Time > 1, "the ram falls again while it fades out");
+        long ramId = mRam.id;
+        Until(() => !Scene.IsEntityExist(ramId));
     }
 
-    /// <summary>A shape may have a life of its own. Some end with it, in others one dies, and their end revives nobody.</summary>
+    /// <summary>
+    /// A transformed player can have separate health. Some transformations end when it is used up. In others, the player dies,
+    /// and the end of the transformation doesn't revive the player.
+    /// </summary>
+    /// <param name="endsWithout">The property without which the buff ends: "hp" for the health, or "" for none.</param>
     [Theory]
-    [InlineData("hp")]
-    [InlineData("")]
-    public void Who_is_struck_down_in_another_shape_loses_only_that_or_dies(string endsWithout)
+    [InlineData("hp", false)]
+    [InlineData("", true)]
+    public void A_transformed_player_without_health_dies_unless_the_transformation_ends(string endsWithout, bool isDeadAfterwards)
     {
         ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero = endsWithout;
         ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, RAMS_COAT)!.GetLayerConfig(1)![0]
             .effectType = BuffEffectType.CosPlayProp;
-        FightData dancer = GetFightData(mDancer);
-        dancer.buffData.AddBuff(RAMS_COAT);
-        Until(() => mDancer.isActive, "the shape");
-        dancer.propertyData.SetProp(PropDefine.hp, 20L);
-        dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
+        FightData data = GetFightData(mDancer);
+        data.buffData.AddBuff(RAMS_COAT);
+        Until(() => mDancer.isActive, "the transformation");
+
+        data.propertyData.SetProp(PropDefine.hp, 20L);
+        SendDamageToDancer(30);
         Step(2);
-        Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
-        Assert.Equal(endsWithout == "" ? 0 : HEALTH, GetHealth(mDancer));
-        dancer.buffData.RemoveBuff(RAMS_COAT);
+        Assert.Equal(isDeadAfterwards, mDancer.IsStateOn(State.DIE));
+        Assert.Equal(isDeadAfterwards ? 0 : HEALTH, GetHealth(mDancer));
+
+        data.buffData.RemoveBuff(RAMS_COAT);
         Step(2);
-        Assert.Equal(endsWithout == "", mDancer.IsStateOn(State.DIE));
-        Assert.Equal((endsWithout == "", DANCER), (dancer.isDead, dancer.outlook.curModel));
+        Assert.Equal(isDeadAfterwards, mDancer.IsStateOn(State.DIE));
+        Assert.Equal(isDeadAfterwards, data.isDead);
+        Assert.Equal(DANCER, data.outlook.curModel);
     }
 
-    /// <summary>Also the first one after another shape, in which he has lost nothing.</summary>
     [Fact]
-    public void Each_blow_costs_what_it_shows()
+    public void The_first_hit_after_a_transformation_causes_its_full_damage()
     {
-        FightData dancer = GetFightData(mDancer);
-        dancer.buffData.AddBuff(RAMS_COAT);
-        Until(() => mDancer.isActive, "the shape");
-        dancer.buffData.RemoveBuff(RAMS_COAT);
-        dancer.coreData.behitBox.Damage(mRam.id, 30, false, false, false, 0, false, null, EntityType.Monster, false, false);
-        Assert.Equal(HEALTH - 30, GetHealth(mDancer));
+        const int DAMAGE = 30;
+        FightData data = GetFightData(mDancer);
+        data.buffData.AddBuff(RAMS_COAT);
+        Until(() => mDancer.isActive, "the transformation");
+        data.buffData.RemoveBuff(RAMS_COAT);
+
+        SendDamageToDancer(DAMAGE);
+
+        Assert.Equal(HEALTH - DAMAGE, GetHealth(mDancer));
     }
 
-    /// <summary>A blow finds whom it will meet a moment before it lands.</summary>
+    /// <summary>Reports damage by the ram, without a motion.</summary>
+    private void SendDamageToDancer(int damage) => GetData(mDancer).coreData.behitBox.Damage(
+        mRam.id, damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0, isShake: false,
+        hitBox: null, EntityType.Monster, isHitterHide: false, isShowEffect: false);
+
+    /// <summary>An attack finds its targets shortly before it hits them.</summary>
     [Fact]
-    public void Who_is_spared_by_the_end_of_a_blow_is_not_said_to_be_dead()
+    public void A_target_that_an_interrupted_attack_does_not_hit_is_not_reported_as_dead()
     {
-        List<long> dead = [];
-        Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, told => dead.Add((long)told[0]!));
+        List<long> deadIds = [];
+        Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, args => deadIds.Add((long)args[0]!));
         SetHealth(GetFightData(mRam), 1);
         GetHitRow(DANCER, "attack").time = 0.55f;
         StartSkill(mDancer, LUNGE);
-        Until(() => GetData(mDancer).coreData.attackBox.damageList.Count > 0, "whom it finds");
+        Until(() => GetData(mDancer).coreData.attackBox.damageList.Count > 0, "the targets");
+
         mDancer.StopAttack();
         Step(10);
-        Assert.Equal((1, 0), (GetHealth(mRam), dead.Count));
+
+        Assert.Equal(1, GetHealth(mRam));
+        Assert.Empty(deadIds);
     }
 
-    /// <summary>Whoever else looks around meanwhile.</summary>
     [Fact]
-    public void A_skill_for_one_strikes_the_nearer_of_two()
+    public void A_skill_with_one_target_hits_the_nearest_one()
     {
         GetSkillRow(REAPING_TURN).targetQuantity = 1;
-        MonsterEntity other = AddRam(new(0, 0, 2.2f));
-        HashSet<long> struck = [];
-        foreach (MonsterEntity ram in (MonsterEntity[])[mRam, other])
-            GetData(ram).coreData.behitBox.Bind(_ => struck.Add(ram.id));
-        mDancer.UseSkill(REAPING_TURN, 1, -1, false);
+        MonsterEntity fartherRam = AddRam(new(0, 0, 2.2f));
+        HashSet<long> hitIds = [];
+        foreach (MonsterEntity ram in (MonsterEntity[])[mRam, fartherRam])
+            GetData(ram).coreData.behitBox.Bind(_ => hitIds.Add(ram.id));
+
+        TryUseSkill(mDancer, REAPING_TURN);
         for (int i = 0; i < 45; i++)
         {
+            // Other searches for entities must not change the result.
             GetData(mDancer).GetPosData().GetAroundList(0);
-            GetData(other).GetPosData().GetAroundList(0);
+            GetData(fartherRam).GetPosData().GetAroundList(0);
             Step();
         }
-        Assert.Equal([mRam.id], struck);
+
+        Assert.Equal([mRam.id], hitIds);
     }
 
     [Theory]
     [InlineData(STUNNED, State.STUN)]
     [InlineData(FROZEN, State.FROZEN)]
-    public void Who_is_stunned_does_nothing_until_it_is_over(int buff, int state)
+    public void A_stunned_or_frozen_monster_cannot_attack_until_the_buff_ends(int buff, int state)
     {
-        StartSkill(mRam, 301);
+        StartSkill(mRam, BUTT);
+
         GetFightData(mRam).buffData.AddBuff(buff);
         Until(() => mRam.IsStateOn(state));
-        Assert.False(mRam.UseSkill(301, 1, -1, false));
+        Assert.False(TryUseSkill(mRam, BUTT));
         Assert.Empty(RecordLosses(mDancer, 1));
+
         Until(() => mRam.IsStateOn(State.STAND));
         Assert.True(mRam.CanAttack());
     }
 
-    /// <summary>By when the first skill is asked for again, as fractions of its motion.</summary>
+    /// <summary>The player requests the first skill of the chain again. When this happens decides what follows.</summary>
+    /// <param name="requestTime">The time of the request, as a fraction of the first skill's motion.</param>
     [Theory]
     [InlineData(0.1, false)]
     [InlineData(0.5, true)]
     [InlineData(0.75, false)]
     [InlineData(0.95, true)]
-    public void The_next_skill_of_a_chain_follows_if_it_is_asked_for_in_time(double when, bool follows)
+    public void The_next_skill_of_a_chain_follows_if_it_is_requested_in_time(double requestTime, bool isNextExpected)
     {
-        Chain();
+        ChainSkills();
         StartSkill(mDancer, LUNGE);
         float length = GetMotion(mDancer, "attack").Length;
-        RecordLosses(mRam, when * length);
-        mDancer.UseSkill(LUNGE, 1, -1, false);
-        RecordLosses(mRam, 1.02 * length - when * length);
-        Assert.Equal(follows, GetMotion(mDancer, "attack2").Enabled);
+        StepFor(requestTime * length);
+
+        TryUseSkill(mDancer, LUNGE);
+
+        // Shortly after the end of the first skill.
+        StepFor(1.02 * length - requestTime * length);
+        Assert.Equal(isNextExpected, IsPlayingReapingTurn());
     }
 
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_chain_goes_on_by_itself_while_its_target_lives(bool lives)
+    public void An_automatic_chain_continues_while_its_target_is_alive(bool isTargetAlive)
     {
-        Chain();
+        ChainSkills();
         StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
-        if (!lives)
+        if (!isTargetAlive)
             SetHealth(GetFightData(mRam), 0);
-        RecordLosses(mDancer, GetMotion(mDancer, "attack").Length);
-        Assert.Equal(lives, GetMotion(mDancer, "attack2").Enabled);
+
+        StepFor(GetMotion(mDancer, "attack").Length);
+
+        Assert.Equal(isTargetAlive, IsPlayingReapingTurn());
     }
 
+    /// <summary>The sample game has a chain of two skills for the dancer.</summary>
     [Fact]
-    public void The_dancer_strikes_to_one_side_and_back()
+    public void The_dancers_chain_hits_twice()
     {
         StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
-        List<double> blows = [.. RecordLosses(mRam, 2.2).Select(loss => loss.Time)];
-        Assert.Equal(2, blows.Count);
-        Assert.InRange(blows[1] - blows[0], 0.5, 0.65);
+
+        List<double> hitTimes = [.. RecordLosses(mRam, 2.2).Select(loss => loss.Time)];
+
+        Assert.Equal(2, hitTimes.Count);
+        Assert.InRange(hitTimes[1] - hitTimes[0], 0.5, 0.65);
         Assert.True(mDancer.IsStateOn(State.STAND));
     }
 
-    /// <summary>A part that follows in any case, and one for whom has hit somebody.</summary>
+    /// <param name="needsHit">True if the next part only follows when the first one has hit something.</param>
     [Theory]
-    [InlineData(true, 1.5f, true)]
-    [InlineData(true, 9f, true)]
-    [InlineData(false, 1.5f, true)]
-    [InlineData(false, 9f, false)]
-    public void Skills_have_further_parts(bool isAlways, float away, bool follows)
+    [InlineData(false, RAM_DISTANCE, true)]
+    [InlineData(false, OUT_OF_REACH, true)]
+    [InlineData(true, RAM_DISTANCE, true)]
+    [InlineData(true, OUT_OF_REACH, false)]
+    public void The_next_part_of_a_skill_follows_always_or_after_a_hit(bool needsHit, float ramDistance, bool isNextExpected)
     {
         ExpreSkillConfig lunge = GetSkillRow(LUNGE);
-        (lunge.nextPartSkill, lunge.hitNextPartSkill) = isAlways ? (REAPING_TURN, 0) : (0, REAPING_TURN);
-        mRam.position = new(0, 0, away);
-        int begun = 0;
-        GetFightData(mDancer).skillCDData.Bind(node => begun += ((SkillCDData)node).cdType == CDHandleType.START ? 1 : 0);
+        lunge.nextPartSkill = needsHit ? 0 : REAPING_TURN;
+        lunge.hitNextPartSkill = needsHit ? REAPING_TURN : 0;
+        mRam.position = new(0, 0, ramDistance);
+        int cooldownStarts = 0;
+        GetFightData(mDancer).skillCDData.Bind(node =>
+        {
+            if (((SkillCDData)node).cdType == CDHandleType.START)
+                cooldownStarts++;
+        });
+
         StartSkill(mDancer, LUNGE);
-        RecordLosses(mRam, GetMotion(mDancer, "attack").Length + 0.1);
-        Assert.Equal(follows, GetMotion(mDancer, "attack2").Enabled);
-        Assert.Equal(follows ? 1 : 0, begun);
+        StepFor(GetMotion(mDancer, "attack").Length + 0.1);
+
+        Assert.Equal(isNextExpected, IsPlayingReapingTurn());
+        // Only the next part has a cooldown.
+        Assert.Equal(isNextExpected ? 1 : 0, cooldownStarts);
     }
 
-    /// <summary>Who is thrown up dies when he lies on the ground. Blows still reach him, but nobody defeats him again.</summary>
+    /// <summary>
+    /// An entity that is thrown up dies when it lies on the ground. Until then, it can still be hit. The dancer has a feature
+    /// that adds a buff for each defeated target.
+    /// </summary>
     [Fact]
-    public void Nobody_is_defeated_twice()
+    public void An_entity_that_is_hit_after_its_last_hit_is_defeated_only_once()
     {
-        const int ANGRY = 301;
-        FeatureInfoConfig row = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
-        (row.triggerOccasion, row.judgeId, row.isFightCheck, row.cd) = (FeaTriggerType.TARGET_DEAD, 0, 0, 0);
+        FeatureInfoConfig feature = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
+        feature.triggerOccasion = FeaTriggerType.TARGET_DEAD;
+        feature.judgeId = 0;
+        feature.isFightCheck = 0;
+        feature.cd = 0;
         GetFightData(mDancer).featureData.AddFeature(ANGRY, false);
-        int victories = 0;
-        GetFightData(mDancer).buffData.notify.Bind(
-            node => victories += node is BuffNotifyData { buffEvent: BuffEvent.ADD, buffID: ANGRY } ? 1 : 0);
+        int defeats = 0;
+        GetFightData(mDancer).buffData.notify.Bind(node =>
+        {
+            if (node is BuffNotifyData { buffEvent: BuffEvent.ADD, buffID: ANGRY })
+                defeats++;
+        });
+
         SetHealth(GetFightData(mRam), 1);
         for (int i = 0; i < 15; i++)
         {
-            GetData(mRam).coreData.behitBox.Damage(
-                HERO, 0, false, false, false, 0, true, new() { targetMotion = "float" }, EntityType.Hero, false, true);
-            mDancer.UseSkill(LUNGE, 1, -1, false);
+            // These hits keep the ram in the air.
+            SendHit(GetData(mRam), damage: 0, "float", HERO, EntityType.Hero);
+            TryUseSkill(mDancer, LUNGE);
             Step(5);
         }
-        Assert.Equal((State.FLOAT, 1), (mRam.GetCurState(), victories));
+
+        Assert.Equal(State.FLOAT, mRam.GetCurState());
+        Assert.Equal(1, defeats);
     }
 
+    /// <summary>The cooldown of the skill is 6 seconds.</summary>
     [Fact]
-    public void A_skill_rests_after_its_use()
+    public void A_skill_cannot_be_used_again_during_its_cooldown()
     {
         FightData data = GetFightData(mDancer);
         StartSkill(mDancer, REAPING_TURN);
-        RecordLosses(mRam, 2);
-        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
+        StepFor(2);
+        Assert.False(TryUseSkill(mDancer, REAPING_TURN));
+
+        // The remaining 4 seconds pass twice as fast.
         data.skillCDData.SpeedUp(2, CDHandleType.SPEED);
-        RecordLosses(mRam, 1.9);
-        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
-        RecordLosses(mRam, 0.2);
+        StepFor(1.9);
+        Assert.False(TryUseSkill(mDancer, REAPING_TURN));
+        StepFor(0.2);
         StartSkill(mDancer, REAPING_TURN);
-        RecordLosses(mRam, 1.5);
+
+        // The cooldown is cancelled.
+        StepFor(1.5);
         data.skillCDData.Change(REAPING_TURN, CDHandleType.CLEAR);
         Step();
         StartSkill(mDancer, REAPING_TURN);
     }
 
-    /// <summary>Also when the one in its place is another of her own.</summary>
     [Fact]
-    public void A_skill_rests_too_when_another_was_used_in_its_place()
+    public void The_use_of_a_replacement_starts_the_cooldown_of_both_skills()
     {
         const int DIVE = 103;
-        GestSkillData skills = GetFightData(mDancer).gestData;
-        skills.ChangeSkill(REAPING_TURN, DIVE);
+        GestSkillData replacements = GetFightData(mDancer).gestData;
+        replacements.ChangeSkill(REAPING_TURN, DIVE);
         StartSkill(mDancer, REAPING_TURN);
         Assert.Equal(DIVE, GetFightData(mDancer).aoiSkillData.skillID);
-        skills.RemoveSkill(REAPING_TURN);
-        RecordLosses(mRam, 2);
-        Assert.False(mDancer.UseSkill(REAPING_TURN, 1, -1, false));
-        Assert.False(mDancer.UseSkill(DIVE, 1, -1, false));
-        RecordLosses(mRam, 4.5);
+
+        replacements.RemoveSkill(REAPING_TURN);
+        StepFor(2);
+        Assert.False(TryUseSkill(mDancer, REAPING_TURN));
+        Assert.False(TryUseSkill(mDancer, DIVE));
+
+        StepFor(4.5);
         StartSkill(mDancer, REAPING_TURN);
     }
 
     [Fact]
-    public void What_helps_goes_to_the_friend_who_needs_it_most()
+    public void A_bullet_that_helps_starts_at_the_team_member_with_the_least_health()
     {
         PlayerEntity friend = AddPlayer(ARCHER, new(1, 0, 1));
         foreach (PlayerEntity player in (PlayerEntity[])[mDancer, friend])
             GetData(player).coreProp.SetProp(PropDefine.teamId, 1L);
         GetData(friend).coreProp.SetProp(PropDefine.hp, 10L);
         GetSkillRow(LUNGE).selectType = SelectType.SELF_TEAM;
-        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!.GetActionCfg("attack")!.bullet =
-            [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
-        Vector3? start = null;
-        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) => start = Scene.GetEntityData(id)!.coreData.position);
+        ActionListConfig actions = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!;
+        actions.GetActionCfg("attack")!.bullet = [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
+        Vector3? bulletStart = null;
+        Scene.CreateListeners().Listen(MgrEvent.OnRegEntity,
+            (long id, bool isLook) => bulletStart = Scene.GetEntityData(id)!.coreData.position);
+
         StartSkill(mDancer, LUNGE);
-        Until(() => start is not null, "the bullet");
-        Assert.Equal(friend.position, start);
+        Until(() => bulletStart is not null, "the bullet");
+
+        Assert.Equal(friend.position, bulletStart);
     }
 
-    private static void Chain()
+    /// <summary>Changes the motion that a lunge causes. With "fly", it throws its target by a distance in metres.</summary>
+    private static void SetMotionOfLunge(string motion, float throwDistance)
+    {
+        HitBoxStruct hit = GetHitRow(DANCER, "attack");
+        hit.targetMotion = motion;
+        hit.flyParams = motion == "fly" ? new() { dis = throwDistance, duration = 0.3f } : null;
+    }
+
+    /// <summary>
+    /// Lets a reaping turn follow a lunge. It can be requested from 30 % to 70 % of the lunge's motion, and begins then. From
+    /// 90 % on, the dancer can act again, and a request starts it at once.
+    /// </summary>
+    private static void ChainSkills()
     {
         ExpreSkillConfig lunge = GetSkillRow(LUNGE);
-        (lunge.headInputSkill, lunge.nextInputSkill) = (LUNGE, REAPING_TURN);
-        (lunge.recordPoint, lunge.hitBackPoint, lunge.canRunPoint) = (0.3f, 0.7f, 0.9f);
+        lunge.headInputSkill = LUNGE;
+        lunge.nextInputSkill = REAPING_TURN;
+        lunge.recordPoint = 0.3f;
+        lunge.hitBackPoint = 0.7f;
+        lunge.canRunPoint = 0.9f;
     }
 
-    /// <summary>Chance adds nothing.</summary>
-    private sealed class Lowest : Random
+    private bool IsPlayingReapingTurn() => GetMotion(mDancer, "attack2").Enabled;
+
+    /// <summary>Always returns the lowest possible number.</summary>
+    private sealed class MinRandom : Random
     {
         public override int Next(int minValue, int maxValue) => minValue;
     }

@@ -7,21 +7,25 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>The hero in a single-player game. The hero starts at the origin and faces along z.</summary>
 public sealed class HeroTests : FightTest
 {
-    private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
-    private HeroData Data => Scene.GetHeroData()!;
+    private const string TRANSPARENCY = "_Transparency";
+    private const float HALF_TRANSPARENT = 0.5f;
+    /// <summary>A skill of the ram into which <see cref="FightTest.RAMS_COAT"/> transforms a player.</summary>
+    private const int CHARGE = 311;
 
-    /// <summary>He plays alone.</summary>
     public HeroTests()
     {
-        Until(() => Hero is { isActive: true }, "the hero");
-        RestartStanding(Hero);
+        RestartStanding(WaitForHero());
         Data.SetMode(EntityMode.SINGLE);
     }
 
+    private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
+    private HeroData Data => Scene.GetHeroData()!;
+
     [Fact]
-    public void The_hero_runs_where_the_stick_points_and_stands_when_it_is_let_go()
+    public void The_hero_runs_where_the_joystick_points_and_stands_when_it_is_released()
     {
         Scene.JoystickControl(Vector3.UnitX);
         Step(20);
@@ -31,44 +35,50 @@ public sealed class HeroTests : FightTest
 
         Scene.JoystickControl(Vector3.Zero);
         Step(2);
-        Vector3 place = Hero.position;
+        Vector3 position = Hero.position;
         Step(5);
         Assert.True(Hero.IsStateOn(State.STAND));
-        Assert.Equal(place, Hero.position);
+        Assert.Equal(position, Hero.position);
     }
 
-    /// <summary>What he did a moment ago he can do again: hold the stick that way, or run on without it.</summary>
+    /// <param name="movement">How the skill moves the hero.</param>
+    /// <param name="needsJoystick">True if the hero only moves while the player holds the joystick.</param>
     [Theory]
     [InlineData("MoveRotate", true)]
     [InlineData("ControlByStick", true)]
     [InlineData("ForwardControl", false)]
-    public void A_skill_leads_him_on_after_each_stop_but_not_while_he_is_rooted_to_the_spot(string kind, bool isByStick)
+    public void A_skill_moves_the_hero_again_after_each_stop_unless_the_hero_is_rooted(string movement, bool needsJoystick)
     {
-        const int ROOTED = 18, TURN = 102;
-        ExpreSkillConfig skill = GetSkillRow(TURN);
-        (skill.specialSkillClass, skill.specialSkillData, skill.skillCD) = (kind, "[4, 90]", 0);
+        // In 4 frames, a moving hero covers more than 0.2 metres. A stopping one may still cover a little.
+        const float MIN_DISTANCE = 0.2f, MAX_STOP_DISTANCE = 0.15f;
+        ExpreSkillConfig skill = GetSkillRow(REAPING_TURN);
+        skill.specialSkillClass = movement;
+        skill.specialSkillData = "[4, 90]";
+        skill.skillCD = 0;
         skill.canRunPoint = -1;
         for (int use = 0; use < 2; use++)
         {
-            StartSkill(Hero, TURN);
+            StartSkill(Hero, REAPING_TURN);
             for (int push = 0; push < 2; push++)
             {
                 Scene.JoystickControl(Vector3.UnitX);
-                Assert.True(Walk() > 0.2f, $"use {use}, push {push}");
+                Assert.True(StepAndGetDistance() > MIN_DISTANCE, $"use {use}, push {push}");
                 Scene.JoystickControl(Vector3.Zero);
-                Assert.Equal(isByStick, Walk() < 0.15f);
+                Assert.Equal(needsJoystick, StepAndGetDistance() < MAX_STOP_DISTANCE);
             }
+
             Scene.JoystickControl(Vector3.UnitX);
             Data.moveHandler.StopMove();
-            Data.buffData.AddState(ROOTED);
-            Assert.InRange(Walk(), 0, 0.15f);
-            Data.buffData.RemoveState(ROOTED);
-            Assert.True(Walk() > 0.2f, $"use {use}, free again");
+            Data.buffData.AddState(BuffEffectType.LockMove);
+            Assert.InRange(StepAndGetDistance(), 0, MAX_STOP_DISTANCE);
+
+            Data.buffData.RemoveState(BuffEffectType.LockMove);
+            Assert.True(StepAndGetDistance() > MIN_DISTANCE, $"use {use}, not rooted any more");
             Scene.JoystickControl(Vector3.Zero);
             Until(() => Hero.IsStateOn(State.STAND));
         }
 
-        float Walk()
+        float StepAndGetDistance()
         {
             Vector3 start = Hero.position;
             Step(4, 0.03f);
@@ -76,345 +86,402 @@ public sealed class HeroTests : FightTest
         }
     }
 
+    /// <summary>The mark shows the player the target. Its type is 0 while it is visible, and 1 when it is removed.</summary>
     [Fact]
-    public void The_hero_walks_to_a_place_and_its_mark_goes_when_he_is_there()
+    public void The_hero_walks_to_a_point_and_its_mark_is_removed_when_the_hero_arrives()
     {
-        int ends = 0;
-        Scene.AddEvent(MgrEvent.OnHeroMoveEnd, (object?[] _) => ends++);
+        int moveEnds = 0;
+        Scene.AddEvent(MgrEvent.OnHeroMoveEnd, (object?[] _) => moveEnds++);
         var target = new Vector3(3, 0, 2);
-        Hero.MoveToPoint(target, false, false);
+
+        WalkTo(Hero, target);
         Assert.Equal(0, Data.clickData.type);
         Assert.Equal(target, Data.clickData.path![^1]);
-        Until(() => Data.clickData.type == 1, "the end of his way");
-        Assert.Equal(3, Hero.position.X, 0.05f);
-        Assert.Equal(2, Hero.position.Z, 0.05f);
-        Assert.Equal(1, ends);
+
+        Until(() => Data.clickData.type == 1, "the end of the walk");
+        Assert.Equal(target.X, Hero.position.X, 0.05f);
+        Assert.Equal(target.Z, Hero.position.Z, 0.05f);
+        Assert.Equal(1, moveEnds);
     }
 
-    /// <summary>He may want something else before his first step.</summary>
+    /// <param name="frames">The number of frames between the walk and the skill. With 0, the walk hasn't begun yet.</param>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
-    public void The_mark_goes_when_he_gives_up_his_way(int frames)
+    public void The_mark_of_a_walk_is_removed_when_a_skill_replaces_the_walk(int frames)
     {
-        Hero.MoveToPoint(new(3, 0, 2), false, false);
+        WalkTo(Hero, new(3, 0, 2));
         Step(frames);
-        Hero.UseSkill(101, 1, -1, false);
+
+        TryUseSkill(Hero, LUNGE);
+
         Assert.Equal(1, Data.clickData.type);
     }
 
     [Fact]
-    public void His_steps_are_heard_in_another_shape_too()
+    public void The_sound_of_running_goes_on_after_a_transformation()
     {
-        const string SOUND = "6";
-        const int RAMS_COAT = 103;
+        const int SOUND = 6;
         OpenBundles("*");
-        ConfigHelper.GetParamConfig()!.SetValue("runAudio", SOUND);
-        ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, int.Parse(SOUND))!.isLoop = true;
+        ConfigHelper.GetParamConfig()!.SetValue("runAudio", $"{SOUND}");
+        ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, SOUND)!.isLoop = true;
         SetHealth(Data, HEALTH);
         Scene.JoystickControl(Vector3.UnitX);
-        Until(IsHeard, "his steps");
-        SceneObject body = Hero.transform!.SceneObject;
-        Data.buffData.AddBuff(RAMS_COAT);
-        Until(() => Hero.transform!.SceneObject != body && Hero.IsStateOn(State.RUN), "a ram that runs");
-        Step(3);
-        Assert.True(IsHeard());
+        Until(IsSoundPlaying, "the sound");
+        SceneObject oldModel = Hero.transform!.SceneObject;
 
-        bool IsHeard()
+        Data.buffData.AddBuff(RAMS_COAT);
+        Until(() => Hero.transform!.SceneObject != oldModel && Hero.IsStateOn(State.RUN), "a ram that runs");
+        Step(3);
+
+        Assert.True(IsSoundPlaying());
+
+        bool IsSoundPlaying()
         {
-            List<AudioSource> sounds = [];
-            Hero.transform!.SceneObject.GetInChildren(sounds);
-            return sounds.Exists(sound => sound.Loop && sound.IsPlaying);
+            List<AudioSource> sources = [];
+            Hero.transform!.SceneObject.GetInChildren(sources);
+            return sources.Exists(source => source.Loop && source.IsPlaying);
         }
     }
 
-    /// <summary>A buff may come or go in that very frame.</summary>
+    /// <param name="frames">The number of frames between the start of the walk and the change of the speed.</param>
     [Theory]
     [InlineData(0)]
     [InlineData(1)]
     [InlineData(2)]
-    public void Who_is_slowed_as_he_sets_out_walks_slowly(int frames)
+    public void A_new_speed_at_the_beginning_of_a_walk_applies_at_once(int frames)
     {
-        Hero.MoveToPoint(new(0, 0, 12), false, false);
+        const float NEW_SPEED = 1;
+        WalkTo(Hero, new(0, 0, 12));
         Step(frames);
-        Data.coreProp.SetProp(PropDefine.speed, 1f);
+        Data.coreProp.SetProp(PropDefine.speed, NEW_SPEED);
         Until(() => Hero.IsStateOn(State.RUN));
         Step(2);
-        (float start, double began) = (Hero.position.Z, Time.ExactNow);
+
+        float startZ = Hero.position.Z;
+        double startTime = Time.ExactNow;
         StepFor(0.5);
-        Assert.Equal(1, (Hero.position.Z - start) / (Time.ExactNow - began), 0.05);
+
+        Assert.Equal(NEW_SPEED, (Hero.position.Z - startZ) / (Time.ExactNow - startTime), 0.05);
     }
 
-    /// <summary>The player sees through him, whatever he looks like meanwhile.</summary>
     [Fact]
-    public void Who_hides_does_so_in_each_of_his_shapes()
+    public void An_invisible_hero_is_half_transparent_after_each_change_of_its_model()
     {
-        const int MIST_CLOAK = 104;
         OpenBundles("resources_shader*");
         Data.buffData.AddBuff(MIST_CLOAK);
         foreach (int model in (int[])[MOSSRAM, DANCER])
         {
             Data.outlook.curModel = model;
-            Until(() => Hero.isActive, "his shape");
+            Until(() => Hero.isActive, "the model");
             Step();
-            Assert.All(Body(), look => Assert.Equal(0.5f, look!.GetFloat("_Transparency")));
+            Assert.All(GetMaterials(), look => Assert.Equal(HALF_TRANSPARENT, look!.GetFloat(TRANSPARENCY)));
         }
-        Data.buffData.RemoveBuff(MIST_CLOAK);
-        Assert.All(Body(), look => Assert.NotEqual(0.5f, look!.GetFloat("_Transparency")));
 
-        IEnumerable<Material?> Body() => Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials;
+        Data.buffData.RemoveBuff(MIST_CLOAK);
+        Assert.All(GetMaterials(), look => Assert.NotEqual(HALF_TRANSPARENT, look!.GetFloat(TRANSPARENCY)));
     }
 
-    /// <summary>He and a stranger are blessed, hidden, struck, dressed and sent out of sight, in any order.</summary>
+    /// <summary>
+    /// In random order, the hero and another player get buffs and lose them, are hit, change their items, ride, and are
+    /// hidden. When all this is over, each of them must look as before.
+    /// </summary>
     [Fact]
-    public void After_all_that_happened_to_them_people_look_as_before()
+    public void Players_look_as_before_when_everything_that_changed_their_looks_is_over()
     {
+        const int SEEDS = 10, CHANGES = 25;
         OpenBundles("resources_shader*");
-        PlayerEntity stranger = AddPlayer(ARCHER, new(3, 0, 0), 10);
+        PlayerEntity other = AddPlayer(ARCHER, new(3, 0, 0), id: 10);
         Step(30);
-        PlayerEntity[] people = [Hero, stranger];
-        string[] before = [.. people.Select(Describe)];
+        PlayerEntity[] players = [Hero, other];
+        string[] before = [.. players.Select(DescribeLooks)];
         int[] buffs = [101, 102, 103, 104, 105, 202, 301];
-        for (int seed = 0; seed < 10; seed++)
+        for (int seed = 0; seed < SEEDS; seed++)
         {
             var random = new Random(seed);
-            for (int i = 0; i < 25; i++)
+            for (int i = 0; i < CHANGES; i++)
             {
-                PlayerEntity one = people[random.Next(2)];
-                FightData data = GetFightData(one);
+                PlayerEntity player = players[random.Next(2)];
                 int buff = buffs[random.Next(buffs.Length)];
-                switch (random.Next(7))
-                {
-                    case 0 or 1 when one == Hero:
-                        data.buffData.AddBuff(buff);
-                        break;
-                    case 0 or 1:
-                        data.buffData.AddBuff(buff, 1, 0, 60_000, 0);
-                        break;
-                    case 2:
-                        data.buffData.RemoveBuff(buff);
-                        break;
-                    case 3:
-                        data.effect.Trigger(SpecialEffect.BehitColor, one.id, Color.White, 0.3f);
-                        break;
-                    case 4 when one != Hero:
-                        data.isInHide = !data.isInHide;
-                        break;
-                    case 5:
-                        data.outlook.UpdateMagic([one == Hero ? 1 : 5], true);
-                        break;
-                    default:
-                        data.coreProp.SetProp(PropDefine.rideId, random.Next(2));
-                        break;
-                }
+                ChangeRandomly(player, buff, random);
                 Step(random.Next(6));
             }
-            foreach (PlayerEntity one in people)
+
+            foreach (PlayerEntity player in players)
             {
+                FightData data = GetFightData(player);
                 foreach (int buff in buffs)
-                    GetFightData(one).buffData.RemoveBuff(buff);
-                GetFightData(one).isInHide = false;
-                GetFightData(one).coreProp.SetProp(PropDefine.rideId, 0);
-                GetFightData(one).magicalList = [];
+                    data.buffData.RemoveBuff(buff);
+                data.isInHide = false;
+                data.coreProp.SetProp(PropDefine.rideId, 0);
+                data.magicalList = [];
             }
             Step(70);
-            for (int i = 0; i < people.Length; i++)
-                Assert.True(before[i] == Describe(people[i]), $"{seed}:\n{before[i]}\n{Describe(people[i])}");
-        }
-
-        static string Describe(PlayerEntity one)
-        {
-            List<Renderer> parts = [];
-            one.transform!.SceneObject.GetInChildren(parts);
-            return $"{one.isActive} {one.transform.Name}: " + string.Join(", ", parts
-                .Select(part => $"{part.SceneObject.Name} {part.Enabled} {string.Join(' ', part.SharedMaterials.Select(look =>
-                    $"{look!.Name} {look.Shader!.Name} {look.GetFloat("_Transparency")} {look.GetFloat("_RimIntensity")}"))}")
-                .Order());
+            for (int i = 0; i < players.Length; i++)
+            {
+                string after = DescribeLooks(players[i]);
+                Assert.True(before[i] == after, $"seed {seed}: expected\n{before[i]}\nbut was\n{after}");
+            }
         }
     }
 
+    private void ChangeRandomly(PlayerEntity player, int buff, Random random)
+    {
+        FightData data = GetFightData(player);
+        bool isHero = player == Hero;
+        switch (random.Next(7))
+        {
+            case 0 or 1 when isHero:
+                data.buffData.AddBuff(buff);
+                break;
+            case 0 or 1:
+                data.buffData.AddBuff(buff, layer: 1, elapsed: 0, duration: 60_000, creator: 0);
+                break;
+            case 2:
+                data.buffData.RemoveBuff(buff);
+                break;
+            case 3:
+                data.effect.Trigger(SpecialEffect.BehitColor, player.id, Color.White, 0.3f);
+                break;
+            case 4 when !isHero:
+                data.isInHide = !data.isInHide;
+                break;
+            case 5:
+                // A hat for the hero, and a bow for the other player.
+                data.outlook.UpdateMagic([isHero ? 1 : 5], showEffect: true);
+                break;
+            default:
+                data.coreProp.SetProp(PropDefine.rideId, random.Next(2));
+                break;
+        }
+    }
+
+    /// <summary>Describes the model of a player with all its renderers and materials.</summary>
+    private static string DescribeLooks(PlayerEntity player)
+    {
+        List<Renderer> renderers = [];
+        player.transform!.SceneObject.GetInChildren(renderers);
+        IEnumerable<string> parts = renderers.Select(renderer =>
+            $"{renderer.SceneObject.Name} {renderer.Enabled} {string.Join(' ', renderer.SharedMaterials.Select(DescribeMaterial))}");
+        return $"{player.isActive} {player.transform.Name}: {string.Join(", ", parts.Order())}";
+    }
+
+    private static string DescribeMaterial(Material? material) =>
+        $"{material!.Name} {material.Shader!.Name} {material.GetFloat(TRANSPARENCY)} {material.GetFloat("_RimIntensity")}";
+
+    /// <summary>The hero carries a lantern. Shaders have a keyword that turns it on.</summary>
     [Fact]
-    public void His_lantern_goes_out_with_the_scene()
+    public void The_end_of_a_scene_turns_off_the_heros_lantern()
     {
         const string LANTERN = "HERO_POINT_LIGHT";
         Step();
         Assert.True(Graphics.HasGlobalKeyword(LANTERN));
+
         Scene.DoClean();
         Assert.False(Graphics.HasGlobalKeyword(LANTERN));
     }
 
     [Fact]
-    public void Whom_the_scripts_hold_neither_moves_nor_attacks()
+    public void A_hero_locked_by_scripts_neither_moves_nor_attacks()
     {
         Data.isLocked = true;
+
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
+
         Assert.True(Hero.IsStateOn(State.STAND));
         Assert.False(Hero.CanAttack());
     }
 
     [Fact]
-    public void He_turns_to_whom_he_chose_and_strikes_him()
+    public void With_the_target_lock_the_hero_turns_to_the_target_and_hits_it()
     {
         Data.isSkillLock = true;
         MonsterEntity ram = AddRam(new(1.5f, 0, 0));
-        StartSkill(Hero, 101);
+
+        StartSkill(Hero, LUNGE);
+
         Assert.True(Hero.forward.X > 0.9f);
-        Until(() => GetHealth(ram) < HEALTH, "a blow");
+        Until(() => GetHealth(ram) < HEALTH, "a hit");
     }
 
-    /// <summary>More for what he takes than for what he gives, and not for what others do.</summary>
     [Fact]
-    public void The_picture_trembles_with_his_fights()
+    public void The_camera_shakes_when_the_hero_hits_and_more_when_the_hero_is_hit_but_not_for_others()
     {
-        const int LUNGE = 101, BUTT = 301;
-        List<object?> trembles = [];
-        Scene.CreateListeners().Listen(MgrEvent.OnShakeCamera, args => trembles.Add(args[0]));
-        // With less life a blow may cost him nothing by chance, and isn't felt then.
+        // The events contain the ID of the shake.
+        const int HERO_HITS = 1, HERO_IS_HIT = 2;
+        List<object?> shakes = [];
+        Scene.CreateListeners().Listen(MgrEvent.OnShakeCamera, args => shakes.Add(args[0]));
+        // With less health, a hit could cause no damage by chance, and then the camera wouldn't shake.
         SetHealth(Data, 10 * HEALTH);
         MonsterEntity ram = AddRam(new(0, 0, 1.5f));
         PlayerEntity dancer = AddPlayer(DANCER, new(0, 0, 3));
-        foreach ((FightEntity fighter, int skill, BaseEntity struck) in
-            (ReadOnlySpan<(FightEntity, int, BaseEntity)>)[(dancer, LUNGE, ram), (Hero, LUNGE, ram), (ram, BUTT, Hero)])
+
+        Attack(dancer, LUNGE, ram);
+        Attack(Hero, LUNGE, ram);
+        Attack(ram, BUTT, Hero);
+
+        Assert.Equal([HERO_HITS, HERO_IS_HIT], shakes);
+
+        void Attack(FightEntity attacker, int skill, BaseEntity target)
         {
-            fighter.FaceToPoint(struck.position);
-            GetFightData(fighter).aoiSkillData.forward = fighter.forward;
-            StartSkill(fighter, skill);
-            // By chance it may cost nothing, so what counts is that it ends.
+            attacker.FaceToPoint(target.position);
+            GetFightData(attacker).aoiSkillData.forward = attacker.forward;
+            StartSkill(attacker, skill);
             Step();
-            Until(() => fighter.IsStateOn(State.STAND), "its end");
+            Until(() => attacker.IsStateOn(State.STAND), "the end of the skill");
         }
-        Assert.Equal([1, 2], trembles);
     }
 
-    /// <summary>A body that he has left goes to the pool, and comes back to him or to somebody else.</summary>
+    /// <summary>The old model returns to the pool, from where the hero or another entity gets it again.</summary>
     [Fact]
-    public void He_takes_his_lantern_along_into_another_body()
+    public void Only_the_current_model_of_the_hero_has_the_lantern()
     {
-        foreach (int body in (int[])[MOSSRAM, DANCER, MOSSRAM, DANCER])
-            Hero.ChangeModel(body, false);
+        foreach (int model in (int[])[MOSSRAM, DANCER, MOSSRAM, DANCER])
+            Hero.ChangeModel(model, false);
+
         Assert.Single(Light.All, light => light.Kind == LightKind.Point);
     }
 
     [Fact]
-    public void A_roll_takes_him_where_the_stick_points()
+    public void The_hero_rolls_where_the_joystick_points_and_runs_on()
     {
         Scene.JoystickControl(Vector3.UnitX);
         Step(3);
+
         Data.rollHandler.DirtyData();
+
         Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
         Assert.Equal(Vector3.UnitX, Data.rollHandler.forward);
-        Until(() => Hero.IsStateOn(State.RUN), "the way on");
+        Until(() => Hero.IsStateOn(State.RUN), "the run after the roll");
     }
 
     [Theory]
     [InlineData(BuffEffectType.ForbidSprint)]
     [InlineData(BuffEffectType.LockMove)]
-    public void Nobody_rolls_who_may_not_or_cant_leave_the_spot(int effect)
+    public void A_hero_who_cannot_roll_or_move_does_not_roll(int buffEffect)
     {
-        Data.buffData.AddState(effect);
+        Data.buffData.AddState(buffEffect);
+
         Data.rollHandler.DirtyData();
         Step(3);
+
         Assert.True(Hero.IsStateOn(State.STAND));
     }
 
-    /// <summary>A thumb never holds a stick quite still.</summary>
+    /// <summary>A player can't hold the joystick completely still.</summary>
     [Fact]
-    public void He_strikes_out_of_a_run_while_the_stick_turns_and_runs_on()
+    public void A_slightly_moving_joystick_does_not_prevent_a_skill()
     {
         int frame = 0;
-        void Steer()
-        {
-            float turn = 0.05f * frame++;
-            Scene.JoystickControl(new(MathF.Sin(turn), 0, MathF.Cos(turn)));
-        }
         for (int i = 0; i < 10; i++)
         {
-            Steer();
+            TurnJoystick();
             Step();
         }
-        Assert.True(Hero.UseSkill(101, 1, -1, false));
-        Until(() =>
-        {
-            Steer();
-            return Hero.IsStateOn(State.SKILL);
-        }, "a blow");
-        Until(() =>
-        {
-            Steer();
-            return Hero.IsStateOn(State.RUN);
-        }, "the way on");
-    }
 
-    [Fact]
-    public void A_quick_run_has_its_own_motion_and_ends_with_the_speed_that_he_had()
-    {
-        Scene.JoystickControl(Vector3.UnitX);
-        Until(() => Hero.IsStateOn(State.RUN), "a run");
-        float usual = Data.coreProp.GetFloatProp(PropDefine.speed, true);
-        Assert.True(GetMotion(Hero, "run").Enabled);
-        foreach (int _ in (int[])[1, 2])
+        Assert.True(TryUseSkill(Hero, LUNGE));
+        Until(() =>
         {
-            Slide(2);
-            // Twice is no faster than once.
-            Slide(2);
-            Assert.Equal(2.5f * usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
-            Assert.True(GetMotion(Hero, "run_quick").Enabled);
-            Slide(3);
-            Assert.Equal(usual, Data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
+            TurnJoystick();
+            return Hero.IsStateOn(State.SKILL);
+        }, "the skill");
+        Until(() =>
+        {
+            TurnJoystick();
+            return Hero.IsStateOn(State.RUN);
+        }, "the run after the skill");
+
+        void TurnJoystick()
+        {
+            float angle = 0.05f * frame;
+            frame++;
+            Scene.JoystickControl(new(MathF.Sin(angle), 0, MathF.Cos(angle)));
         }
     }
 
     [Fact]
-    public void Who_hides_is_half_seen_on_his_horse_too_and_when_he_gets_off()
+    public void A_quick_run_has_its_own_motion_and_ends_with_the_original_speed()
     {
-        const int MIST_CLOAK = 104, HORSE = 4;
+        // Types of rolls.
+        const int START_QUICK_RUN = 2, END_QUICK_RUN = 3;
+        const float SPEED_FACTOR = 2.5f;
+        Scene.JoystickControl(Vector3.UnitX);
+        Until(() => Hero.IsStateOn(State.RUN), "a run");
+        float originalSpeed = GetSpeed();
+        Assert.True(GetMotion(Hero, "run").Enabled);
+
+        for (int i = 0; i < 2; i++)
+        {
+            // A second start has no effect.
+            Roll(START_QUICK_RUN);
+            Roll(START_QUICK_RUN);
+            Assert.Equal(SPEED_FACTOR * originalSpeed, GetSpeed(), 0.01f);
+            Assert.True(GetMotion(Hero, "run_quick").Enabled);
+
+            Roll(END_QUICK_RUN);
+            Assert.Equal(originalSpeed, GetSpeed(), 0.01f);
+        }
+
+        void Roll(int type)
+        {
+            Data.rollHandler.type = type;
+            Data.rollHandler.DirtyData();
+            Step();
+        }
+
+        float GetSpeed() => Data.coreProp.GetFloatProp(PropDefine.speed, true);
+    }
+
+    [Fact]
+    public void An_invisible_hero_stays_half_transparent_when_it_mounts_and_dismounts()
+    {
         OpenBundles("resources_shader*");
         SetHealth(Data, HEALTH);
-        Data.magicalList = [HORSE];
+        Data.magicalList = [PONY_ITEM];
         Data.buffData.AddBuff(MIST_CLOAK);
-        Until(() => IsHalfSeen(), "a cloak of mist");
+        Until(IsHalfTransparent, "the effect of the buff");
+
         foreach (bool isRiding in (bool[])[true, false])
         {
             Data.coreProp.SetProp(PropDefine.rideId, isRiding ? 1 : 0);
-            Until(() => Data.isRide == isRiding &&
-                isRiding == (CommonHelper.FindChild(Hero.transform, KxAnimation.MOUNT_BONE) != null), "the horse");
+            Until(() => Data.isRide == isRiding && HasMount() == isRiding, "the change");
             Step(2);
-            Assert.True(IsHalfSeen());
+            Assert.True(IsHalfTransparent());
         }
-        Data.buffData.RemoveBuff(MIST_CLOAK);
-        Until(() => !IsHalfSeen(), "himself");
 
-        bool IsHalfSeen() => Array.TrueForAll(Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials,
-            look => look!.GetFloat("_Transparency") == 0.5f);
+        Data.buffData.RemoveBuff(MIST_CLOAK);
+        Until(() => !IsHalfTransparent(), "the end of the buff");
+
+        bool HasMount() => CommonHelper.FindChild(Hero.transform, KxAnimation.MOUNT_BONE) != null;
+        bool IsHalfTransparent() =>
+            Array.TrueForAll(GetMaterials(), look => look!.GetFloat(TRANSPARENCY) == HALF_TRANSPARENT);
     }
 
-    /// <summary>It lasts two seconds, in which he can only turn.</summary>
     [Fact]
-    public void In_a_rams_shape_he_gallops_and_charges_straight_ahead()
+    public void A_hero_transformed_into_a_ram_gallops_and_can_charge_straight_ahead()
     {
         SetHealth(Data, HEALTH);
-        Data.buffData.AddBuff(103);
-        Until(() => CommonHelper.FindChild(Hero.transform, "Bip001 Tail") != null, "a ram");
+        Data.buffData.AddBuff(RAMS_COAT);
+        Until(() => CommonHelper.FindChild(Hero.transform, "Bip001 Tail") != null, "the model of a ram");
         Scene.JoystickControl(Vector3.UnitX);
         Until(() => Hero.IsStateOn(State.RUN), "a run");
         Assert.True(GetMotion(Hero, "run_quick").Enabled);
         Scene.JoystickControl(Vector3.Zero);
         Step(3);
 
-        Vector3 start = Hero.position, ahead = Hero.forward;
-        StartSkill(Hero, 311);
+        // The charge covers 6.5 metres in its first second, and none of them sideways.
+        Vector3 start = Hero.position;
+        Vector3 forward = Hero.forward;
+        StartSkill(Hero, CHARGE);
         StepFor(1);
-        Vector3 way = Hero.position - start;
-        Assert.Equal(6.5f, Vector3.Dot(way, ahead), 0.5f);
-        Assert.Equal(way.Length(), Vector3.Dot(way, ahead), 0.1f);
-        Until(() => Hero.IsStateOn(State.STAND), "its end");
+        Vector3 offset = Hero.position - start;
+        float distanceAhead = Vector3.Dot(offset, forward);
+        Assert.Equal(6.5f, distanceAhead, 0.5f);
+        Assert.Equal(offset.Length(), distanceAhead, 0.1f);
+
+        Until(() => Hero.IsStateOn(State.STAND), "the end of the charge");
     }
 
-    private void Slide(int type)
-    {
-        Data.rollHandler.type = type;
-        Data.rollHandler.DirtyData();
-        Step();
-    }
+    private Material?[] GetMaterials() => Hero.transform!.GetComponent<SkinnedMeshRenderer>()!.SharedMaterials;
 }

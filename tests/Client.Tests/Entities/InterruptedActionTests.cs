@@ -1,20 +1,24 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Whatever cuts off what somebody does leaves nothing behind that would hold or surprise him later.</summary>
+/// <summary>
+/// An action that is interrupted must not affect the entity later. Most tests are about the hero in a single-player game.
+/// </summary>
 public sealed class InterruptedActionTests : FightTest
 {
-    private const int LUNGE = 101, REAPING_TURN = 102, HORSE = 4, STUNNED = 201, FROZEN = 202;
+    /// <summary>Stands for a throw in tests where buffs interrupt something as well.</summary>
+    private const int THROW = 0;
+    private const int HAT = 1;
 
-    /// <summary>He plays alone.</summary>
     public InterruptedActionTests()
     {
-        Until(() => Hero is { isActive: true }, "the hero");
+        WaitForHero();
         Data.SetMode(EntityMode.SINGLE);
         SetHealth(Data, HEALTH);
     }
@@ -22,12 +26,13 @@ public sealed class InterruptedActionTests : FightTest
     private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(HERO)!;
     private HeroData Data => Scene.GetHeroData()!;
     private PropData Props => Data.coreProp;
+    private float Speed => Props.GetFloatProp(PropDefine.speed, true);
 
-    /// <summary>Nor to what would follow a hit.</summary>
+    /// <param name="isAfterHit">True if the next part of the skill only follows after a hit.</param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_rolls_out_of_a_skill_doesnt_come_back_to_its_next_part(bool isAfterHit)
+    public void The_next_part_of_a_skill_does_not_start_after_a_roll(bool isAfterHit)
     {
         AddRam(new(0, 0, 1.5f));
         ExpreSkillConfig skill = GetSkillRow(REAPING_TURN);
@@ -35,12 +40,15 @@ public sealed class InterruptedActionTests : FightTest
             skill.hitNextPartSkill = LUNGE;
         else
             skill.nextPartSkill = LUNGE;
+
         StartSkill(Hero, REAPING_TURN);
+        // The roll is only possible from a certain time on.
         Until(() =>
         {
             Data.rollHandler.DirtyData();
             return Hero.IsStateOn(State.SPRINT);
-        }, "his roll");
+        }, "the roll");
+
         for (int i = 0; i < 40; i++)
         {
             Step();
@@ -48,29 +56,33 @@ public sealed class InterruptedActionTests : FightTest
         }
     }
 
-    /// <summary>Whoever asks for that in time, and then wants something else.</summary>
     [Fact]
-    public void No_other_blow_follows_once_the_chain_is_stopped()
+    public void The_next_skill_of_a_chain_does_not_start_after_a_stop()
     {
+        // Request the next skill in time, and then stop the chain. Its motion would be "attack5".
+        const float REQUEST_TIME = 0.67f;
         StartSkill(Hero, LUNGE);
-        Until(() => !Hero.IsStateOn(State.SKILL) || GetMotion(Hero, "attack").Time > 0.67f);
-        Hero.UseSkill(LUNGE, 1, -1, false);
+        Until(() => !Hero.IsStateOn(State.SKILL) || GetMotion(Hero, "attack").Time > REQUEST_TIME);
+        TryUseSkill(Hero, LUNGE);
         Hero.StopSkill();
+
         Until(() =>
         {
             Assert.False(GetMotion(Hero, "attack5").Enabled);
             return Hero.IsStateOn(State.STAND);
-        }, "its end");
+        }, "the end of the skill");
     }
 
-    /// <summary>The gesture comes out of a file of its own.</summary>
+    /// <summary>The motion of the gesture is in a separate file.</summary>
     [Fact]
-    public void A_gesture_in_the_middle_of_a_skill_ends_it()
+    public void A_gesture_ends_a_skill()
     {
         StartSkill(Hero, LUNGE);
+
         Hero.PlayDanceMotion("wave");
-        Until(() => Hero.IsStateOn(State.STAND), "its end");
-        Assert.True(Hero.CanMove(false));
+
+        Until(() => Hero.IsStateOn(State.STAND), "the end of the gesture");
+        Assert.True(Hero.CanMove(isForce: false));
         StartSkill(Hero, LUNGE);
     }
 
@@ -81,36 +93,46 @@ public sealed class InterruptedActionTests : FightTest
     [InlineData(PropDefine.impart, State.STUN)]
     [InlineData(PropDefine.impart, State.DIE)]
     [InlineData(PropDefine.emoji, State.DIE)]
-    public void What_comes_over_him_while_he_rests_does_so_at_once(string pastime, int state)
+    public void Hits_throws_stuns_and_death_interrupt_an_activity_at_once(string activity, int state)
     {
-        Props.SetProp(pastime, pastime == PropDefine.collectState ? true : 1);
+        Props.SetProp(activity, activity == PropDefine.collectState ? true : 1);
         Step(5);
         Assert.False(Hero.IsStateOn(State.STAND));
-        if (state == State.FLOAT)
-            Data.coreData.behitBox.Damage(
-                9, 1, false, false, false, 0, true, new() { targetMotion = "float" }, EntityType.Monster, false, true);
-        else if (state == State.FLY)
-            Data.flyHandler.DirtyData();
-        else if (state == State.STUN)
-            Data.buffData.AddBuff(STUNNED);
-        else
-            Props.SetProp(PropDefine.hp, 0L);
+
+        switch (state)
+        {
+            case State.FLOAT:
+                SendHit(Data, damage: 1, "float", attacker: 9, EntityType.Monster);
+                break;
+            case State.FLY:
+                Data.flyHandler.DirtyData();
+                break;
+            case State.STUN:
+                Data.buffData.AddBuff(STUNNED);
+                break;
+            default:
+                Props.SetProp(PropDefine.hp, 0L);
+                break;
+        }
         Step(3);
+
         Assert.Equal(state, Hero.GetCurState());
     }
 
     [Fact]
-    public void The_dead_begin_no_blow_for_when_they_live_again()
+    public void A_skill_that_a_dead_player_received_does_not_start_after_the_revival()
     {
         PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
         FightData data = GetFightData(dancer);
         SetHealth(data, 0);
-        Until(() => dancer.IsStateOn(State.DIE), "his death");
-        Assert.False(dancer.UseSkill(LUNGE, 1, -1, false));
+        Until(() => dancer.IsStateOn(State.DIE), "the death");
+
+        Assert.False(TryUseSkill(dancer, LUNGE));
         data.skillHandler.skillData = new() { skillID = LUNGE, skillLvl = 1, forward = Vector3.UnitZ, pos = dancer.position };
         data.skillHandler.UseSkill();
+
         SetHealth(data, HEALTH);
-        Until(() => dancer.IsStateOn(State.STAND), "his new life");
+        Until(() => dancer.IsStateOn(State.STAND), "the revival");
         Step(5);
         Assert.True(dancer.IsStateOn(State.STAND));
     }
@@ -119,242 +141,273 @@ public sealed class InterruptedActionTests : FightTest
     [InlineData(PropDefine.emoji)]
     [InlineData(PropDefine.impart)]
     [InlineData(PropDefine.danceId)]
-    public void He_jumps_out_of_whatever_he_passes_the_time_with(string pastime)
+    public void A_jump_ends_an_activity(string activity)
     {
-        Props.SetProp(pastime, 1);
+        Props.SetProp(activity, 1);
         Step(5);
+
         Props.SetProp(PropDefine.jumpId, 1);
-        Until(() => Hero.IsStateOn(State.JUMP), "his jump");
-        Until(() => Hero.IsStateOn(State.STAND), "its end");
-        Assert.True(Hero.CanMove(false));
+
+        Until(() => Hero.IsStateOn(State.JUMP), "the jump");
+        Until(() => Hero.IsStateOn(State.STAND), "the end of the jump");
+        Assert.True(Hero.CanMove(isForce: false));
     }
 
+    /// <param name="isPaused">True if the state machine is paused, so that the jump can't start for some frames.</param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_jump_that_is_called_off_before_it_begins_gives_the_stick_back(bool isPaused)
+    public void After_a_jump_that_was_cancelled_before_its_start_the_hero_can_run(bool isPaused)
     {
         Hero.PauseSM(isPaused);
         Props.SetProp(PropDefine.jumpId, 1);
         Scene.JoystickControl(Vector3.UnitX);
         Step(isPaused ? 3 : 0);
+
         Props.SetProp(PropDefine.jumpId, 0);
         Hero.PauseSM(false);
         Step(2);
         Assert.True(Hero.IsStateOn(State.RUN));
 
+        // During a roll, the hero still can't run, although a jump was cancelled.
         Data.rollHandler.DirtyData();
-        Until(() => Hero.IsStateOn(State.SPRINT), "his roll");
+        Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
         Props.SetProp(PropDefine.jumpId, 1);
         Props.SetProp(PropDefine.jumpId, 0);
-        Assert.False(Hero.CanMove(false));
+        Assert.False(Hero.CanMove(isForce: false));
     }
 
-    /// <summary>He mounts when he stands again, and can ride then.</summary>
+    /// <param name="cause">A buff, or <see cref="THROW"/>.</param>
     [Theory]
     [InlineData(STUNNED)]
     [InlineData(FROZEN)]
-    [InlineData(0)]
-    public void Who_is_to_mount_while_something_holds_him_does_so_afterwards(int buff)
+    [InlineData(THROW)]
+    public void A_hero_who_cannot_mount_now_does_so_when_it_stands_again(int cause)
     {
-        Data.magicalList = [HORSE];
-        if (buff == 0)
+        Data.magicalList = [PONY_ITEM];
+        if (cause == THROW)
             Data.flyHandler.DirtyData();
         else
-            Data.buffData.AddBuff(buff);
+            Data.buffData.AddBuff(cause);
         Step(3);
         int state = Hero.GetCurState();
+
         Props.SetProp(PropDefine.rideId, 1);
         Step(5);
-        Assert.Equal((false, state), (Data.isRide, Hero.GetCurState()));
-        Until(() => Data.isRide, "his horse");
+        Assert.False(Data.isRide);
+        Assert.Equal(state, Hero.GetCurState());
+
+        Until(() => Data.isRide, "the mount");
         Scene.JoystickControl(Vector3.UnitX);
-        Until(() => Hero.position.X > 1, "his ride");
+        Until(() => Hero.position.X > 1, "the ride");
     }
 
-    /// <summary>No feet take him there, but what holds them holds him.</summary>
+    /// <summary>In a straight move, the entity ignores obstacles and doesn't use its navigation agent.</summary>
+    /// <param name="buff">The buff that stops the move, or 0 if the move is stopped directly.</param>
     [Theory]
     [InlineData(STUNNED)]
     [InlineData(FROZEN)]
     [InlineData(0)]
-    public void Who_is_stopped_on_his_way_straight_to_a_point_stays_there(int buff)
+    public void A_straight_move_does_not_continue_after_a_stop(int buff)
     {
-        Hero.MoveToPoint(new(0, 0, 12), false, true);
-        Until(() => Hero.position.Z > 1, "his way");
+        Hero.MoveToPoint(new(0, 0, 12), isForce: false, isIngroneObstruct: true);
+        Until(() => Hero.position.Z > 1, "the move");
+
         if (buff == 0)
             Hero.StopMove();
         else
             Data.buffData.AddBuff(buff);
-        Until(() => !Hero.IsStateOn(State.RUN), "what stops him");
-        Vector3 place = Hero.position;
+        Until(() => !Hero.IsStateOn(State.RUN), "the stop");
+
+        Vector3 position = Hero.position;
         Step(10);
-        Assert.Equal(place, Hero.position);
+        Assert.Equal(position, Hero.position);
     }
 
-    /// <summary>Those on his side see through him, but not beside the horse on which he rides along.</summary>
+    /// <summary>The model of the driver shows the passenger.</summary>
     [Fact]
-    public void Who_is_carried_is_not_seen_by_his_team_either()
+    public void A_passenger_in_the_heros_team_stays_hidden()
     {
-        PlayerEntity other = AddPlayer(ARCHER, new(2, 0, 0));
-        GetData(other).coreProp.SetProp(PropDefine.teamId, 5L);
-        Props.SetProp(PropDefine.teamId, 5L);
-        GetData(other).coreProp.SetProp(PropDefine.passengerId, 2);
-        GetData(other).coreProp.SetProp(PropDefine.driverId, HERO);
+        const long TEAM = 5;
+        PlayerEntity passenger = AddPlayer(ARCHER, new(2, 0, 0));
+        EntityData data = GetData(passenger);
+        data.coreProp.SetProp(PropDefine.teamId, TEAM);
+        Props.SetProp(PropDefine.teamId, TEAM);
+        data.coreProp.SetProp(PropDefine.passengerId, 2);
+        data.coreProp.SetProp(PropDefine.driverId, HERO);
         Step();
-        Assert.False(other.isActive);
-        // They look away for a moment.
-        GetData(other).isInHide = true;
+        Assert.False(passenger.isActive);
+
+        // The end of another reason for hiding doesn't show the passenger.
+        data.isInHide = true;
         Step(3);
-        GetData(other).isInHide = false;
+        data.isInHide = false;
         Step(3);
-        Assert.False(other.isActive);
-        GetData(other).coreProp.SetProp(PropDefine.driverId, 0L);
-        Assert.True(other.isActive);
+        Assert.False(passenger.isActive);
+
+        data.coreProp.SetProp(PropDefine.driverId, 0L);
+        Assert.True(passenger.isActive);
     }
 
-    /// <summary>He didn't let go of the stick.</summary>
     [Theory]
     [InlineData(STUNNED)]
     [InlineData(FROZEN)]
-    public void Who_is_held_runs_on_by_himself_afterwards(int buff)
+    public void A_hero_runs_on_after_a_buff_that_held_it_if_the_player_still_holds_the_joystick(int buff)
     {
         Scene.JoystickControl(Vector3.UnitX);
         Step(3);
+
         Data.buffData.AddBuff(buff);
-        Until(() => !Hero.IsStateOn(State.RUN), "what holds him");
-        Until(() => Hero.IsStateOn(State.RUN), "his way on");
+
+        Until(() => !Hero.IsStateOn(State.RUN), "the effect of the buff");
+        Until(() => Hero.IsStateOn(State.RUN), "the run after the buff");
     }
 
     [Fact]
-    public void A_speed_that_is_told_during_a_quick_run_is_his_afterwards()
+    public void A_new_speed_during_a_quick_run_applies_when_the_quick_run_is_over()
     {
-        const int QUICK = 2, USUAL = 3;
-        KxLuaWrapper.RoleSlide(HERO, QUICK);
-        float boost = Props.GetFloatProp(PropDefine.speed, true);
-        Props.SetProp(PropDefine.speed, 6f);
-        Assert.True(Props.GetFloatProp(PropDefine.speed, true) > boost);
-        KxLuaWrapper.RoleSlide(HERO, USUAL);
-        Assert.Equal(6, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        const int START_QUICK_RUN = 2, END_QUICK_RUN = 3;
+        const float NEW_SPEED = 6;
+        KxLuaWrapper.RoleSlide(HERO, START_QUICK_RUN);
+        float quickSpeed = Speed;
+
+        // The quick run gets faster, too.
+        Props.SetProp(PropDefine.speed, NEW_SPEED);
+        Assert.True(Speed > quickSpeed);
+
+        KxLuaWrapper.RoleSlide(HERO, END_QUICK_RUN);
+        Assert.Equal(NEW_SPEED, Speed, 0.01f);
     }
 
     [Fact]
-    public void Wind_that_comes_and_goes_while_he_rides_doesnt_make_his_horse_faster()
+    public void Speed_changes_by_a_mount_and_by_a_buff_end_separately()
     {
-        const int TAILWIND = 101;
-        Data.magicalList = [HORSE];
-        float usual = Props.GetFloatProp(PropDefine.speed, true);
+        // Metres per second.
+        const float TAILWIND_SPEED = 3;
+        Data.magicalList = [PONY_ITEM];
+        float originalSpeed = Speed;
         Props.SetProp(PropDefine.rideId, 1);
-        Until(() => Data.isRide, "his horse");
-        float riding = Props.GetFloatProp(PropDefine.speed, true);
+        Until(() => Data.isRide, "the mount");
+        float ridingSpeed = Speed;
+
         Data.buffData.AddBuff(TAILWIND);
-        Assert.Equal(riding + 3, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Assert.Equal(ridingSpeed + TAILWIND_SPEED, Speed, 0.01f);
         Data.buffData.RemoveBuff(TAILWIND);
-        Assert.Equal(riding, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Assert.Equal(ridingSpeed, Speed, 0.01f);
+
         Props.SetProp(PropDefine.rideId, 0);
-        Until(() => !Data.isRide, "his feet");
-        Assert.Equal(usual, Props.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Until(() => !Data.isRide, "the end of the ride");
+        Assert.Equal(originalSpeed, Speed, 0.01f);
     }
 
-    /// <summary>A beast has no motion for it, and plays another one.</summary>
+    /// <summary>Rams have no motion for meditating, so they stand instead.</summary>
     [Fact]
-    public void Who_is_somebody_else_for_a_while_rests_as_each_of_them_does()
+    public void A_hero_goes_on_meditating_during_and_after_a_transformation()
     {
-        const int COAT = 103;
         Props.SetProp(PropDefine.impart, 1);
-        Until(() => IsPlaying("meditation"), "his rest");
-        Data.buffData.AddBuff(COAT);
-        Until(() => Hero.isActive && IsPlaying("stand"), "a ram that rests");
-        Data.buffData.RemoveBuff(COAT);
-        Until(() => Hero.isActive && IsPlaying("meditation"), "his own rest");
+        Until(() => IsPlaying("meditation"), "the meditation");
+
+        Data.buffData.AddBuff(RAMS_COAT);
+        Until(() => Hero.isActive && IsPlaying("stand"), "a standing ram");
+
+        Data.buffData.RemoveBuff(RAMS_COAT);
+        Until(() => Hero.isActive && IsPlaying("meditation"), "the meditation again");
     }
 
-    /// <summary>He begins it as a beast, which has no gestures, and goes on with it as himself.</summary>
+    /// <summary>Rams have no gestures, so they stand instead.</summary>
     [Fact]
-    public void Who_waves_until_he_is_himself_again_goes_on_waving()
+    public void A_gesture_that_starts_during_a_transformation_becomes_visible_after_it()
     {
-        const int COAT = 103;
-        Data.buffData.AddBuff(COAT);
+        Data.buffData.AddBuff(RAMS_COAT);
         Until(() => Hero.isActive && IsPlaying("stand"), "a ram");
         Props.SetProp(PropDefine.emoji, 1);
-        Until(() => Hero.IsStateOn(State.EMOJI), "his gesture");
+        Until(() => Hero.IsStateOn(State.EMOJI), "the gesture");
         Assert.True(IsPlaying("stand"));
-        Data.buffData.RemoveBuff(COAT);
-        Until(() => Hero.isActive && IsPlaying("wave"), "his own gesture");
-        Data.buffData.AddBuff(COAT);
+
+        Data.buffData.RemoveBuff(RAMS_COAT);
+        Until(() => Hero.isActive && IsPlaying("wave"), "the visible gesture");
+
+        Data.buffData.AddBuff(RAMS_COAT);
         Until(() => Hero.isActive && IsPlaying("stand"), "a ram again");
     }
 
     private bool IsPlaying(string motion) => GetMotion(Hero, motion) is { Enabled: true };
 
-    /// <summary>Whatever else changes about him as he comes, and later.</summary>
     [Theory]
     [InlineData(EntityType.Player)]
     [InlineData(EntityType.Hero)]
-    public void One_lantern_follows_whoever_has_one(int type)
+    public void A_player_with_a_lantern_has_one_lantern_whatever_else_changes(int type)
     {
-        const int LANTERN = 9, HAT = 1;
+        const int LANTERN = 9;
         if (type == EntityType.Hero)
         {
             Scene.RemoveEntity(HERO);
-            Until(() => !Scene.IsEntityExist(HERO), "his end");
+            Until(() => !Scene.IsEntityExist(HERO), "the removal of the old hero");
         }
-        PlayerEntity one = AddEntity<PlayerEntity>(new PlayerCoreData
+        PlayerEntity player = AddEntity<PlayerEntity>(new PlayerCoreData
         {
             id = type == EntityType.Hero ? HERO : 0, etype = type, configID = DANCER, prof = DANCER, magicalList = [LANTERN],
         });
-        EntityData data = GetData(one);
+        EntityData data = GetData(player);
         Step(5);
-        long lantern = Assert.Single(Followers());
+        long lantern = Assert.Single(FindFollowers());
+
         data.magicalList = [LANTERN, HAT];
         data.isInHide = true;
         Step(3);
         data.isInHide = false;
         Step(3);
-        Assert.Equal([lantern], Followers());
+        Assert.Equal([lantern], FindFollowers());
+
         data.magicalList = [HAT];
         Step(3);
-        Assert.Empty(Followers());
+        Assert.Empty(FindFollowers());
 
-        IEnumerable<long> Followers() => Enumerable.Range(0, 60).Select(i => one.id + i)
-            .Concat(data.createHandler.GetFollowList()).Distinct().Where(id => Scene.GetObjectById<FollowEntity>(id) is not null);
+        // Also finds followers that the player has lost track of. They got their IDs soon after the player.
+        IEnumerable<long> FindFollowers() => Enumerable.Range(0, 60).Select(i => player.id + i)
+            .Concat(data.createHandler.GetFollowList())
+            .Distinct()
+            .Where(id => Scene.GetObjectById<FollowEntity>(id) is not null);
     }
 
-    /// <summary>There was no room for him in the picture.</summary>
     [Fact]
-    public void Who_was_somebody_else_while_nobody_saw_him_has_his_clothes_back()
+    public void A_player_who_was_transformed_while_hidden_wears_its_items_again()
     {
-        const int HAT = 1, COAT = 103;
         PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
         FightData data = GetFightData(dancer);
-        int bare = SizeOf(dancer);
+        int verticesWithoutHat = CountVertices();
         data.magicalList = [HAT];
-        Until(() => SizeOf(dancer) != bare, "his hat");
-        int size = SizeOf(dancer);
-        data.isInHide = true;
-        data.buffData.AddBuff(COAT);
-        Step(2);
-        data.buffData.RemoveBuff(COAT);
-        data.isInHide = false;
-        Until(() => dancer.isActive && SizeOf(dancer) == size, "his hat again");
+        Until(() => CountVertices() != verticesWithoutHat, "the hat");
+        int verticesWithHat = CountVertices();
 
-        static int SizeOf(PlayerEntity player) =>
-            player.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
+        data.isInHide = true;
+        data.buffData.AddBuff(RAMS_COAT);
+        Step(2);
+        data.buffData.RemoveBuff(RAMS_COAT);
+        data.isInHide = false;
+
+        Until(() => dancer.isActive && CountVertices() == verticesWithHat, "the hat again");
+
+        int CountVertices() =>
+            dancer.transform!.SceneObject.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
     }
 
-    /// <summary>Against a wall, or after he was put back.</summary>
+    /// <summary>This happens at a wall, or if the server has moved the player back.</summary>
     [Fact]
-    public void A_roll_may_end_where_the_last_one_did()
+    public void A_roll_can_end_at_the_same_point_as_the_last_one()
     {
-        PlayerEntity dancer = AddPlayer(DANCER, new(3, 0, 0));
+        Vector3 start = new(3, 0, 0);
+        Vector3 end = new(3, 0, 3);
+        PlayerEntity dancer = AddPlayer(DANCER, start);
         RollHandler roll = ((PlayerData)GetData(dancer)).rollHandler;
-        roll.pos = new(3, 0, 3);
+        roll.pos = end;
         for (int i = 0; i < 2; i++)
         {
-            dancer.UpdateToPoint(new(3, 0, 0));
+            dancer.UpdateToPoint(start);
             roll.DirtyData();
-            Until(() => dancer.IsStateOn(State.SPRINT), "his roll");
-            Until(() => dancer.IsStateOn(State.STAND), "its end");
-            Assert.Equal(3, dancer.position.Z, 0.1f);
+            Until(() => dancer.IsStateOn(State.SPRINT), "the roll");
+            Until(() => dancer.IsStateOn(State.STAND), "the end of the roll");
+            Assert.Equal(end.Z, dancer.position.Z, 0.1f);
         }
     }
 }

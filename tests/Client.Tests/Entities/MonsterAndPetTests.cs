@@ -1,34 +1,41 @@
 using System.Numerics;
+using Engine;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>Monsters, pets and deputies. The client simulates all of them.</summary>
 public sealed class MonsterAndPetTests : EntityTest
 {
     private const int MOSSRAM = 21;
     private const int OLD_CAIRN = 23;
     private const int PET = 401;
-    private const int HOOD = 1;
+    /// <summary>An item that a deputy can wear.</summary>
+    private const int HAT = 1;
 
     public MonsterAndPetTests() => OpenBundles("resources_prefab*");
 
+    private static MonsterConfig RamRow => ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
+
     [Fact]
-    public void One_that_its_last_blow_throws_away_lies_there_and_is_gone()
+    public void A_monster_that_is_thrown_by_its_last_hit_dies_where_it_lands()
     {
-        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
+        MonsterEntity ram = AddMonster(MOSSRAM, new(0, 0, 4));
+        // Each last hit throws the ram. Other hits don't.
         RamRow.dieFlyRate = 1;
-        Hit(ram, 1);
+        SendHit(ram, damage: 1);
         Assert.True(ram.IsStateOn(State.STAND));
 
-        Hit(ram, 100000);
+        SendHit(ram, damage: 100000);
         List<int> states = [];
         long id = ram.id;
         Until(() =>
         {
             if (Scene.IsEntityExist(id) && (states.Count == 0 || !ram.IsStateOn(states[^1])))
                 states.Add(ram.GetCurState());
+            // The throw takes it 3 metres away from the hero.
             if (ram.IsStateOn(State.FLOORDOWN))
                 Assert.Equal(7, ram.position.Z, 0.01f);
             return !Scene.IsEntityExist(id);
@@ -36,115 +43,128 @@ public sealed class MonsterAndPetTests : EntityTest
         Assert.Equal([State.FLY, State.FLOORDOWN, State.DISAPPEAR], states[^3..]);
     }
 
+    /// <summary>A cairn can't be lifted.</summary>
     [Theory]
     [InlineData(MOSSRAM, "float", State.FLOAT)]
     [InlineData(OLD_CAIRN, "float", State.STAND)]
     [InlineData(OLD_CAIRN, "hit", State.RIGIDITY)]
-    public void Some_endure_what_others_do_not(int row, string motion, int state)
+    public void Some_monsters_resist_some_hits(int row, string motion, int expectedState)
     {
-        MonsterEntity monster = EnterMonster(row, new(0, 0, 4));
+        MonsterEntity monster = AddMonster(row, new(0, 0, 4));
         Until(() => monster.IsStateOn(State.STAND));
-        Hit(monster, 1, motion);
+
+        SendHit(monster, damage: 1, motion);
         Step();
-        Assert.Equal(State.GetStateName(state), State.GetStateName(monster.GetCurState()));
+
+        Assert.Equal(State.GetStateName(expectedState), State.GetStateName(monster.GetCurState()));
     }
 
     [Fact]
-    public void Out_of_a_fight_it_gets_its_life_back()
+    public void A_monster_recovers_when_it_does_not_fight()
     {
-        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
-        (RamRow.awayRecover, RamRow.awayRecoverInterval) = (10, 0.5f);
+        MonsterEntity ram = AddMonster(MOSSRAM, new(0, 0, 4));
+        // The ram recovers 10 % of its health every half second.
+        RamRow.awayRecover = 10;
+        RamRow.awayRecoverInterval = 0.5f;
         var data = (MonsterData)GetData(ram);
         data.coreProp.SetProp(PropDefine.hpMax, 100);
         data.SetFightState(true);
         data.coreProp.SetProp(PropDefine.hp, 75L);
         StepFor(1);
-        Assert.Equal(75, LifeOf(ram));
+        Assert.Equal(75, GetHealth(ram));
+
         data.SetFightState(false);
         StepFor(0.4);
-        Assert.Equal(75, LifeOf(ram));
+        Assert.Equal(75, GetHealth(ram));
         StepFor(0.3);
-        Assert.Equal(85, LifeOf(ram));
+        Assert.Equal(85, GetHealth(ram));
         StepFor(1.5);
-        Assert.Equal(100, LifeOf(ram));
+        Assert.Equal(100, GetHealth(ram));
     }
 
     [Fact]
-    public void It_walks_and_runs_as_fast_as_it_moves()
+    public void A_monster_runs_to_a_point_and_stands_there()
     {
-        MonsterEntity ram = EnterMonster(MOSSRAM, new(0, 0, 4));
-        ram.MoveToPoint(new(6, 0, 4), false, false);
+        Vector3 target = new(6, 0, 4);
+        MonsterEntity ram = AddMonster(MOSSRAM, new(0, 0, 4));
+
+        WalkTo(ram, target);
         Until(() => ram.IsStateOn(State.RUN));
-        Assert.Equal(new(6, 0, 4), ((MonsterData)GetData(ram)).clickData.path![^1]);
+        Assert.Equal(target, ((MonsterData)GetData(ram)).clickData.path![^1]);
+
         Until(() => ram.IsStateOn(State.STAND));
-        Assert.Equal(6, ram.position.X, 0.1f);
+        Assert.Equal(target.X, ram.position.X, 0.1f);
     }
 
-    /// <summary>A master whom the server has stopped has no speed.</summary>
+    /// <param name="ownerSpeed">0 for an owner whom the server has stopped. The pet follows nevertheless.</param>
     [Theory]
     [InlineData(6)]
     [InlineData(0)]
-    public void A_pet_follows_its_master_and_nothing_hurts_it(int speed)
+    public void A_pet_follows_its_owner_and_cannot_be_hurt(int ownerSpeed)
     {
-        PetEntity pet = EnterPet();
-        HeroData hero = Scene.GetHeroData()!;
-        hero.coreProp.SetProp(PropDefine.speed, speed);
-        Hit(pet, 50);
+        const float MAX_DISTANCE = 4.1f;
+        PetEntity pet = AddEntity<PetEntity>(
+            new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
+        HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
+        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, ownerSpeed);
+        SendHit(pet, damage: 50);
         StepFor(0.5);
-        Assert.Equal((1, true), (LifeOf(pet), pet.isActive));
+        // A pet always has a health of 1.
+        Assert.Equal(1, GetHealth(pet));
+        Assert.True(pet.isActive);
 
         Vector3 start = pet.position;
-        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, 9);
+        hero.position = new(0, 0, 9);
         StepFor(0.4);
-        Assert.True(pet.IsStateOn(State.RUN) && pet.position != start);
-        Until(() => Vector3.Distance(pet.position, new(0, 0, 9)) < 4.1f && pet.IsStateOn(State.STAND));
+        Assert.True(pet.IsStateOn(State.RUN));
+        Assert.NotEqual(start, pet.position);
+        Until(() => Vector3.Distance(pet.position, hero.position) < MAX_DISTANCE && pet.IsStateOn(State.STAND));
 
-        Scene.GetObjectById<HeroEntity>(HERO)!.position = new(0, 0, -12);
+        // If the owner is suddenly far away, the pet is placed there.
+        hero.position = new(0, 0, -12);
         StepFor(0.3);
-        Assert.InRange(Vector3.Distance(pet.position, new(0, 0, -12)), 0, 4.1f);
+        Assert.InRange(Vector3.Distance(pet.position, hero.position), 0, MAX_DISTANCE);
     }
 
-    /// <summary>He has a dancer's looks, and his life is the client's business.</summary>
+    /// <summary>The deputy looks like a dancer.</summary>
     [Fact]
-    public void A_deputy_wears_what_its_data_says_and_goes_where_it_is_sent()
+    public void A_deputy_wears_what_its_data_says_and_walks_where_it_is_sent()
     {
+        const int RAMS_COAT = 103;
         DeputyEntity deputy = AddEntity<DeputyEntity>(new DeputyCoreData
         {
             etype = EntityType.Deputy, prof = 1, fightAttrs = new() { [PropDefine.hpMax] = 300, [PropDefine.speed] = 5 },
         }, new(3, 0, 3));
-        Assert.Equal(300, LifeOf(deputy));
-        Engine.Mesh own = MeshOf(deputy);
-        GetData(deputy).magicalList = [HOOD];
-        Until(() => MeshOf(deputy) != own);
-        Engine.Mesh hooded = MeshOf(deputy);
-        const int RAMS_COAT = 103;
-        ((FightData)GetData(deputy)).buffData.AddBuff(RAMS_COAT);
-        Until(() => MeshOf(deputy) != hooded);
-        ((FightData)GetData(deputy)).buffData.RemoveBuff(RAMS_COAT);
-        Until(() => MeshOf(deputy) == hooded);
-        GetData(deputy).magicalList = [];
-        Until(() => MeshOf(deputy).VertexCount == own.VertexCount);
+        var data = (FightData)GetData(deputy);
+        Assert.Equal(300, GetHealth(deputy));
+        Mesh ownMesh = GetMesh(deputy);
 
-        deputy.MoveToPoint(new(6, 0, 3), false, false);
+        data.magicalList = [HAT];
+        Until(() => GetMesh(deputy) != ownMesh, "the hat");
+        Mesh meshWithHat = GetMesh(deputy);
+
+        // The deputy looks like a ram for a while, and wears the hat again afterwards.
+        data.buffData.AddBuff(RAMS_COAT);
+        Until(() => GetMesh(deputy) != meshWithHat, "the ram");
+        data.buffData.RemoveBuff(RAMS_COAT);
+        Until(() => GetMesh(deputy) == meshWithHat, "the hat again");
+        data.magicalList = [];
+        Until(() => GetMesh(deputy).VertexCount == ownMesh.VertexCount, "the deputy without the hat");
+
+        WalkTo(deputy, new(6, 0, 3));
         Until(() => deputy.IsStateOn(State.RUN));
         Until(() => deputy.IsStateOn(State.STAND));
         Assert.Equal(6, deputy.position.X, 0.1f);
     }
 
-    private static Engine.Mesh MeshOf(DeputyEntity deputy) =>
-        deputy.transform!.GetComponent<Engine.SkinnedMeshRenderer>()!.Mesh!;
+    private static Mesh GetMesh(DeputyEntity deputy) => deputy.transform!.GetComponent<SkinnedMeshRenderer>()!.Mesh!;
 
-    private MonsterEntity EnterMonster(int row, Vector3 position) =>
+    private MonsterEntity AddMonster(int row, Vector3 position) =>
         AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, position);
 
-    private PetEntity EnterPet() => AddEntity<PetEntity>(
-        new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
+    /// <summary>Reports a hit by the hero, who is at the origin.</summary>
+    private void SendHit(BaseEntity entity, int damage, string motion = "hit_slight") =>
+        SendHit(GetData(entity), damage, motion, HERO, EntityType.Hero);
 
-    private static MonsterConfig RamRow => ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
-
-    /// <summary>The hero, who stands at the zero point, strikes it.</summary>
-    private void Hit(BaseEntity entity, int damage, string motion = "hit_slight") => GetData(entity).coreData.behitBox.Damage(
-        HERO, damage, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Hero, false, true);
-
-    private long LifeOf(BaseEntity entity) => GetData(entity).propertyData.GetLongProp(PropDefine.hp);
+    private long GetHealth(BaseEntity entity) => GetData(entity).propertyData.GetLongProp(PropDefine.hp);
 }

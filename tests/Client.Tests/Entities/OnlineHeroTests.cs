@@ -9,21 +9,31 @@ using Kestrun.Tests.Net;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>What a server hears of the hero, and what becomes of that which it refuses. It answers when a test says so.</summary>
+/// <summary>
+/// What the client reports to the server about the hero, and what happens if the server refuses it. The server only
+/// answers when a test does so. Requests contain distances in hundredths of a metre.
+/// </summary>
 public sealed class OnlineHeroTests : FightTest
 {
-    private const int LUNGE = 101;
-    private const int REAPING_TURN = 102;
+    /// <summary>The speed in metres per second.</summary>
+    private const float SPEED = 4.5f;
+    private const long RAM_ID = 8;
+
+    // The rows of two scenes.
     private const int VALLEY = 1001;
     private const int HOLLOW = 5001;
 
+    // Codes of answers.
+    private const int ACCEPTED = 0;
+    private const int REFUSED = 5;
+
     private readonly SilentServer mServer = new();
-    private int mLastTest;
+    private int mTestRequests;
 
     public OnlineHeroTests()
     {
-        Until(() => Hero is { isActive: true }, "the hero");
-        Data.coreProp.SetProp(PropDefine.speed, 4.5f);
+        WaitForHero();
+        Data.coreProp.SetProp(PropDefine.speed, SPEED);
         Assert.True(GlobalContext.networkManager.Connect(
             "127.0.0.1", mServer.Port, GlobalContext.protoManager.RecvProto, bLogin: false));
     }
@@ -38,244 +48,303 @@ public sealed class OnlineHeroTests : FightTest
     }
 
     [Fact]
-    public void It_hears_where_he_will_be_next_and_once_that_he_stands()
+    public void The_client_reports_where_the_hero_will_be_soon_and_once_when_it_stops()
     {
+        // A move leads to the point that the hero reaches in a fifth of a second.
+        const float REPORTED_SECONDS = 0.2f;
         Scene.JoystickControl(Vector3.UnitX);
-        SpObject way = Hear("move")[0];
-        Assert.Equal((450L, 0), (way["speed"]!.AsLong(), way["skilling"]!.AsInt()));
-        Vector3 step = ProtoHelper.ToVector3(way["tarpos"]!) - ProtoHelper.ToVector3(way["curpos"]!);
-        Assert.True(Vector3.Distance(step, new(0.9f, 0, 0)) < 0.03f, $"he goes {step} in a fifth of a second");
+        SpObject move = WaitForRequests("move")[0];
+        Assert.Equal(100 * SPEED, move["speed"]!.AsLong());
+        Assert.Equal(0, move["skilling"]!.AsInt());
+        Vector3 offset = ProtoHelper.ToVector3(move["tarpos"]!) - ProtoHelper.ToVector3(move["curpos"]!);
+        Assert.True(Vector3.Distance(offset, new(REPORTED_SECONDS * SPEED, 0, 0)) < 0.03f, $"the offset is {offset}");
 
         Scene.JoystickControl(Vector3.Zero);
-        Until(() => Hear("move").Any(IsStop), "a stop");
+        Until(() => WaitForRequests("move").Any(IsStop), "a stop");
         Scene.JoystickControl(Vector3.Zero);
         Step(20);
-        Assert.Single(HearAll("move"), IsStop);
+        Assert.Single(GetAllRequests("move"), IsStop);
     }
 
+    /// <summary>The origin must not be mistaken for a missing position.</summary>
     [Fact]
-    public void It_hears_where_he_rests_though_that_is_the_middle_of_the_map()
+    public void The_client_reports_the_position_of_a_hero_at_the_origin()
     {
         Assert.Equal(default, Hero.position);
-        Until(() => HearAll("move").Exists(IsStop), "his place");
+
+        Until(() => GetAllRequests("move").Exists(IsStop), "the position");
     }
 
     [Fact]
-    public void It_hears_of_no_blow_by_a_motion_that_is_no_skill()
+    public void A_motion_that_is_not_part_of_a_skill_is_not_reported_as_an_attack()
     {
         StartSkill(Hero, LUNGE, target: 0);
         Until(() => Hero.IsStateOn(State.STAND));
-        int told = HearAll("skill").Count;
-        Dictionary<string, ActionConfig> motions =
-            ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.actionDic;
-        motions["hit"] = new() { name = "hit", checkBox = motions["attack"].checkBox };
+        int skillRequests = GetAllRequests("skill").Count;
+
+        // Another motion gets the check boxes (key frames that search targets) of an attack.
+        Dictionary<string, ActionConfig> actions = GetDancersActions().actionDic;
+        actions["hit"] = new() { name = "hit", checkBox = actions["attack"].checkBox };
         Hero.PlayMotion("hit", isFix: false);
         Step(60);
-        Assert.Equal(told, HearAll("skill").Count);
+
+        Assert.Equal(skillRequests, GetAllRequests("skill").Count);
     }
 
-    /// <summary>The first box of a skill is told in any case, a later one only if somebody stands in it.</summary>
+    /// <summary>
+    /// A lunge has two check boxes (key frames that search targets). The first one never finds anything, but is always
+    /// reported. The second one is only reported if it finds a target.
+    /// </summary>
     [Theory]
     [InlineData(1.5f, 2)]
     [InlineData(9f, 1)]
-    public void It_hears_whom_each_box_of_a_skill_finds(float away, int told)
+    public void The_client_reports_the_targets_of_a_skill(float ramDistance, int expectedRequests)
     {
-        MonsterEntity ram = AddRam(new(0, 0, away), id: 8);
-        StartSkill(Hero, LUNGE, target: 8);
+        MonsterEntity ram = AddRam(new(0, 0, ramDistance), RAM_ID);
+        StartSkill(Hero, LUNGE, target: RAM_ID);
         Until(() => Hero.IsStateOn(State.STAND));
-        List<SpObject> skills = HearAll("skill");
-        Assert.Equal(told, skills.Count);
-        for (int i = 0; i < told; i++)
+
+        List<SpObject> requests = GetAllRequests("skill");
+        Assert.Equal(expectedRequests, requests.Count);
+        for (int i = 0; i < expectedRequests; i++)
         {
-            Assert.Equal((LUNGE, i + 1, 0), (skills[i]["skill"]!.AsInt(), skills[i]["step"]!.AsInt(), skills[i]["bullet"]!.AsInt()));
-            Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(skills[i]["forward"]!));
-            Assert.Equal(i == 0 ? [] : [8], ProtoHelper.ToLongArrays(skills[i]["tars"]) ?? []);
+            Assert.Equal(LUNGE, requests[i]["skill"]!.AsInt());
+            Assert.Equal(i + 1, requests[i]["step"]!.AsInt());
+            Assert.Equal(0, requests[i]["bullet"]!.AsInt());
+            Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(requests[i]["forward"]!));
+            long[] expectedTargets = i == 0 ? [] : [RAM_ID];
+            Assert.Equal(expectedTargets, ProtoHelper.ToLongArrays(requests[i]["tars"]) ?? []);
         }
+        // The server decides about the damage.
         Assert.Equal(HEALTH, GetHealth(ram));
     }
 
-    /// <summary>Such a skill only shoots: whoever stands right there isn't struck by it.</summary>
+    /// <summary>Such a skill only shoots, so it has no targets by itself.</summary>
     [Fact]
-    public void It_hears_of_a_skill_without_a_box()
+    public void The_client_reports_a_skill_without_check_boxes_without_targets()
     {
-        AddRam(Vector3.Zero, id: 8);
-        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.GetActionCfg("attack")!.checkBox = [];
+        AddRam(Vector3.Zero, RAM_ID);
+        GetDancersActions().GetActionCfg("attack")!.checkBox = [];
+
         StartSkill(Hero, LUNGE);
-        SpObject skill = Assert.Single(Hear("skill"));
-        Assert.Equal((LUNGE, 1), (skill["skill"]!.AsInt(), skill["step"]!.AsInt()));
-        Assert.Empty(ProtoHelper.ToLongArrays(skill["tars"]) ?? []);
+
+        SpObject request = Assert.Single(WaitForRequests("skill"));
+        Assert.Equal(LUNGE, request["skill"]!.AsInt());
+        Assert.Equal(1, request["step"]!.AsInt());
+        Assert.Empty(ProtoHelper.ToLongArrays(request["tars"]) ?? []);
     }
 
-    /// <summary>Nobody holds the stick.</summary>
     [Fact]
-    public void It_hears_where_a_skill_leads_him_and_where_it_lets_him_go()
+    public void The_client_reports_how_a_skill_moves_the_hero_and_where_it_ends()
     {
+        // The skill moves the hero forward, without the joystick.
+        const float SKILL_SPEED = 6.5f;
         ExpreSkillConfig charge = GetSkillRow(REAPING_TURN);
-        (charge.specialSkillClass, charge.specialSkillData) = ("ForwardControl", "[6.5, 100]");
+        charge.specialSkillClass = "ForwardControl";
+        charge.specialSkillData = "[6.5, 100]";
+
         StartSkill(Hero, REAPING_TURN);
         Until(() => Hero.IsStateOn(State.STAND));
         Step();
-        List<SpObject> ways = HearAll("move");
-        Assert.InRange(ways.Count, 4, 12);
-        Assert.All(ways.SkipLast(1), way => Assert.Equal((650L, 1), (way["speed"]!.AsLong(), way["skilling"]!.AsInt())));
-        Assert.True(IsStop(ways[^1]));
-        Assert.Equal(Hero.position.Z, ProtoHelper.ToVector3(ways[^1]["curpos"]!).Z, 0.02f);
+
+        List<SpObject> moves = GetAllRequests("move");
+        Assert.InRange(moves.Count, 4, 12);
+        Assert.All(moves.SkipLast(1), move =>
+        {
+            Assert.Equal(100 * SKILL_SPEED, move["speed"]!.AsLong());
+            Assert.Equal(1, move["skilling"]!.AsInt());
+        });
+        Assert.True(IsStop(moves[^1]));
+        Assert.Equal(Hero.position.Z, ProtoHelper.ToVector3(moves[^1]["curpos"]!).Z, 0.02f);
     }
 
-    /// <summary>It would have rested for four.</summary>
+    /// <summary>Normally, the skill has a cooldown of 6 seconds.</summary>
     [Fact]
-    public void A_skill_that_it_refuses_breaks_off_and_rests_for_a_second()
+    public void A_skill_that_the_server_refuses_ends_and_can_be_used_again_after_a_second()
     {
-        AddRam(new(0, 0, 1.5f), id: 8);
-        StartSkill(Hero, REAPING_TURN, target: 8);
-        SpObject skill = Hear("skill")[0];
-        Answer("skill", 5, ("time", skill["time"]!.AsInt()));
+        AddRam(new(0, 0, 1.5f), RAM_ID);
+        StartSkill(Hero, REAPING_TURN, target: RAM_ID);
+        SpObject request = WaitForRequests("skill")[0];
+
+        Answer("skill", REFUSED, ("time", request["time"]!.AsInt()));
         Step();
         Assert.False(Hero.IsStateOn(State.SKILL));
-        Assert.False(Hero.UseSkill(REAPING_TURN, 1, -1, false));
+        Assert.False(TryUseSkill(Hero, REAPING_TURN));
+
         StepFor(1.1);
-        Assert.True(Hero.UseSkill(REAPING_TURN, 1, -1, false));
+        Assert.True(TryUseSkill(Hero, REAPING_TURN));
     }
 
     [Fact]
-    public void A_roll_that_it_refuses_is_taken_back()
+    public void After_a_roll_that_the_server_refuses_the_hero_is_where_the_server_says()
     {
         Data.rollHandler.type = 0;
         Data.rollHandler.DirtyData();
-        SpObject roll = Hear("sprint")[0];
-        Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(roll["forward"]!));
+        SpObject request = WaitForRequests("sprint")[0];
+        Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(request["forward"]!));
         Until(() => Hero.position.Z > 2);
-        SpObject place = ProtoHelper.GetObj();
-        foreach ((string name, long value) in ((string, long)[])[("x", 100), ("y", 0), ("z", 50)])
-            place.Insert(name, value);
-        Answer("sprint", 5, ("pos", place));
+
+        SpObject position = ServerEvents.CreateRecord(("x", 100L), ("y", 0L), ("z", 50L));
+        Answer("sprint", REFUSED, ("pos", position));
         Step(20);
+
         Assert.Equal(new Vector3(1, 0, 0.5f), Hero.position);
     }
 
-    /// <summary>What his motion does with him, it hears too, as far as that can be.</summary>
+    /// <param name="distance">The metres by which the motion moves the hero.</param>
+    /// <param name="reportedDistance">A point outside of the ground can't be reached, so the hero doesn't move then.</param>
     [Theory]
     [InlineData(2, 2)]
     [InlineData(40, 0)]
-    public void It_hears_where_a_motion_takes_him(float offset, float told)
+    public void The_client_reports_where_a_motion_moves_the_hero(float distance, float reportedDistance)
     {
-        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, 1)!.actionDic["show"] = new()
+        GetDancersActions().actionDic["show"] = new()
         {
-            name = "show", loops = 1, offset = [new() { time = 0.1f, offset = [0, 0, offset], duration = 0.2f }],
+            name = "show", loops = 1, offset = [new() { time = 0.1f, offset = [0, 0, distance], duration = 0.2f }],
         };
+
         Hero.SetCurState(State.SHOW);
-        SpObject way = Hear("motionMove")[0];
-        Assert.Equal(told, ProtoHelper.ToVector3(way["pos"]!).Z, 0.02f);
+
+        SpObject request = WaitForRequests("motionMove")[0];
+        Assert.Equal(reportedDistance, ProtoHelper.ToVector3(request["pos"]!).Z, 0.02f);
     }
 
-    /// <summary>He waits until the scripts let him go.</summary>
     [Fact]
-    public void Where_he_wants_to_be_put_it_decides()
+    public void A_hero_who_requests_another_position_waits_for_the_answer()
     {
+        const int TYPE = 3;
+        Scene.JoystickControl(Vector3.UnitX);
+        Step(5);
+
+        Hero.Transmit(TYPE, new(7, 0, 8));
+
+        SpObject request = WaitForRequests("transmit")[0];
+        Assert.Equal(TYPE, request["type"]!.AsInt());
+        Assert.Equal(700L, request["mapx"]!.AsLong());
+        Assert.Equal(0L, request["mapy"]!.AsLong());
+        Assert.Equal(800L, request["mapz"]!.AsLong());
+        Vector3 position = Hero.position;
+        Step(5);
+        Assert.Equal(position, Hero.position);
+        Assert.False(Hero.CanMove(isForce: false));
+        Assert.False(Hero.CanAttack());
+    }
+
+    [Fact]
+    public void A_hero_whose_request_for_another_position_is_refused_walks_on()
+    {
+        // The player holds the joystick all the time.
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
         Hero.Transmit(3, new(7, 0, 8));
-        SpObject wish = Hear("transmit")[0];
-        Assert.Equal((3, 700L, 0L, 800L),
-            (wish["type"]!.AsInt(), wish["mapx"]!.AsLong(), wish["mapy"]!.AsLong(), wish["mapz"]!.AsLong()));
-        Vector3 place = Hero.position;
-        Step(5);
-        Assert.Equal((place, false, false), (Hero.position, Hero.CanMove(false), Hero.CanAttack()));
-    }
+        WaitForRequests("transmit");
 
-    /// <summary>The player has held the stick all the while.</summary>
-    [Fact]
-    public void Who_is_not_put_elsewhere_can_go_on()
-    {
-        Scene.JoystickControl(Vector3.UnitX);
-        Step(5);
-        Hero.Transmit(3, new(7, 0, 8));
-        Hear("transmit");
-        Answer("transmit", 5);
-        Vector3 place = Hero.position;
-        Until(() => Hero.position.X > place.X + 1, "his way on");
+        Answer("transmit", REFUSED);
+
+        Vector3 position = Hero.position;
+        Until(() => Hero.position.X > position.X + 1, "the walk");
         Assert.True(Hero.CanAttack());
     }
 
-    /// <summary>The scripts may tell in each frame that nobody touches the stick.</summary>
+    /// <summary>In each frame, scripts can report that the player doesn't touch the joystick.</summary>
     [Fact]
-    public void It_hears_of_a_way_to_a_place_while_the_stick_rests()
+    public void The_client_reports_a_walk_to_a_point_while_the_joystick_is_not_used()
     {
-        Hero.MoveToPoint(new(6, 0, 0), false, false);
+        WalkTo(Hero, new(6, 0, 0));
+
         Until(() =>
         {
             Scene.JoystickControl(Vector3.Zero);
             return Hero.position.X > 5.9f;
-        }, "the place");
-        Assert.InRange(HearAll("move").Count(way => !IsStop(way)), 3, 12);
+        }, "the target");
+
+        Assert.InRange(GetAllRequests("move").Count(move => !IsStop(move)), 3, 12);
     }
 
     [Fact]
-    public void It_hears_of_a_jump_as_it_begins()
+    public void The_client_reports_a_jump_when_it_begins()
     {
-        List<long> cameras = [];
-        Scene.CreateListeners().Listen(MgrEvent.OnChangeJumpCamera, cameras.Add);
-        Data.coreProp.SetProp(PropDefine.jumpId, 1);
-        Assert.Equal(1, Hear("jump")[0]["jumpId"]!.AsInt());
+        const int JUMP = 1;
+        List<long> cameraEvents = [];
+        Scene.CreateListeners().Listen(MgrEvent.OnChangeJumpCamera, cameraEvents.Add);
+
+        Data.coreProp.SetProp(PropDefine.jumpId, JUMP);
+
+        Assert.Equal(JUMP, WaitForRequests("jump")[0]["jumpId"]!.AsInt());
         Until(() => Hero.IsStateOn(State.JUMP));
-        Assert.Equal([1], cameras);
+        Assert.Equal([JUMP], cameraEvents);
     }
 
-    /// <summary>It may not let him in there.</summary>
+    /// <summary>The server may refuse the change of the scene.</summary>
     [Fact]
-    public void Who_comes_down_from_a_jump_while_he_asks_for_another_place_stands()
+    public void A_hero_who_lands_during_a_change_of_the_scene_stands()
     {
         Data.coreProp.SetProp(PropDefine.jumpId, 1);
-        Until(() => Hero.IsStateOn(State.JUMP), "his jump");
+        Until(() => Hero.IsStateOn(State.JUMP), "the jump");
+
         GlobalContext.flowManager.isRunning = true;
-        Until(() => Hero.IsStateOn(State.STAND), "his feet on the ground");
+
+        Until(() => Hero.IsStateOn(State.STAND), "the end of the jump");
     }
 
-    /// <summary>What it said while a place was being loaded comes to him in the next frame, before any timer does.</summary>
+    /// <summary>
+    /// Events that arrive while a scene is loading are handled in its first frame, before any timer. One of them can lead
+    /// to the next scene.
+    /// </summary>
     [Fact]
-    public void It_may_send_him_on_as_soon_as_he_has_come()
+    public void The_scene_can_change_again_in_its_first_frame()
     {
         FlowManager flow = GlobalContext.flowManager;
-        // Only who plays can go anywhere.
+        // Scenes only change during the game.
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
-        // Nothing needs to be loaded.
+        // Replace the steps that load a scene with nothing.
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         flow.ChangeScene(VALLEY, Vector3.Zero, 0, 0);
-        Answer("tryScene", 0, ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
+        Answer("tryScene", ACCEPTED,
+            ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
         flow.TryChangeScene();
         Assert.True(flow.PrepareChangeScene(isReconnect: false));
         flow.UpdatePlayerInfo();
         flow.TryChangeScene();
-        Hear("enterComplete");
-        Answer("enterComplete", 0);
+        WaitForRequests("enterComplete");
+        Answer("enterComplete", ACCEPTED);
 
         Scene.ChangeScene(HOLLOW, Vector3.Zero, 0, 0);
-        Until(() => Hear("tryScene").Count > 1, "the way on");
-        Assert.Equal(HOLLOW, Hear("tryScene")[1]["sceneId"]!.AsInt());
+
+        Until(() => WaitForRequests("tryScene").Count > 1, "the second request for a scene");
+        Assert.Equal(HOLLOW, WaitForRequests("tryScene")[1]["sceneId"]!.AsInt());
     }
 
-    private static bool IsStop(SpObject way) =>
-        ProtoHelper.ToVector3(way["tarpos"]!) == ProtoHelper.ToVector3(way["curpos"]!);
+    /// <summary>Returns the actions of the hero, who is a dancer. Changes to them affect all dancers.</summary>
+    private static ActionListConfig GetDancersActions() =>
+        ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!;
 
-    /// <summary>Waits for the first one.</summary>
-    private List<SpObject> Hear(string request)
+    private static bool IsStop(SpObject move) =>
+        ProtoHelper.ToVector3(move["tarpos"]!) == ProtoHelper.ToVector3(move["curpos"]!);
+
+    /// <summary>Waits until the server has received a request, and returns all with this name so far.</summary>
+    private List<SpObject> WaitForRequests(string name)
     {
-        List<SpObject> heard = [];
+        List<SpObject> requests = [];
         Until(() =>
         {
-            heard = [.. mServer.ReadRequests().Where(one => one.Name == request).Select(one => one.Content)];
-            return heard.Count > 0;
-        }, request);
-        return heard;
+            requests = [.. mServer.ReadRequests().Where(request => request.Name == name).Select(request => request.Content)];
+            return requests.Count > 0;
+        }, name);
+        return requests;
     }
 
-    /// <summary>All that were sent by now: none of them comes after a request that is sent later.</summary>
-    private List<SpObject> HearAll(string request)
+    /// <summary>
+    /// Returns all requests with this name that the client has sent until now. For this, it sends another request and waits
+    /// until the server has received that one. Requests arrive in their order.
+    /// </summary>
+    private List<SpObject> GetAllRequests(string name)
     {
-        int last = ++mLastTest;
-        ProtoHelper.SendTestProto(last, 0, "");
-        Until(() => Hear("testReq")[^1]["index"]!.AsInt() == last);
-        return Hear(request);
+        mTestRequests++;
+        int index = mTestRequests;
+        ProtoHelper.SendTestProto(index, 0, "");
+        Until(() => WaitForRequests("testReq")[^1]["index"]!.AsInt() == index);
+        return WaitForRequests(name);
     }
 
     private static void Answer(string request, int code, params (string Name, object Value)[] values)

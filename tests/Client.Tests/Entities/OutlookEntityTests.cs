@@ -5,52 +5,65 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Copies of people for windows, which show one after another as the player chooses.</summary>
+/// <summary>
+/// Copies of players that windows of the interface show. A window uses the same copy for one player after another.
+/// </summary>
 public sealed class OutlookEntityTests : FightTest
 {
-    private const int HORSE = 4, MOON_BOW = 5, ARCHERS_HAT = 6;
+    private const int MOON_BOW = 5;
+    private const int ARCHERS_HAT = 6;
 
-    private readonly PlayerEntity mDancer, mArcher;
+    private readonly PlayerEntity mDancer;
+    private readonly PlayerEntity mArcher;
 
     public OutlookEntityTests()
     {
         OpenBundles("resources_prefab*");
-        (mDancer, mArcher) = (AddPlayer(DANCER, new(3, 0, 0)), AddPlayer(ARCHER, new(3, 0, 3)));
+        mDancer = AddPlayer(DANCER, new(3, 0, 0));
+        mArcher = AddPlayer(ARCHER, new(3, 0, 3));
         GetData(mArcher).magicalList = [MOON_BOW, ARCHERS_HAT];
     }
 
     [Fact]
-    public void A_figure_mounts_whenever_it_is_to()
+    public void A_copy_rides_whenever_that_is_requested()
     {
-        long figure = Show(mDancer, 1, 0);
-        Until(() => IsRiding(figure), "its horse");
-        Assert.Equal(figure, Show(mDancer, 0, figure));
-        Assert.False(IsRiding(figure));
-        Show(mDancer, 1, figure);
-        Until(() => IsRiding(figure), "its horse again");
-        Show(mArcher, 1, figure);
-        Until(() => IsRiding(figure) && IsPlaying(figure, "ride_stand"), "the archer's horse");
+        long copy = ShowPlayer(mDancer, isRiding: true);
+        Until(() => IsRiding(copy), "the pony");
+
+        Assert.Equal(copy, ShowPlayer(mDancer, isRiding: false, copy));
+        Assert.False(IsRiding(copy));
+
+        ShowPlayer(mDancer, isRiding: true, copy);
+        Until(() => IsRiding(copy), "the pony again");
+
+        ShowPlayer(mArcher, isRiding: true, copy);
+        Until(() => IsRiding(copy) && IsPlaying(copy, "ride_stand"), "the archer's pony");
     }
 
     [Fact]
-    public void A_figure_that_showed_somebody_of_another_calling_wears_what_this_one_does()
+    public void A_copy_of_a_dancer_that_becomes_an_archer_wears_the_archers_items()
     {
-        long first = KxLuaWrapper.CreateNewOutlookEntity(DANCER, null, 0), bare = KxLuaWrapper.CreateNewOutlookEntity(ARCHER, null, 0);
-        long other = Show(mArcher, 0, 0);
-        // Hat and bow, each of which comes when it is read.
-        Until(() => SizeOf(other) != SizeOf(bare), "the archer's clothes");
+        long dancerCopy = KxLuaWrapper.CreateNewOutlookEntity(DANCER, null, 0);
+        long archerWithoutItems = KxLuaWrapper.CreateNewOutlookEntity(ARCHER, null, 0);
+        long archerCopy = ShowPlayer(mArcher, isRiding: false);
+        Until(() => CountVertices(archerCopy) != CountVertices(archerWithoutItems), "the archer's items");
+        // One of both items may still be loading.
         Step(10);
-        Show(mArcher, 0, first);
-        Until(() => SizeOf(first) == SizeOf(other), "the same clothes");
+
+        ShowPlayer(mArcher, isRiding: false, dancerCopy);
+
+        Until(() => CountVertices(dancerCopy) == CountVertices(archerCopy), "the same items");
     }
 
-    private static long Show(PlayerEntity player, int ride, long figure) =>
-        KxLuaWrapper.CreateRoleOutlookEntity(player.id, [HORSE], ride, true, figure);
+    /// <param name="copy">The copy that is used, or 0 to create a new one.</param>
+    /// <returns>The ID of the copy.</returns>
+    private static long ShowPlayer(PlayerEntity player, bool isRiding, long copy = 0) =>
+        KxLuaWrapper.CreateRoleOutlookEntity(player.id, [PONY_ITEM], isRiding ? 1 : 0, true, copy);
 
-    private static SceneObject ModelOf(long figure) => KxLuaWrapper.GetOutlookEntityObj(figure)!;
-    private static int SizeOf(long figure) => ModelOf(figure).GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
-    private static bool IsRiding(long figure) => CommonHelper.FindChild(ModelOf(figure).Transform, KxAnimation.MOUNT_BONE) != null;
+    private static SceneObject GetModel(long copy) => KxLuaWrapper.GetOutlookEntityObj(copy)!;
+    private static int CountVertices(long copy) => GetModel(copy).GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
+    private static bool IsRiding(long copy) => CommonHelper.FindChild(GetModel(copy).Transform, KxAnimation.MOUNT_BONE) != null;
 
-    private static bool IsPlaying(long figure, string motion) =>
-        ModelOf(figure).GetComponent<AnimationPlayer>()![motion] is { Enabled: true };
+    private static bool IsPlaying(long copy, string motion) =>
+        GetModel(copy).GetComponent<AnimationPlayer>()![motion] is { Enabled: true };
 }

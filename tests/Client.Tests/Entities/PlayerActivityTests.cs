@@ -1,18 +1,24 @@
 using System.Numerics;
 using Engine;
+using Kestrun.Com;
 using Kestrun.Config;
 using Kestrun.Data;
 using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>What people do when nobody strikes them.</summary>
+/// <summary>
+/// What players do outside of fights: dance, meditate, gather, ride and jump. All tests have a dancer at the origin.
+/// </summary>
 public sealed class PlayerActivityTests : FightTest
 {
-    private const int HORSE = 4, BOW = 5, HAT = 6;
+    // Items.
+    private const int DANCERS_HAT = 1;
+    private const int MOON_BOW = 5;
+    private const int ARCHERS_HAT = 6;
 
-    /// <summary>The second of the gestures.</summary>
-    private const int DANCE = 2;
+    /// <summary>The value of the property "emoji" for a dance. 1 is a wave.</summary>
+    private const int DANCE_GESTURE = 2;
 
     private readonly PlayerEntity mDancer;
     private readonly PlayerData mData;
@@ -23,33 +29,37 @@ public sealed class PlayerActivityTests : FightTest
         mData = (PlayerData)GetData(mDancer);
     }
 
-    /// <summary>Also with who is seen only now, or begins later.</summary>
+    /// <summary>This is true even if one of them appears or starts later.</summary>
     [Fact]
-    public void All_who_dance_are_in_step()
+    public void All_players_dance_in_step()
     {
-        mData.coreProp.SetProp(PropDefine.emoji, DANCE);
+        mData.coreProp.SetProp(PropDefine.emoji, DANCE_GESTURE);
         Until(() => GetMotion(mDancer, "dance") is { Enabled: true });
         StepFor(0.7f);
-        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.emoji] = DANCE });
+        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0), props: new() { [PropDefine.emoji] = DANCE_GESTURE });
         Until(() => GetMotion(archer, "dance") is { Enabled: true });
         Step();
-        AnimationState first = GetMotion(mDancer, "dance"), second = GetMotion(archer, "dance");
-        float apart = Math.Abs(first.Time - second.Time) % first.Length;
-        Assert.InRange(Math.Min(apart, first.Length - apart), 0, 0.2f);
+
+        // Times just before the end of the motion are near to those at its beginning.
+        AnimationState dancersMotion = GetMotion(mDancer, "dance");
+        AnimationState archersMotion = GetMotion(archer, "dance");
+        float length = dancersMotion.Length;
+        float difference = Math.Abs(dancersMotion.Time - archersMotion.Time) % length;
+        Assert.InRange(Math.Min(difference, length - difference), 0, 0.2f);
     }
 
-    /// <summary>He gets off his horse for it, and nothing but a gesture ends by itself.</summary>
+    /// <summary>A player gets off the mount for an activity. Only a gesture goes on after its property was reset.</summary>
     [Theory]
     [InlineData(PropDefine.collectState, State.COLLECT, "collect")]
     [InlineData(PropDefine.impart, State.MEDITATION, "meditation")]
     [InlineData(PropDefine.danceId, State.DANCEID, "dance")]
     [InlineData(PropDefine.emoji, State.EMOJI, "wave")]
-    public void He_does_what_his_data_says_until_it_says_no_more(string prop, int state, string motion)
+    public void An_activity_lasts_until_its_property_is_reset(string prop, int state, string motion)
     {
-        if (state != State.COLLECT)
-            Mount();
-        object on = state == State.COLLECT ? true : 1, off = state == State.COLLECT ? false : 0;
-        mData.coreProp.SetProp(prop, on);
+        bool isGathering = state == State.COLLECT;
+        if (!isGathering)
+            Ride();
+        mData.coreProp.SetProp(prop, isGathering ? true : 1);
         Until(() => mDancer.IsStateOn(state));
         Step(12);
         Assert.True(GetMotion(mDancer, motion).Enabled, $"the motion {motion}");
@@ -57,10 +67,13 @@ public sealed class PlayerActivityTests : FightTest
         StepFor(5);
         Assert.True(mDancer.IsStateOn(state));
 
-        mData.coreProp.SetProp(prop, off);
+        mData.coreProp.SetProp(prop, isGathering ? false : 0);
         Step(2);
-        Assert.Equal(state == State.EMOJI, mDancer.IsStateOn(state));
-        mDancer.MoveToPoint(new(3, 0, 0), false, false);
+        bool isGesture = state == State.EMOJI;
+        Assert.Equal(isGesture, mDancer.IsStateOn(state));
+
+        // The player can walk now, which also ends the gesture.
+        WalkTo(mDancer, new(3, 0, 0));
         Until(() => mDancer.position.X > 1);
     }
 
@@ -68,248 +81,296 @@ public sealed class PlayerActivityTests : FightTest
     [InlineData(PropDefine.impart, 1, State.MEDITATION)]
     [InlineData(PropDefine.danceId, 1, State.DANCEID)]
     [InlineData(PropDefine.collectState, true, State.COLLECT)]
-    public void What_somebody_does_who_comes_into_view_is_seen_at_once(string prop, object value, int state)
+    public void A_player_can_appear_in_the_middle_of_an_activity(string prop, object value, int state)
     {
         PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0), props: new() { [prop] = value });
+
         Until(() => archer.IsStateOn(state));
     }
 
-    /// <summary>The wish to do it would hold him in the saddle for as long as it lasts.</summary>
     [Theory]
     [InlineData(PropDefine.collectState, true)]
     [InlineData(PropDefine.danceId, 1)]
-    public void Who_mounts_as_he_begins_it_rides_on(string prop, object value)
+    public void A_player_who_mounts_at_the_beginning_of_an_activity_can_ride(string prop, object value)
     {
         mData.coreProp.SetProp(prop, value);
-        Mount();
-        mDancer.MoveToPoint(new(3, 0, 0), false, false);
+        Ride();
+
+        WalkTo(mDancer, new(3, 0, 0));
+
         Until(() => mDancer.position.X > 1);
         Assert.True(mData.isRide);
     }
 
-    /// <summary>Another one may take its place first.</summary>
     [Fact]
-    public void Whose_horse_cannot_be_loaded_does_not_ride_through_the_air()
+    public void A_player_whose_mount_cannot_be_loaded_does_not_ride()
     {
-        Mount();
+        Ride();
         mDancer.LoadError("Prefab/Nothing/nothing.prefab");
         Assert.True(mData.isRide);
-        for (int i = 0; i < 2; i++)
-            mDancer.LoadError(ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, mData.outlook.rideModelId)!.modelPath!);
+
+        // After the first error, a default model is tried.
+        string mountPath = GetModelRow(mData.outlook.rideModelId).modelPath!;
+        mDancer.LoadError(mountPath);
+        mDancer.LoadError(GetModelRow(mData.outlook.rideModelId).modelPath!);
         Assert.False(mData.isRide);
     }
 
-    /// <summary>A game may let what waits for its next use stay switched on, far away.</summary>
+    /// <summary>With this setting, objects in the pool stay active and are moved far away instead.</summary>
     [Fact]
-    public void His_horse_is_seen_each_time_he_rides_it()
+    public void A_mount_is_visible_each_time_even_if_objects_stay_active_in_the_pool()
     {
-        int Size() => mDancer.transform!.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
         ConfigHelper.GetParamConfig()!.SetValue("newLoadEntityGOFlag", "2");
         GlobalContext.resMgr.InitAssetLoadParam();
         Step(3);
-        int own = Size();
+        int ownVertices = CountVertices();
         for (int i = 0; i < 2; i++)
         {
-            Mount();
-            Until(() => Size() > own, "a horse under him");
+            Ride();
+            Until(() => CountVertices() > ownVertices, "the mount");
             mData.coreProp.SetProp(PropDefine.rideId, 0);
-            Until(() => Size() == own, "his own feet");
+            Until(() => CountVertices() == ownVertices, "the player without the mount");
         }
+
+        int CountVertices() => mDancer.transform!.GetComponent<SkinnedMeshRenderer>()!.Mesh!.VertexCount;
     }
 
     [Fact]
-    public void A_jump_takes_him_from_rock_to_rock()
+    public void A_jump_leads_over_all_points_of_its_path()
     {
-        List<JumpPathInfoConfig> path = LayRocks();
-        Mount();
+        List<JumpPathInfoConfig> path = SetJumpPath();
+        Vector3[] rocks = [MathHelper.ToVector3(path[0].downPos), MathHelper.ToVector3(path[1].downPos)];
+        Vector3 end = MathHelper.ToVector3(path[2].downPos) with { Y = 0 };
+        Ride();
         mData.coreProp.SetProp(PropDefine.jumpId, 1);
-        float highest = 0;
+
+        float maxHeight = 0;
         HashSet<string> motions = [];
-        List<Vector3> rocks = [];
+        int reachedRocks = 0;
         Until(() =>
         {
-            highest = Math.Max(highest, mDancer.position.Y);
+            maxHeight = Math.Max(maxHeight, mDancer.position.Y);
             foreach (string motion in (string[])["jump", "jump_decline", "jump_down"])
                 if (GetMotion(mDancer, motion).Enabled)
                     motions.Add(motion);
-            if (rocks.Count < 2 && mDancer.position == MathHelper.ToVector3(path[rocks.Count].downPos))
-                rocks.Add(mDancer.position);
-            return mDancer.IsStateOn(State.STAND) && highest > 0;
+            if (reachedRocks < rocks.Length && mDancer.position == rocks[reachedRocks])
+                reachedRocks++;
+            return mDancer.IsStateOn(State.STAND) && maxHeight > 0;
         });
-        Assert.InRange(highest, 3.3f, 3.6f);
-        Assert.Equal(2, rocks.Count);
-        Assert.True(Vector3.Distance(mDancer.position, new(0, 0, 8)) < 0.01f, $"he landed at {mDancer.position}");
+
+        Assert.InRange(maxHeight, 3.3f, 3.6f);
+        Assert.Equal(rocks.Length, reachedRocks);
+        Assert.True(Vector3.Distance(mDancer.position, end) < 0.01f, $"landed at {mDancer.position}");
         Assert.Equal(["jump", "jump_decline", "jump_down"], motions.Order());
         Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
-        Assert.True(mDancer.CanMove(false));
+        Assert.True(mDancer.CanMove(isForce: false));
     }
 
-    /// <summary>He stands where he comes down or was put, and can be hit again.</summary>
+    /// <param name="isPlacedElsewhere">True if the player is moved to another place, false if the jump is cancelled.</param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_jump_that_is_cut_off_doesnt_go_on(bool isPutElsewhere)
+    public void After_an_interrupted_jump_a_player_stands_on_the_ground_and_can_be_hit(bool isPlacedElsewhere)
     {
-        LayRocks();
+        SetJumpPath();
         mData.coreProp.SetProp(PropDefine.jumpId, 1);
         Until(() => mDancer.position.Y > 1);
-        if (isPutElsewhere)
+
+        if (isPlacedElsewhere)
             mDancer.position = new(-5, 0, -5);
         else
             mData.coreProp.SetProp(PropDefine.jumpId, 0);
-        Vector3 place = mDancer.position;
-        Assert.Equal(0, place.Y, 0.01f);
+        Vector3 position = mDancer.position;
+        Assert.Equal(0, position.Y, 0.01f);
+
         Until(() => mDancer.IsStateOn(State.STAND));
         StepFor(2);
-        Assert.Equal((place, State.STAND, false), (mDancer.position, mData.stateData.state, mData.isForbid));
+        Assert.Equal(position, mDancer.position);
+        Assert.Equal(State.STAND, mData.stateData.state);
+        Assert.False(mData.isForbid);
         Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
     }
 
     [Fact]
-    public void Where_no_path_leads_nobody_jumps()
+    public void A_jump_without_a_path_does_not_start()
     {
-        mData.coreProp.SetProp(PropDefine.jumpId, 77);
+        const int MISSING_PATH = 77;
+
+        mData.coreProp.SetProp(PropDefine.jumpId, MISSING_PATH);
         Step(5);
+
         Assert.True(mDancer.IsStateOn(State.STAND));
     }
 
-    /// <summary>Only what makes him stagger leaves him in the saddle.</summary>
     [Theory]
     [InlineData("hit", true)]
     [InlineData("float", false)]
-    public void A_blow_may_throw_him_off_his_horse(string motion, bool stays)
+    public void A_rider_stays_on_the_mount_after_a_light_hit_but_not_after_a_heavy_one(string motion, bool isRidingAfterwards)
     {
-        Mount();
-        GetData(mDancer).coreData.behitBox.Damage(
-            9, 30, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);
+        const int DAMAGE = 30;
+        Ride();
+
+        SendHit(mData, DAMAGE, motion, attacker: 9, EntityType.Monster);
         Step(2);
-        Assert.Equal((stays, HEALTH - 30, stays ? State.STAND : State.FLOAT), (mData.isRide, GetHealth(mDancer), mDancer.GetCurState()));
+
+        Assert.Equal(isRidingAfterwards, mData.isRide);
+        Assert.Equal(HEALTH - DAMAGE, GetHealth(mDancer));
+        Assert.Equal(isRidingAfterwards ? State.STAND : State.FLOAT, mDancer.GetCurState());
     }
 
     [Fact]
-    public void Who_shows_himself_again_on_horseback_sits_there_at_once()
+    public void A_hidden_rider_who_is_shown_again_sits_on_the_mount_in_the_first_frame()
     {
-        Mount();
+        Ride();
         mData.isInHide = true;
         Step(3);
+
         mData.isInHide = false;
         Step();
+
         Assert.True(mDancer.isActive);
-        Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
+        Assert.True(HasMount());
         Assert.True(GetMotion(mDancer, "ride_stand").Enabled);
     }
 
-    /// <summary>On stone he runs by another motion, which neither his horse nor a beast has.</summary>
+    /// <summary>On stone, the player has another motion for running. Mounts and rams don't have that motion.</summary>
     [Theory]
     [InlineData(false, "mount_run")]
     [InlineData(true, "run_quick")]
-    public void Who_runs_in_his_own_way_gallops_as_others_do(bool isBeast, string motion)
+    public void A_rider_or_a_transformed_player_runs_with_the_motion_of_the_mount_or_the_monster(
+        bool isTransformed, string expectedMotion)
     {
         mData.ChangeMotion(State.RUN, "run_stone", "");
-        if (isBeast)
-            mData.buffData.AddBuff(103);
+        if (isTransformed)
+        {
+            mData.buffData.AddBuff(RAMS_COAT);
+            Until(() => mDancer.isActive && GetMotion(mDancer, "run_stone") is null, "the model of a ram");
+        }
         else
-            Mount();
-        Until(() => mDancer.isActive && (!isBeast || GetMotion(mDancer, "run_stone") is null), "his shape");
-        mDancer.MoveToPoint(new(8, 0, 0), false, false);
+        {
+            Ride();
+            Until(() => mDancer.isActive, "the player");
+        }
+
+        WalkTo(mDancer, new(8, 0, 0));
+
         Until(() => mDancer.position.X > 1);
-        Assert.True(GetMotion(mDancer, motion).Enabled);
+        Assert.True(GetMotion(mDancer, expectedMotion).Enabled);
     }
 
-    /// <summary>What others see of him comes after his step, and is drawn before the next one.</summary>
     [Fact]
-    public void Who_puts_on_a_hat_on_horseback_stays_there()
+    public void A_rider_who_puts_on_a_hat_stays_on_the_mount()
     {
-        Mount();
+        Ride();
         Step(10);
-        float time = GetMotion(mDancer, "ride_stand").Time;
-        mData.magicalList = [HORSE, 1];
-        Assert.NotNull(CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE).OrNull());
+        float motionTime = GetMotion(mDancer, "ride_stand").Time;
+
+        mData.magicalList = [PONY_ITEM, DANCERS_HAT];
+        // The mount must not disappear for a single frame.
+        Assert.True(HasMount());
         Step(3);
-        Assert.True(GetMotion(mDancer, "ride_stand").Time > time);
-        mData.magicalList = [1];
+        Assert.True(GetMotion(mDancer, "ride_stand").Time > motionTime);
+
+        mData.magicalList = [DANCERS_HAT];
         Assert.False(mData.isRide);
     }
 
-    /// <summary>On a slow machine others do without what only adorns them.</summary>
+    /// <summary>On a slow machine, the additional effects of other players are hidden.</summary>
     [Fact]
-    public void Others_keep_what_they_have_on_their_backs_where_effects_have_no_room()
+    public void Items_on_the_back_stay_visible_when_effects_are_hidden()
     {
+        // The spear has glints as an effect. The kite is an effect itself.
         const int SPEAR = 2, KITE = 14;
         mData.magicalList = [SPEAR, KITE];
-        foreach (bool hasRoom in (bool[])[true, false, true])
+        foreach (bool areEffectsShown in (bool[])[true, false, true])
         {
-            mData.isShowEffect = hasRoom;
-            Until(() => Wears("glints") == hasRoom);
-            Assert.True(Wears("back_kite"));
+            mData.isShowEffect = areEffectsShown;
+            Until(() => IsVisible("glints") == areEffectsShown);
+            Assert.True(IsVisible("back_kite"));
         }
 
-        bool Wears(string effect) => CommonHelper.FindChild(mDancer.transform, effect).OrNull()?.SceneObject.ActiveInHierarchy == true;
+        bool IsVisible(string effect)
+        {
+            Transform? node = CommonHelper.FindChild(mDancer.transform, effect);
+            return node != null && node.SceneObject.ActiveInHierarchy;
+        }
     }
 
-    /// <summary>Whoever drives shows both, and nobody sees the other one walk beside them.</summary>
     [Fact]
-    public void Two_share_a_horse()
+    public void The_model_of_a_rider_also_shows_the_passenger_whose_own_model_is_hidden()
     {
         PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0));
-        Mount();
-        foreach (PlayerEntity rider in (PlayerEntity[])[mDancer, archer])
-        {
-            PropData props = GetData(rider).coreProp;
-            props.SetProp(PropDefine.driverMagicalId, HORSE);
-            props.SetProp(PropDefine.passengerId, rider == archer ? 2 : 1);
-            props.SetProp(PropDefine.driverId, mDancer.id);
-        }
+        EntityData archerData = GetData(archer);
+        Ride();
+        SetSeat(mData.coreProp, seat: 1);
+        SetSeat(archerData.coreProp, seat: 2);
         mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
-        Until(() => CommonHelper.FindChild(mDancer.transform, "passenger_archer") != null);
+        Until(() => FindPassenger() != null);
         Assert.False(archer.isActive);
-        SkinnedMeshRenderer seated = CommonHelper.FindChild(mDancer.transform, "passenger_archer")!.GetChild(0)
-            .GetComponent<SkinnedMeshRenderer>()!;
-        foreach (int[] worn in (int[][])[[HAT], [HAT, BOW], []])
+
+        // The passenger wears what the archer wears.
+        SkinnedMeshRenderer passenger = FindPassenger()!.GetChild(0).GetComponent<SkinnedMeshRenderer>()!;
+        foreach (int[] items in (int[][])[[ARCHERS_HAT], [ARCHERS_HAT, MOON_BOW], []])
         {
-            Mesh before = seated.Mesh!;
-            GetData(archer).magicalList = worn;
-            Until(() => seated.Mesh != before, "what he puts on as he rides");
+            Mesh oldMesh = passenger.Mesh!;
+            archerData.magicalList = items;
+            Until(() => passenger.Mesh != oldMesh, "the passenger's new items");
         }
-        foreach (bool isHidden in (bool[])[true, false])
-            GetData(archer).SetHideState(isHidden);
+
+        // Scripts that show the archer again don't show the archer beside the mount.
+        archerData.SetHideState(true);
+        archerData.SetHideState(false);
         Assert.False(archer.isActive);
 
         mData.coreProp.SetProp(PropDefine.passengerProfs, "");
-        GetData(archer).coreProp.SetProp(PropDefine.driverId, 0L);
+        archerData.coreProp.SetProp(PropDefine.driverId, 0L);
         Step(5);
-        Assert.Null(CommonHelper.FindChild(mDancer.transform, "passenger_archer").OrNull());
+        Assert.True(FindPassenger() == null);
         Assert.True(archer.isActive);
+
+        void SetSeat(PropData props, int seat)
+        {
+            props.SetProp(PropDefine.driverMagicalId, PONY_ITEM);
+            props.SetProp(PropDefine.passengerId, seat);
+            props.SetProp(PropDefine.driverId, mDancer.id);
+        }
+
+        Transform? FindPassenger() => CommonHelper.FindChild(mDancer.transform, "passenger_archer");
     }
 
-    /// <summary>Until they show him again, whatever he wears or rides meanwhile.</summary>
     [Fact]
-    public void Whom_the_scripts_hide_nobody_sees()
+    public void A_player_hidden_by_scripts_stays_hidden_when_its_items_or_its_mount_change()
     {
         mData.SetHideState(true);
-        mData.magicalList = [HORSE];
+        mData.magicalList = [PONY_ITEM];
         mData.coreProp.SetProp(PropDefine.rideId, 1);
         Step(5);
         mData.coreProp.SetProp(PropDefine.rideId, 0);
         Step(5);
         Assert.False(mDancer.isActive);
+
         mData.SetHideState(false);
         Assert.True(mDancer.isActive);
     }
 
     [Fact]
-    public void Nobody_sees_another_players_soul()
+    public void The_soul_of_another_player_is_invisible()
     {
-        StartSkill(mDancer, 101);
+        StartSkill(mDancer, LUNGE);
+
         mData.coreProp.SetProp(PropDefine.isSoul, 1);
         Step();
-        Assert.Equal((false, State.STAND), (mDancer.isActive, mDancer.GetCurState()));
+        Assert.False(mDancer.isActive);
+        Assert.Equal(State.STAND, mDancer.GetCurState());
+
         mData.coreProp.SetProp(PropDefine.isSoul, 0);
         Assert.True(mDancer.isActive);
     }
 
-    /// <summary>Up onto a rock, straight to the next one, and down to the ground.</summary>
-    private static List<JumpPathInfoConfig> LayRocks()
+    /// <summary>
+    /// Replaces the first jump path. The new one leads up to a rock, straight to another rock, and down to the ground.
+    /// </summary>
+    private static List<JumpPathInfoConfig> SetJumpPath()
     {
         List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
         path.Clear();
@@ -322,10 +383,13 @@ public sealed class PlayerActivityTests : FightTest
         return path;
     }
 
-    private void Mount()
+    /// <summary>Makes the dancer ride, and waits until the mount is loaded.</summary>
+    private void Ride()
     {
-        mData.magicalList = [HORSE];
+        mData.magicalList = [PONY_ITEM];
         mData.coreProp.SetProp(PropDefine.rideId, 1);
-        Until(() => mData.isRide && CommonHelper.FindChild(mDancer.transform, Kestrun.Com.KxAnimation.MOUNT_BONE) != null);
+        Until(() => mData.isRide && HasMount());
     }
+
+    private bool HasMount() => CommonHelper.FindChild(mDancer.transform, KxAnimation.MOUNT_BONE) != null;
 }

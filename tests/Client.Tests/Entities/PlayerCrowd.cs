@@ -5,52 +5,71 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Players who come, dress, mount, are struck and go, as often as somebody wants.</summary>
-/// <param name="until">Lets frames pass until something holds.</param>
+/// <summary>
+/// Players who appear, dress, ride, are hit and disappear, as often as needed. Tests and benchmarks use them to find
+/// objects that are left behind.
+/// </summary>
+/// <param name="until">Runs frames until a condition is true.</param>
 internal sealed class PlayerCrowd(SceneManager scene, Action<Func<bool>> until, int players)
 {
-    private const int PONY = 4;
+    private const int PONY_ITEM = 4;
 
-    /// <summary>What each calling can put on its head.</summary>
-    private static readonly int[] mHoods = [1, 6];
+    /// <summary>A hat for each calling.</summary>
+    private static readonly int[] mHats = [1, 6];
 
     public void AddAndRemovePlayers()
     {
         long[] ids = [.. Enumerable.Range(0, players).Select(CreatePlayer)];
         until(() => ids.All(id => scene.GetObjectById<PlayerEntity>(id) is { isActive: true }));
+
         foreach (long id in ids)
         {
             var data = (PlayerData)scene.GetEntityData(id)!;
-            data.magicalList = [mHoods[data.coreData.prof - 1], PONY];
+            data.magicalList = [mHats[data.coreData.prof - 1], PONY_ITEM];
             data.coreProp.SetProp(PropDefine.rideId, 1);
         }
         WaitFrames(10);
+
         foreach (long id in ids)
-            scene.GetEntityData(id)!.coreData.behitBox.Damage(1, 1, false, false, false, 0, true,
-                new() { targetMotion = "hit", hitEffectId = 10 }, EntityType.Hero, false, true);
+            SendHit(scene.GetEntityData(id)!);
         WaitFrames(10);
+
         foreach (long id in ids)
             scene.RemoveEntity(id);
         until(() => !ids.Any(scene.IsEntityExist));
     }
 
-    private long CreatePlayer(int number)
+    private long CreatePlayer(int index)
     {
-        int prof = 1 + number % mHoods.Length;
+        int prof = 1 + index % mHats.Length;
         long id = scene.CreateEntity(new PlayerCoreData
         {
             etype = EntityType.Player,
             configID = prof,
             prof = prof,
-            position = new(number % 10 * 2 - 9, 0, number / 10 * 2 - 9),
+            // Rows of ten players, with 2 metres between them.
+            position = new(index % 10 * 2 - 9, 0, index / 10 * 2 - 9),
             rotation = Quaternion.Identity,
         });
         EntityData data = scene.GetEntityData(id)!;
-        (data.camp, data.isInHide) = (Camp.Player, false);
+        data.camp = Camp.Player;
+        data.isInHide = false;
         data.coreProp.SetProp(PropDefine.hpMax, 100);
         data.coreProp.SetProp(PropDefine.hp, 100L);
         return id;
     }
 
-    private void WaitFrames(int frames) => until(() => frames-- == 0);
+    private static void SendHit(EntityData target) => target.coreData.behitBox.Damage(
+        hitterId: 1, hurt: 1, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0, isShake: true,
+        new() { targetMotion = "hit", hitEffectId = 10 }, EntityType.Hero, isHitterHide: false, isShowEffect: true);
+
+    private void WaitFrames(int count)
+    {
+        int remaining = count;
+        until(() =>
+        {
+            remaining--;
+            return remaining < 0;
+        });
+    }
 }

@@ -2,36 +2,41 @@ using Engine;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>The benchmarks have a longer one: "lives".</summary>
+/// <summary>The benchmark "lives" does the same for much longer.</summary>
 public sealed class PlayerCrowdTests : EntityTest
 {
     private const int PONY = 51;
 
     [Fact]
-    public void Players_who_come_and_go_leave_no_more_behind_each_time()
+    public void Players_who_appear_and_disappear_leave_no_objects_and_handlers_behind()
     {
         OpenBundles("resources_prefab*", "resources_shader*");
-        var company = new PlayerCrowd(Scene, isDone => Until(isDone, "the company"), 10);
-        company.AddAndRemovePlayers();
-        // Another thread brings the first horse, perhaps when they have gone.
+        var crowd = new PlayerCrowd(Scene, isDone => Until(isDone, "the players"), players: 10);
+        crowd.AddAndRemovePlayers();
+        // The first pony is loaded by another thread, perhaps only after the players have disappeared.
         Until(() => ResourceHelper.IsResourceLoaded(GetModelRow(PONY).modelPath!));
+
+        // In the first rounds, the pools are still filled.
         for (int i = 0; i < 4; i++)
-            company.AddAndRemovePlayers();
-        (int, int) before = Count();
+            crowd.AddAndRemovePlayers();
+        int objects = CountObjects();
+        int handlers = GlobalContext.eventDispatcher.mEvent.HandlerCount;
+
         for (int i = 0; i < 4; i++)
-            company.AddAndRemovePlayers();
-        Assert.Equal(before, Count());
+            crowd.AddAndRemovePlayers();
+        Assert.Equal(objects, CountObjects());
+        Assert.Equal(handlers, GlobalContext.eventDispatcher.mEvent.HandlerCount);
     }
 
-    private static (int Objects, int Handlers) Count()
+    private static int CountObjects()
     {
         List<Transform> nodes = [];
-        int objects = 0;
+        int count = 0;
         foreach (SceneObject root in (SceneObject[])[GlobalContext.modelParent, GlobalContext.poolParent, GlobalContext.effectParent])
         {
             root.GetInChildren(nodes, inactive: true);
-            objects += nodes.Count;
+            count += nodes.Count;
         }
-        return (objects, GlobalContext.eventDispatcher.mEvent.HandlerCount);
+        return count;
     }
 }

@@ -6,27 +6,31 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>
-/// A server tells of a small crowd whatever comes to its mind, in batches between which no, some or very long frames pass. In
-/// the end everybody is as it was last said.
+/// A server sends random events about a few players and monsters. Between two messages, there are no frames, some frames, or a
+/// very long one. At the end, each entity must be in the last state that the server has sent.
 /// </summary>
 public sealed class RandomCrowdEventsTests : FightTest
 {
-    private const int CROWD = 6, ROUNDS = 60, FIRST = 100, BEAST = 21;
-    private const int RAMS_COAT = 103, MIST_CLOAK = 104, STUNNED = 201, FROZEN = 202;
+    private const int FIRST_ID = 100;
+    private const int ENTITIES = 6;
+    private const int MESSAGES = 60;
+    private const int MAX_HEALTH = 100;
 
     private static readonly int[] mBuffs = [101, 102, RAMS_COAT, MIST_CLOAK, 105, STUNNED, FROZEN, 301];
 
     private readonly ServerEvents mServer = new();
-    private readonly Dictionary<long, Told> mCrowd = [];
-    private Random mChance = null!;
+    /// <summary>The entities that exist on the server, by their IDs.</summary>
+    private readonly Dictionary<long, ServerEntity> mEntities = [];
+    private Random mRandom = null!;
 
-    /// <summary>What the server has said of somebody.</summary>
-    private sealed class Told
+    /// <summary>The last state of an entity that the server has sent.</summary>
+    private sealed class ServerEntity
     {
         public readonly HashSet<int> Buffs = [];
-        public Vector3 Place;
-        public long Life = 50;
-        public bool IsPlayer, IsDead;
+        public Vector3 Position;
+        public long Health = 50;
+        public bool IsPlayer;
+        public bool IsDead;
     }
 
     [Theory]
@@ -36,120 +40,144 @@ public sealed class RandomCrowdEventsTests : FightTest
     [InlineData(75)]
     [InlineData(85)]
     [InlineData(139)]
-    public void Everybody_is_at_last_as_he_was_last_said_to_be(int seed)
+    public void Entities_end_in_the_last_state_that_the_server_has_sent(int seed)
     {
-        mChance = new(seed);
-        Scene.SendEvent(MgrEvent.OnMaxPlayerChange, CROWD);
-        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
-        for (int round = 0; round < ROUNDS; round++)
+        mRandom = new(seed);
+        Scene.SendEvent(MgrEvent.OnMaxPlayerChange, ENTITIES);
+        WaitForHero();
+        for (int message = 0; message < MESSAGES; message++)
         {
-            for (int events = mChance.Next(1, 2 * CROWD); events > 0; events--)
-                Say(FIRST + mChance.Next(CROWD));
+            int events = mRandom.Next(1, 2 * ENTITIES);
+            for (int i = 0; i < events; i++)
+                AddRandomEvent(FIRST_ID + mRandom.Next(ENTITIES));
             mServer.Send();
-            if (mChance.Next(6) == 0)
-                Step(1, 2);
+            if (mRandom.Next(6) == 0)
+                Step(1, seconds: 2);
             else
-                Step(mChance.Next(3) * mChance.Next(15));
+                Step(mRandom.Next(3) * mRandom.Next(15));
         }
-        foreach ((long id, Told one) in mCrowd)
-            if (!one.IsDead)
-                SendTo(id, one);
+        // All living entities walk once more, so that they are where the server has them.
+        foreach ((long id, ServerEntity entity) in mEntities)
+            if (!entity.IsDead)
+                AddWalk(id, entity);
         mServer.Send();
         Step(600);
 
         Assert.Equal(0, Scene.GetAOICacheCount());
-        for (long id = FIRST; id < FIRST + CROWD; id++)
-            Assert.Equal(Describe(mCrowd.GetValueOrDefault(id)), Describe(Scene.GetObjectById<FightEntity>(id)));
+        for (long id = FIRST_ID; id < FIRST_ID + ENTITIES; id++)
+            Assert.Equal(DescribeExpected(id), DescribeActual(id));
     }
 
-    private static string Describe(Told? one) => one is null ? "" : Describe(one.IsDead, one.IsPlayer ? one.Life : 0, one.Buffs,
-        !one.Buffs.Contains(MIST_CLOAK) && (one.IsPlayer || !one.IsDead),
-        one.Buffs.Contains(RAMS_COAT) || !one.IsPlayer ? BEAST : DANCER, one.Place);
-
-    private string Describe(FightEntity? entity)
+    private string DescribeExpected(long id)
     {
+        if (!mEntities.TryGetValue(id, out ServerEntity? entity))
+            return "none";
+        // Dead monsters fade out. Nobody is in the hero's team, so invisible entities are hidden.
+        bool isVisible = !entity.Buffs.Contains(MIST_CLOAK) && (entity.IsPlayer || !entity.IsDead);
+        bool looksLikeRam = entity.Buffs.Contains(RAMS_COAT) || !entity.IsPlayer;
+        return Describe(entity.IsDead, entity.IsPlayer ? entity.Health : 0, entity.Buffs, isVisible,
+            looksLikeRam ? MOSSRAM : DANCER, entity.Position);
+    }
+
+    private string DescribeActual(long id)
+    {
+        var entity = Scene.GetObjectById<FightEntity>(id);
         if (entity is null)
-            return "";
+            return "none";
         FightData data = GetFightData(entity);
-        bool isPlayer = data is PlayerData;
-        return Describe(data.isDead, isPlayer ? GetHealth(entity) : 0, mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
-            entity.isActive, data.outlook.curModel, entity.position);
+        // Monsters recover by themselves, so their health doesn't count.
+        long health = data is PlayerData ? GetHealth(entity) : 0;
+        IEnumerable<int> buffs = mBuffs.Where(buff => data.buffData.IsHaveBuff(buff, 0));
+        return Describe(data.isDead, health, buffs, entity.isActive, data.outlook.curModel, entity.position);
     }
 
-    /// <summary>Beasts get their life back by themselves. Where somebody was held on his way he may still be.</summary>
-    private static string Describe(bool isDead, long life, IEnumerable<int> buffs, bool isSeen, int model, Vector3 place)
+    private static string Describe(
+        bool isDead, long health, IEnumerable<int> buffs, bool isVisible, int model, Vector3 position)
     {
-        int[] all = [.. buffs.Order()];
-        string where = isDead || all.Contains(STUNNED) || all.Contains(FROZEN) ? "" : $"{place.X:F0} {place.Z:F0}";
-        return $"dead {isDead}, life {life}, buffs {string.Join(' ', all)}, seen {isSeen}, model {model}, at {where}";
+        int[] sortedBuffs = [.. buffs.Order()];
+        // An entity that is held can still be on its way.
+        bool isHeld = sortedBuffs.Contains(STUNNED) || sortedBuffs.Contains(FROZEN);
+        string place = isDead || isHeld ? "any position" : $"{position.X:F0} {position.Z:F0}";
+        return $"dead {isDead}, health {health}, buffs {string.Join(' ', sortedBuffs)}, visible {isVisible}, model {model}, at {place}";
     }
 
-    private void Say(long id)
+    /// <summary>Adds a random event about an entity. If the entity doesn't exist, it is created.</summary>
+    private void AddRandomEvent(long id)
     {
-        if (!mCrowd.TryGetValue(id, out Told? one))
+        if (!mEntities.TryGetValue(id, out ServerEntity? entity))
         {
-            Announce(id);
+            CreateEntity(id);
             return;
         }
-        switch (mChance.Next(9))
+        switch (mRandom.Next(9))
         {
             case 0:
                 mServer.AddEvent(AOIType.EntityDel, id);
-                mCrowd.Remove(id);
+                mEntities.Remove(id);
                 break;
-            case 1 when !one.IsDead:
-                one.Life = mChance.Next(1, 100);
-                mServer.AddEvent(AOIType.EntityHp, id, ("hpMax", 100), ("hp", one.Life));
+            case 1 when !entity.IsDead:
+                entity.Health = mRandom.Next(1, MAX_HEALTH);
+                mServer.AddEvent(AOIType.EntityHp, id, ("hpMax", MAX_HEALTH), ("hp", entity.Health));
                 break;
-            case 2 when !one.IsDead:
-                (one.IsDead, one.Life) = (true, 0);
+            case 2 when !entity.IsDead:
+                entity.IsDead = true;
+                entity.Health = 0;
                 mServer.AddEvent(AOIType.EntityDie, id, ("isSoul", 0));
                 break;
-            case 2 when one.IsPlayer:
-                (one.IsDead, one.Life) = (false, 100);
+            case 2 when entity.IsPlayer:
+                entity.IsDead = false;
+                entity.Health = MAX_HEALTH;
                 mServer.AddEvent(AOIType.EntityRevive, id);
                 break;
             case 3 or 4:
-                SayBuff(id, one);
+                ToggleBuff(id, entity);
                 break;
-            case 5 when !one.IsDead:
+            case 5 when !entity.IsDead:
                 mServer.AddEvent(AOIType.EntitySkillNew, id,
-                    ("exprId", one.IsPlayer ? 101 : 301), ("pos", one.Place), ("forward", Vector3.UnitZ));
+                    ("exprId", entity.IsPlayer ? LUNGE : BUTT), ("pos", entity.Position), ("forward", Vector3.UnitZ));
                 break;
-            case 6 when !one.IsDead:
-                one.Place = Somewhere();
-                mServer.AddEvent(AOIType.TransmitPosition, id, ("pos", one.Place));
+            case 6 when !entity.IsDead:
+                entity.Position = GetRandomPosition();
+                mServer.AddEvent(AOIType.TransmitPosition, id, ("pos", entity.Position));
                 break;
-            case > 6 when !one.IsDead:
-                SendTo(id, one);
+            case > 6 when !entity.IsDead:
+                AddWalk(id, entity);
                 break;
         }
     }
 
-    private void Announce(long id)
+    private void CreateEntity(long id)
     {
-        Told one = mCrowd[id] = new() { IsPlayer = mChance.Next(2) == 0, Place = Somewhere() };
-        SpObject figures = ServerEvents.CreateRecord(("hpMax", 100), ("hp", one.Life));
-        mServer.AddEntity(id, one.IsPlayer ? EntityType.Player : EntityType.Monster, one.Place, ("extra", one.IsPlayer
-            ? mServer.Encode("PlayerExtraInfo", ("extraAttr", figures))
-            : mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", figures))));
+        var entity = new ServerEntity { IsPlayer = mRandom.Next(2) == 0, Position = GetRandomPosition() };
+        mEntities[id] = entity;
+        SpObject props = ServerEvents.CreateRecord(("hpMax", MAX_HEALTH), ("hp", entity.Health));
+        int type = entity.IsPlayer ? EntityType.Player : EntityType.Monster;
+        string extra = entity.IsPlayer
+            ? mServer.Encode("PlayerExtraInfo", ("extraAttr", props))
+            : mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", props));
+        mServer.AddEntity(id, type, entity.Position, ("extra", extra));
     }
 
-    private void SayBuff(long id, Told one)
+    /// <summary>Removes a random buff if the entity has it, and otherwise adds it.</summary>
+    private void ToggleBuff(long id, ServerEntity entity)
     {
-        int buff = mBuffs[mChance.Next(mBuffs.Length)];
-        if (one.Buffs.Remove(buff))
+        int buff = mBuffs[mRandom.Next(mBuffs.Length)];
+        bool wasRemoved = entity.Buffs.Remove(buff);
+        if (wasRemoved)
+        {
             mServer.AddEvent(AOIType.BuffRemove, id, ("id", buff));
-        else if (one.Buffs.Add(buff))
-            mServer.AddEvent(AOIType.BuffAdd, id, ("info", ServerEvents.CreateBuff(buff)));
+            return;
+        }
+        entity.Buffs.Add(buff);
+        mServer.AddEvent(AOIType.BuffAdd, id, ("info", ServerEvents.CreateBuff(buff)));
     }
 
-    private void SendTo(long id, Told one)
+    private void AddWalk(long id, ServerEntity entity)
     {
-        Vector3 start = one.Place;
-        one.Place = Somewhere();
-        mServer.AddEvent(AOIType.EntityMove, id, ServerEvents.CreateMove(start, one.Place, Vector3.UnitZ));
+        Vector3 start = entity.Position;
+        entity.Position = GetRandomPosition();
+        mServer.AddEvent(AOIType.EntityMove, id, ServerEvents.CreateMove(start, entity.Position, Vector3.UnitZ));
     }
 
-    private Vector3 Somewhere() => new(mChance.Next(-8, 9), 0, mChance.Next(-8, 9));
+    private Vector3 GetRandomPosition() => new(mRandom.Next(-8, 9), 0, mRandom.Next(-8, 9));
 }

@@ -5,284 +5,346 @@ using static Kestrun.Data.AoiMgr;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>
-/// Makes up what happens to the hero, to players, beasts and companions, as a server of its own mind tells it: some things twice, some
-/// at the wrong moment. It knows how everybody ends.
+/// Creates random events about the hero, other players, a monster, a deputy and a pet. Some events are sent twice, and some
+/// come at the wrong moment. This class also records the state that each entity must have at the end.
 /// </summary>
 internal sealed class RandomStory
 {
-    public const int PONY = 4, TAILWIND = 101, COAT = 103, CLOAK = 104, STUNNED = 201, FROZEN = 202, JUMP = 1;
+    /// <summary>The item that lets a player ride.</summary>
+    public const int PONY_ITEM = 4;
+    /// <summary>The ID of the path on which players jump to <see cref="JumpEnd"/>.</summary>
+    public const int JUMP = 1;
 
-    private const int HORSE = 1, DEEDS = 40, LIFE = 1000;
+    // Buffs: a faster walk, the model of a ram, invisibility, and two that hold an entity.
+    public const int TAILWIND = 101;
+    public const int RAMS_COAT = 103;
+    public const int MIST_CLOAK = 104;
+    public const int STUNNED = 201;
+    public const int FROZEN = 202;
+
+    private const int EVENTS = 40;
+    private const int MAX_HEALTH = 1000;
+    /// <summary>All positions are within this distance of the origin, along x and along z.</summary>
     private const float AREA = 5;
+    /// <summary>The duration of a throw in hundredths of a second.</summary>
+    private const int THROW_DURATION = 40;
 
-    public static readonly Vector3 Rock = new(0, 0, 4);
+    public static readonly Vector3 JumpEnd = new(0, 0, 4);
+    public static readonly int[] Buffs = [TAILWIND, 102, RAMS_COAT, MIST_CLOAK, 105, STUNNED, FROZEN];
 
-    public static readonly int[] Buffs = [TAILWIND, 102, COAT, CLOAK, 105, STUNNED, FROZEN];
-    /// <summary>What people do until they are told to do so no more, and the state in which they do it.</summary>
-    public static readonly (string Prop, int State)[] Pastimes =
+    /// <summary>
+    /// What players do until the server ends it, such as meditating: the property with which the server starts and ends it,
+    /// and the state in which the player is.
+    /// </summary>
+    private static readonly (string Prop, int State)[] mActivities =
     [
         (PropDefine.impart, State.MEDITATION), (PropDefine.danceId, State.DANCEID), (PropDefine.emoji, State.EMOJI),
         (PropDefine.collectState, State.COLLECT),
     ];
 
-    private readonly Random mChance;
+    private readonly Random mRandom;
     private readonly ServerEvents mServer;
 
-    /// <param name="server">Only puts it into words.</param>
+    /// <param name="server">Encodes the events. They aren't sent.</param>
     public RandomStory(int seed, ServerEvents server, long hero)
     {
-        mChance = new(seed);
+        mRandom = new(seed);
         mServer = server;
-        Beings =
+        Entities =
         [
             new(hero, EntityType.Hero), new(100, EntityType.Player), new(101, EntityType.Player), new(102, EntityType.Monster),
             new(103, EntityType.Deputy), new(104, EntityType.Pet),
         ];
-        foreach (Being being in Beings)
+        foreach (Entity entity in Entities)
         {
-            being.Place = being.IsHero ? default : Somewhere();
-            Introduce(being);
+            entity.Position = entity.IsHero ? default : GetRandomPosition();
+            AddEntityEvent(entity);
         }
-        for (int i = 0; i < DEEDS; i++)
-            Act(Beings[mChance.Next(Beings.Length)]);
-        foreach (Being being in Beings)
-            Free(being);
-        Words = [.. server.QueuedEvents];
+        for (int i = 0; i < EVENTS; i++)
+            AddRandomEvent(Entities[mRandom.Next(Entities.Length)]);
+        // At the end, all entities can move.
+        foreach (Entity entity in Entities)
+            EndHold(entity);
+        Events = [.. server.QueuedEvents];
         server.QueuedEvents.Clear();
     }
 
-    public Being[] Beings { get; }
+    public Entity[] Entities { get; }
 
-    /// <summary>The whole story.</summary>
-    public List<(string Batch, int Type, string Text)> Words { get; }
+    /// <summary>All events in their order, in the form of <see cref="ServerEvents.QueuedEvents"/>.</summary>
+    public List<(string Message, int Type, string Text)> Events { get; }
 
-    /// <summary>One of them, and what the server knows of him.</summary>
-    public sealed class Being(long id, int etype)
+    /// <summary>An entity in the state that it has on the server.</summary>
+    public sealed class Entity(long id, int etype)
     {
         public readonly long Id = id;
         public readonly int Type = etype;
         public readonly HashSet<int> Buffs = [];
-        public Vector3 Place;
-        public int Life = LIFE, Team;
-        public bool IsDead, IsSoul, Rides, HasJumped;
-        public string? Pastime;
-        /// <summary>What is said of him, for whoever wonders how he came to be what he is.</summary>
-        public readonly List<string> Heard = [];
+        public Vector3 Position;
+        public int Health = MAX_HEALTH;
+        public int Team;
+        public bool IsDead;
+        /// <summary>True for a dead player who walks about as a soul.</summary>
+        public bool IsSoul;
+        public bool IsRiding;
+        /// <summary>True from the beginning of a jump on. After that, the entity stays where the jump ends.</summary>
+        public bool HasJumped;
+        /// <summary>The property of the current activity, or null. See <see cref="mActivities"/>.</summary>
+        public string? Activity;
+        /// <summary>The events about this entity, for the message of a failed test.</summary>
+        public readonly List<string> EventTexts = [];
 
         public bool IsHero => Type == EntityType.Hero;
-        public bool IsPerson => Type is EntityType.Hero or EntityType.Player;
+        public bool IsPlayer => Type is EntityType.Hero or EntityType.Player;
         public bool IsHeld => Buffs.Contains(STUNNED) || Buffs.Contains(FROZEN);
-        /// <summary>Pets go where their masters go.</summary>
-        public bool HasPlace => Type != EntityType.Pet;
+        /// <summary>False for pets, because they follow their owners.</summary>
+        public bool HasOwnPosition => Type != EntityType.Pet;
 
-        public int State => IsDead && !IsSoul ? IsPerson ? Kestrun.Data.State.DIE : Kestrun.Data.State.DISAPPEAR
-            : Array.Find(Pastimes, pastime => pastime.Prop == Pastime).State is > 0 and var busy ? busy
-            : Kestrun.Data.State.STAND;
+        /// <summary>Returns the state in which the entity must be on the client at the end.</summary>
+        public int GetExpectedState()
+        {
+            if (IsDead && !IsSoul)
+                return IsPlayer ? State.DIE : State.DISAPPEAR;
+            foreach ((string prop, int state) in mActivities)
+                if (prop == Activity)
+                    return state;
+            return State.STAND;
+        }
     }
 
-    /// <summary>Somebody comes into view, as he is by now.</summary>
-    public void Introduce(Being being)
+    /// <summary>Adds the event that creates an entity, in its current state. The hero already exists.</summary>
+    public void AddEntityEvent(Entity entity)
     {
-        if (being.IsHero)
+        if (entity.IsHero)
             return;
-        List<(string, object)> figures =
+        List<(string, object)> props =
         [
-            (PropDefine.hpMax, LIFE), (PropDefine.hp, being.Life), (PropDefine.fightState, 1), (PropDefine.teamId, being.Team),
-            (PropDefine.isSoul, being.IsSoul ? 1 : 0),
+            (PropDefine.hpMax, MAX_HEALTH), (PropDefine.hp, entity.Health), (PropDefine.fightState, 1),
+            (PropDefine.teamId, entity.Team), (PropDefine.isSoul, entity.IsSoul ? 1 : 0),
         ];
-        if (being.Rides)
-            figures.Add((PropDefine.rideId, HORSE));
-        if (being.Pastime is { } pastime)
-            figures.Add((pastime, On(pastime)));
-        SpObject attributes = ServerEvents.CreateRecord([.. figures]);
-        string extra = being.Type switch
+        if (entity.IsRiding)
+            props.Add((PropDefine.rideId, 1));
+        if (entity.Activity is not null)
+            props.Add((entity.Activity, GetActivityValue(entity.Activity, isActive: true)));
+        SpObject attributes = ServerEvents.CreateRecord([.. props]);
+        string extra = entity.Type switch
         {
             EntityType.Monster => mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", attributes)),
-            EntityType.Deputy => mServer.Encode("DeputyExtraInfo", ("magicalList", ServerEvents.CreateList(1)), ("extraAttr", attributes)),
+            EntityType.Deputy => mServer.Encode("DeputyExtraInfo",
+                ("magicalList", ServerEvents.CreateList(1)), ("extraAttr", attributes)),
             EntityType.Pet => mServer.Encode("PetExtraInfo",
                 ("ownerId", 100), ("magicalList", ServerEvents.CreateList(3)), ("extraAttr", attributes)),
-            _ => mServer.Encode("PlayerExtraInfo", ("magicalList", ServerEvents.CreateList(PONY)), ("extraAttr", attributes)),
+            _ => mServer.Encode("PlayerExtraInfo",
+                ("magicalList", ServerEvents.CreateList(PONY_ITEM)), ("extraAttr", attributes)),
         };
-        mServer.AddEntity(being.Id, being.Type, being.Place, ("objId", being.Type switch
+        int row = entity.Type switch
         {
             EntityType.Monster => 21,
             EntityType.Pet => 401,
             _ => 1,
-        }), ("extra", extra), ("buffs", ServerEvents.CreateList([.. being.Buffs.Select(buff => ServerEvents.CreateBuff(buff))])));
+        };
+        SpObject buffs = ServerEvents.CreateList([.. entity.Buffs.Select(buff => ServerEvents.CreateBuff(buff))]);
+        mServer.AddEntity(entity.Id, entity.Type, entity.Position, ("objId", row), ("extra", extra), ("buffs", buffs));
     }
 
-    private void Act(Being being)
+    private void AddRandomEvent(Entity entity)
     {
-        if (!being.HasPlace)
-            ChangeBuff(being, mChance.Next(2) == 0 ? TAILWIND : 105);
-        else if (being.IsDead && mChance.Next(2) == 0)
-            Rise(being);
-        else if (being.IsDead)
-            Say(being, AOIType.EntityDie, ("isSoul", being.IsSoul ? 1 : 0));
-        else if (being.IsHeld)
-            Hold(being);
+        if (!entity.HasOwnPosition)
+            ToggleBuff(entity, mRandom.Next(2) == 0 ? TAILWIND : 105);
+        else if (entity.IsDead && mRandom.Next(2) == 0)
+            Revive(entity);
+        else if (entity.IsDead)
+            AddEvent(entity, AOIType.EntityDie, ("isSoul", entity.IsSoul ? 1 : 0));
+        else if (entity.IsHeld)
+            AddEventWhileHeld(entity);
         else
-            Live(being);
+            AddEventWhileFree(entity);
     }
 
-    private void Rise(Being being)
+    /// <summary>Revives an entity, with the event for that or with an event about its health.</summary>
+    private void Revive(Entity entity)
     {
-        if (being.IsSoul || mChance.Next(2) == 0)
+        if (entity.IsSoul || mRandom.Next(2) == 0)
         {
-            Say(being, AOIType.EntityRevive);
-            being.Life = LIFE;
+            AddEvent(entity, AOIType.EntityRevive);
+            entity.Health = MAX_HEALTH;
         }
         else
         {
-            being.Life = mChance.Next(1, LIFE);
-            Say(being, AOIType.EntityHp, ("hpMax", LIFE), ("hp", being.Life));
+            entity.Health = mRandom.Next(1, MAX_HEALTH);
+            AddEvent(entity, AOIType.EntityHp, ("hpMax", MAX_HEALTH), ("hp", entity.Health));
         }
-        being.IsDead = being.IsSoul = false;
+        entity.IsDead = false;
+        entity.IsSoul = false;
     }
 
-    /// <summary>What he is told meanwhile he takes for nothing.</summary>
-    private void Hold(Being being)
+    /// <summary>Ends the hold, or sends a roll or a throw, which the client must ignore now.</summary>
+    private void AddEventWhileHeld(Entity entity)
     {
-        if (mChance.Next(2) == 0)
-            Free(being);
-        else if (being.Buffs.Contains(FROZEN) && !being.IsHero)
-            Say(being, mChance.Next(2) == 0 ? AOIType.EntityRoll : AOIType.EntityFly, ("pos", Somewhere()), ("duration", 40));
+        if (mRandom.Next(2) == 0)
+            EndHold(entity);
+        else if (entity.Buffs.Contains(FROZEN) && !entity.IsHero)
+        {
+            AOIType type = mRandom.Next(2) == 0 ? AOIType.EntityRoll : AOIType.EntityFly;
+            AddEvent(entity, type, ("pos", GetRandomPosition()), ("duration", THROW_DURATION));
+        }
     }
 
-    private void Free(Being being)
+    private void EndHold(Entity entity)
     {
         foreach (int buff in (int[])[STUNNED, FROZEN])
-            if (being.Buffs.Contains(buff))
-                ChangeBuff(being, buff);
+            if (entity.Buffs.Contains(buff))
+                ToggleBuff(entity, buff);
     }
 
-    private void Live(Being being)
+    private void AddEventWhileFree(Entity entity)
     {
-        switch (mChance.Next(being.IsPerson ? 14 : 9))
+        // Only players have the last five cases.
+        switch (mRandom.Next(entity.IsPlayer ? 14 : 9))
         {
-            case 0 or 1 when !being.IsHero:
-                Walk(being);
+            case 0 or 1 when !entity.IsHero:
+                Walk(entity);
                 break;
-            case 2 when !being.HasJumped:
-                GetUp(being);
-                being.Place = Somewhere();
-                Say(being, AOIType.EntityFly, ("pos", being.Place), ("duration", 40));
+            case 2 when !entity.HasJumped:
+                StandUp(entity);
+                entity.Position = GetRandomPosition();
+                AddEvent(entity, AOIType.EntityFly, ("pos", entity.Position), ("duration", THROW_DURATION));
                 break;
             case 3:
-                GetUp(being);
-                being.Place = Somewhere();
-                Say(being, AOIType.TransmitPosition, ("pos", being.Place));
+                StandUp(entity);
+                entity.Position = GetRandomPosition();
+                AddEvent(entity, AOIType.TransmitPosition, ("pos", entity.Position));
                 break;
-            case 4 when !being.IsHero && !being.HasJumped:
-                GetUp(being);
-                Say(being, AOIType.EntitySkillNew,
-                    ("exprId", being.Type == EntityType.Monster ? 301 : 101), ("pos", being.Place), ("forward", Vector3.UnitZ));
+            case 4 when !entity.IsHero && !entity.HasJumped:
+                StandUp(entity);
+                int skill = entity.Type == EntityType.Monster ? 301 : 101;
+                AddEvent(entity, AOIType.EntitySkillNew,
+                    ("exprId", skill), ("pos", entity.Position), ("forward", Vector3.UnitZ));
                 break;
             case 5:
-                being.Life = mChance.Next(1, LIFE);
-                Say(being, AOIType.EntityHp, ("hpMax", LIFE), ("hp", being.Life));
+                entity.Health = mRandom.Next(1, MAX_HEALTH);
+                AddEvent(entity, AOIType.EntityHp, ("hpMax", MAX_HEALTH), ("hp", entity.Health));
                 break;
-            case 6 when !being.HasJumped:
-                GetUp(being);
-                (being.IsDead, being.IsSoul, being.Life) = (true, being.IsPerson && mChance.Next(3) == 0, 0);
-                Say(being, AOIType.EntityDie, ("isSoul", being.IsSoul ? 1 : 0));
+            case 6 when !entity.HasJumped:
+                StandUp(entity);
+                entity.IsDead = true;
+                entity.IsSoul = entity.IsPlayer && mRandom.Next(3) == 0;
+                entity.Health = 0;
+                AddEvent(entity, AOIType.EntityDie, ("isSoul", entity.IsSoul ? 1 : 0));
                 break;
             case 7 or 8:
-                int buff = Buffs[mChance.Next(Buffs.Length)];
-                if (buff is COAT or STUNNED or FROZEN)
-                    GetUp(being);
-                ChangeBuff(being, buff);
+                int buff = Buffs[mRandom.Next(Buffs.Length)];
+                if (buff is RAMS_COAT or STUNNED or FROZEN)
+                    StandUp(entity);
+                ToggleBuff(entity, buff);
                 break;
-            case 9 when !being.IsHero && !being.HasJumped:
-                GetUp(being);
-                being.Place = Somewhere();
-                Say(being, AOIType.EntityRoll, ("pos", being.Place), ("forward", Vector3.UnitZ));
+            case 9 when !entity.IsHero && !entity.HasJumped:
+                StandUp(entity);
+                entity.Position = GetRandomPosition();
+                AddEvent(entity, AOIType.EntityRoll, ("pos", entity.Position), ("forward", Vector3.UnitZ));
                 break;
             case 10:
-                being.Team = mChance.Next(1, 9);
-                Tell(being, (PropDefine.teamId, being.Team));
+                entity.Team = mRandom.Next(1, 9);
+                AddPropEvent(entity, PropDefine.teamId, entity.Team);
                 break;
-            case 11 when !being.Buffs.Contains(COAT):
-                Rest(being);
+            case 11 when !entity.Buffs.Contains(RAMS_COAT):
+                StartActivity(entity);
                 break;
-            case 12 when !being.Buffs.Contains(COAT) && being.Pastime is null or PropDefine.impart:
-                being.Rides = !being.Rides;
-                Tell(being, (PropDefine.rideId, being.Rides ? HORSE : 0));
+            case 12 when !entity.Buffs.Contains(RAMS_COAT) && entity.Activity is null or PropDefine.impart:
+                entity.IsRiding = !entity.IsRiding;
+                AddPropEvent(entity, PropDefine.rideId, entity.IsRiding ? 1 : 0);
                 break;
-            case 13 when !being.HasJumped && !being.Buffs.Contains(COAT) && !being.IsHero:
-                GetUp(being);
-                (being.HasJumped, being.Place) = (true, Rock);
-                Tell(being, (PropDefine.jumpId, JUMP));
+            case 13 when !entity.HasJumped && !entity.Buffs.Contains(RAMS_COAT) && !entity.IsHero:
+                StandUp(entity);
+                entity.HasJumped = true;
+                entity.Position = JumpEnd;
+                AddPropEvent(entity, PropDefine.jumpId, JUMP);
                 break;
         }
     }
 
-    /// <summary>In two pieces. Not every server tells where he looks at their end.</summary>
-    private void Walk(Being being)
+    /// <summary>Adds a walk in two parts. Not every server sends the direction that the entity faces at the end.</summary>
+    private void Walk(Entity entity)
     {
-        EndPastime(being);
-        Vector3 start = being.Place, end = being.Place = Somewhere(), middle = (start + end) / 2;
-        Go(being, start, middle, null);
-        if (mChance.Next(2) == 0)
-            Go(being, middle, end, Vector3.UnitZ);
+        EndActivity(entity);
+        Vector3 start = entity.Position;
+        Vector3 end = GetRandomPosition();
+        Vector3 middle = (start + end) / 2;
+        entity.Position = end;
+        AddMoveEvent(entity, start, middle, forward: null);
+        if (mRandom.Next(2) == 0)
+            AddMoveEvent(entity, middle, end, Vector3.UnitZ);
         else
-            Go(being, end, end, null);
+            AddMoveEvent(entity, end, end, forward: null);
     }
 
-    private void Go(Being being, Vector3 now, Vector3 target, Vector3? forward) =>
-        Say(being, AOIType.EntityMove, ServerEvents.CreateMove(now, target, forward));
+    private void AddMoveEvent(Entity entity, Vector3 current, Vector3 target, Vector3? forward) =>
+        AddEvent(entity, AOIType.EntityMove, ServerEvents.CreateMove(current, target, forward));
 
-    private void Rest(Being being)
+    private void StartActivity(Entity entity)
     {
-        EndPastime(being);
-        string pastime = Pastimes[mChance.Next(Pastimes.Length)].Prop;
-        if (pastime != PropDefine.impart)
-            GetUp(being);
-        being.Pastime = pastime;
-        Tell(being, (pastime, On(pastime)));
+        EndActivity(entity);
+        string activity = mActivities[mRandom.Next(mActivities.Length)].Prop;
+        // Meditating is possible on a mount.
+        if (activity != PropDefine.impart)
+            StandUp(entity);
+        entity.Activity = activity;
+        AddPropEvent(entity, activity, GetActivityValue(activity, isActive: true));
     }
 
-    /// <summary>On his own feet, free for something else.</summary>
-    private void GetUp(Being being)
+    /// <summary>Ends whatever could prevent the next action: the current activity, and riding.</summary>
+    private void StandUp(Entity entity)
     {
-        EndPastime(being);
-        if (being.Rides)
-            Tell(being, (PropDefine.rideId, 0));
-        being.Rides = false;
+        EndActivity(entity);
+        if (entity.IsRiding)
+            AddPropEvent(entity, PropDefine.rideId, 0);
+        entity.IsRiding = false;
     }
 
-    private void EndPastime(Being being)
+    private void EndActivity(Entity entity)
     {
-        if (being.Pastime is { } pastime)
-            Tell(being, (pastime, pastime == PropDefine.collectState ? false : 0));
-        being.Pastime = null;
+        if (entity.Activity is not null)
+            AddPropEvent(entity, entity.Activity, GetActivityValue(entity.Activity, isActive: false));
+        entity.Activity = null;
     }
 
-    private static object On(string pastime) => pastime == PropDefine.collectState ? true : 1;
-
-    private void ChangeBuff(Being being, int buff)
+    /// <summary>Returns the value of an activity's property. Gathering has a bool, the others have a number.</summary>
+    private static object GetActivityValue(string activity, bool isActive)
     {
-        if (being.Buffs.Remove(buff))
-            Say(being, AOIType.BuffRemove, ("id", buff));
-        else if (being.Buffs.Add(buff))
-            Say(being, AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(buff)));
+        if (activity == PropDefine.collectState)
+            return isActive;
+        return isActive ? 1 : 0;
     }
 
-    private void Tell(Being being, params (string, object)[] figures) =>
-        Say(being, AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord(figures)));
-
-    /// <summary>Now and then twice.</summary>
-    private void Say(Being being, AOIType type, params (string, object)[] values)
+    /// <summary>Removes a buff if the entity has it, and otherwise adds it.</summary>
+    private void ToggleBuff(Entity entity, int buff)
     {
-        being.Heard.Add($"{type} {string.Join(' ', values.Select(value => $"{value.Item1} {Write(value.Item2)}"))}");
-        mServer.AddEvent(type, being.Id, values);
-        if (mChance.Next(8) == 0)
+        bool wasRemoved = entity.Buffs.Remove(buff);
+        if (wasRemoved)
+        {
+            AddEvent(entity, AOIType.BuffRemove, ("id", buff));
+            return;
+        }
+        entity.Buffs.Add(buff);
+        AddEvent(entity, AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(buff)));
+    }
+
+    private void AddPropEvent(Entity entity, string prop, object value) =>
+        AddEvent(entity, AOIType.EntityInfoChanged, ("extraAttr", ServerEvents.CreateRecord((prop, value))));
+
+    /// <summary>Adds an event. One in eight events is sent twice.</summary>
+    private void AddEvent(Entity entity, AOIType type, params (string Name, object Value)[] values)
+    {
+        entity.EventTexts.Add($"{type} {string.Join(' ', values.Select(value => $"{value.Name} {Describe(value.Value)}"))}");
+        mServer.AddEvent(type, entity.Id, values);
+        if (mRandom.Next(8) == 0)
             mServer.QueuedEvents.Add(mServer.QueuedEvents[^1]);
     }
 
-    private static object? Write(object value) => value is SpObject record
+    private static object? Describe(object value) => value is SpObject record
         ? string.Join(' ', record.AsTable()!.Select(member => $"{member.Key} {member.Value!.Value}"))
         : value;
 
-    private Vector3 Somewhere() => new(mChance.NextSingle() * 2 * AREA - AREA, 0, mChance.NextSingle() * 2 * AREA - AREA);
+    private Vector3 GetRandomPosition() =>
+        new(mRandom.NextSingle() * 2 * AREA - AREA, 0, mRandom.NextSingle() * 2 * AREA - AREA);
 }

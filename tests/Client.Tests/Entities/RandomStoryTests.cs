@@ -7,114 +7,166 @@ using Kestrun.Entity;
 namespace Kestrun.Tests.Entities;
 
 /// <summary>
-/// However a story comes, it ends alike. KESTRUN_STORIES in the environment has more of them told, KESTRUN_SEED others.
+/// The same events must lead to the same result, however they arrive. The environment variable KESTRUN_STORIES sets the
+/// number of stories, and KESTRUN_SEED the seed of the first one.
 /// </summary>
 public sealed class RandomStoryTests : FightTest
 {
-    /// <summary>Frames in which everybody does what he was told.</summary>
-    private const int LONG = 150;
+    /// <summary>The number of frames after which an entity has done everything that the server has sent.</summary>
+    private const int LONG_PAUSE = 150;
 
     private static readonly int mStories = GetIntFromEnvironment("KESTRUN_STORIES", 3);
 
     private readonly ServerEvents mServer = new();
 
-    [Theory]
-    [InlineData("one by one")]
-    [InlineData("in haste")]
-    [InlineData("all at once")]
-    [InlineData("out of sight")]
-    [InlineData("to who comes later")]
-    public void However_a_story_is_told_it_ends_alike(string how)
+    public enum Delivery
     {
-        OpenBundles("resources_shader*");
-        ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{RandomStory.JUMP}")!.paths.Clear();
-        ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{RandomStory.JUMP}")!.paths.Add(
-            new() { continueTime = 1, downPos = [RandomStory.Rock.X, 0, RandomStory.Rock.Z], jumpType = (int)JumpTweenType.Up });
-        List<string> faults = [];
-        for (int seed = SEED; seed < SEED + mStories; seed++)
-        {
-            BringHero();
-            var story = new RandomStory(seed, mServer, HERO);
-            Tell(story, how, new(seed));
-            Step(3 * LONG);
-            foreach (RandomStory.Being being in story.Beings)
-                if (Look(being) is { } seen && seen != Describe(being) && !(being.IsHero && how == "to who comes later"))
-                    faults.Add($"Story {seed} ends as\n{Describe(being)}, but here as\n{seen}, after\n{string.Join('\n', being.Heard)}");
-        }
-        Assert.True(faults.Count == 0, string.Join('\n', faults));
+        /// <summary>Each event arrives when the previous one has had its whole effect.</summary>
+        OneByOne,
+        /// <summary>Only a few frames are between two events, or none.</summary>
+        InQuickSuccession,
+        AllAtOnce,
+        /// <summary>Like <see cref="InQuickSuccession"/>, but the camera looks away until all events have arrived.</summary>
+        OutOfView,
+        /// <summary>The entities only appear at the end, in their last state.</summary>
+        OnlyLastState,
     }
 
-    /// <summary>Into an empty place, as he always was.</summary>
-    private void BringHero()
+    [Theory]
+    [InlineData(Delivery.OneByOne)]
+    [InlineData(Delivery.InQuickSuccession)]
+    [InlineData(Delivery.AllAtOnce)]
+    [InlineData(Delivery.OutOfView)]
+    [InlineData(Delivery.OnlyLastState)]
+    public void Entities_end_in_the_last_state_from_the_server_however_its_events_arrive(Delivery delivery)
+    {
+        OpenBundles("resources_shader*");
+        List<JumpPathInfoConfig> jump =
+            ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{RandomStory.JUMP}")!.paths;
+        jump.Clear();
+        jump.Add(new()
+        {
+            continueTime = 1, downPos = [RandomStory.JumpEnd.X, 0, RandomStory.JumpEnd.Z], jumpType = (int)JumpTweenType.Up,
+        });
+
+        List<string> differences = [];
+        for (int seed = SEED; seed < SEED + mStories; seed++)
+        {
+            ResetScene();
+            var story = new RandomStory(seed, mServer, HERO);
+            SendStory(story, delivery, new(seed));
+            Step(3 * LONG_PAUSE);
+
+            foreach (RandomStory.Entity entity in story.Entities)
+            {
+                // The hero existed before, and has received no events.
+                if (entity.IsHero && delivery == Delivery.OnlyLastState)
+                    continue;
+                string expected = DescribeExpected(entity);
+                string actual = DescribeActual(entity);
+                string events = string.Join('\n', entity.EventTexts);
+                if (actual != expected)
+                    differences.Add($"Story {seed}: expected\n{expected}, but was\n{actual}, after\n{events}");
+            }
+        }
+        Assert.True(differences.Count == 0, string.Join('\n', differences));
+    }
+
+    /// <summary>Removes all entities, and creates a new hero in its original state.</summary>
+    private void ResetScene()
     {
         GlobalContext.loginManager.playerInfo.UpdateProps(new Dictionary<string, object?>
         {
             [PropDefine.hpMax] = 1000, [PropDefine.hp] = 1000L, [PropDefine.isSoul] = 0, [PropDefine.teamId] = 0, [PropDefine.rideId] = 0,
         });
-        GlobalContext.loginManager.playerInfo.magicalList = [RandomStory.PONY];
+        GlobalContext.loginManager.playerInfo.magicalList = [RandomStory.PONY_ITEM];
         Scene.DoChangeBefore();
         Scene.CreateHero();
         Scene.SendEvent(MgrEvent.OnMaxPlayerChange, 10);
-        Until(() => Scene.GetObjectById<HeroEntity>(HERO) is { isActive: true }, "the hero");
+        WaitForHero();
     }
 
-    private void Tell(RandomStory story, string how, Random chance)
+    private void SendStory(RandomStory story, Delivery delivery, Random random)
     {
-        SceneObject? eye = how == "out of sight" ? LookAway() : null;
-        if (how == "to who comes later")
-            foreach (RandomStory.Being being in story.Beings)
-                story.Introduce(being);
-        else
-            foreach (var word in story.Words)
-            {
-                mServer.QueuedEvents.Add(word);
-                if (how == "all at once")
-                    continue;
-                mServer.Send();
-                Step(how == "one by one" ? LONG : chance.Next(3) * chance.Next(15));
-            }
-        mServer.Send();
-        if (eye == null)
+        if (delivery == Delivery.OnlyLastState)
+        {
+            foreach (RandomStory.Entity entity in story.Entities)
+                story.AddEntityEvent(entity);
+            mServer.Send();
             return;
-        Step(LONG);
-        EngineObject.Destroy(eye);
+        }
+        if (delivery == Delivery.AllAtOnce)
+        {
+            mServer.QueuedEvents.AddRange(story.Events);
+            mServer.Send();
+            return;
+        }
+
+        SceneObject? camera = delivery == Delivery.OutOfView ? AddCameraThatLooksAway() : null;
+        foreach (var storyEvent in story.Events)
+        {
+            mServer.QueuedEvents.Add(storyEvent);
+            mServer.Send();
+            Step(delivery == Delivery.OneByOne ? LONG_PAUSE : random.Next(3) * random.Next(15));
+        }
+        if (camera == null)
+            return;
+        Step(LONG_PAUSE);
+        // Without a camera, all entities are in view.
+        EngineObject.Destroy(camera);
     }
 
-    private static SceneObject LookAway()
+    private static SceneObject AddCameraThatLooksAway()
     {
-        var eye = new SceneObject("eye", typeof(Camera)) { Tag = "MainCamera" };
-        eye.Transform.Position = new(0, 50, 0);
-        eye.Transform.Rotation = Angles.LookRotation(Vector3.UnitY, Vector3.UnitZ);
-        return eye;
+        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
+        camera.Transform.Position = new(0, 50, 0);
+        camera.Transform.Rotation = Angles.LookRotation(Vector3.UnitY, Vector3.UnitZ);
+        return camera;
     }
 
-    private static string Describe(RandomStory.Being being) => Describe(being, being.State, being.IsDead, being.IsSoul, being.Life,
-        being.Team, being.Rides && being.State == State.STAND && !being.IsSoul, being.Buffs, being.Place);
-
-    private string Look(RandomStory.Being being)
+    private static string DescribeExpected(RandomStory.Entity entity)
     {
-        if (Scene.GetObjectById<FightEntity>(being.Id) is not { } entity)
-            return $"{being.Id} isn't there";
+        int state = entity.GetExpectedState();
+        bool isRiding = entity.IsRiding && state == State.STAND && !entity.IsSoul;
+        return Describe(entity, state, entity.IsDead, entity.IsSoul, entity.Health, entity.Team, isRiding, entity.Buffs, entity.Position);
+    }
+
+    private string DescribeActual(RandomStory.Entity expected)
+    {
+        var entity = Scene.GetObjectById<FightEntity>(expected.Id);
+        if (entity is null)
+            return $"{expected.Id} doesn't exist";
         FightData data = GetFightData(entity);
         int state = entity.GetCurState();
-        // A gesture lasts until he does something else.
-        if (state == State.SHOW || state == State.EMOJI && !entity.GetBoolValue(ParamConst.B_EMOJI))
+        // An entity that stands sometimes plays another motion. A gesture that the server has ended lasts until the next
+        // action.
+        bool isEndedGesture = state == State.EMOJI && !entity.GetBoolValue(ParamConst.B_EMOJI);
+        if (state == State.SHOW || isEndedGesture)
             state = State.STAND;
-        return Describe(being, state, data.isDead, data.IsSoulState(), GetHealth(entity), data.coreProp.GetIntProp(PropDefine.teamId, true),
-            data is PlayerData { isRide: true }, RandomStory.Buffs.Where(buff => data.buffData.IsHaveBuff(buff, 0)),
-            Vector3.Distance(entity.position with { Y = 0 }, being.Place) < 0.6f ? being.Place : entity.position);
+        int team = data.coreProp.GetIntProp(PropDefine.teamId, true);
+        bool isRiding = data is PlayerData { isRide: true };
+        IEnumerable<int> buffs = RandomStory.Buffs.Where(buff => data.buffData.IsHaveBuff(buff, 0));
+        // Small differences are allowed.
+        float distance = Vector3.Distance(entity.position with { Y = 0 }, expected.Position);
+        Vector3 position = distance < 0.6f ? expected.Position : entity.position;
+        return Describe(expected, state, data.isDead, data.IsSoulState(), GetHealth(entity), team, isRiding, buffs, position);
     }
 
-    /// <summary>Beasts and pets have a life of their own, and whether somebody rides whom nobody sees is no matter.</summary>
-    private static string Describe(RandomStory.Being being, int state, bool isDead, bool isSoul, long life, int team, bool isRiding,
-        IEnumerable<int> buffs, Vector3 place)
+    /// <summary>
+    /// Describes the values that have to agree. For pets these are only the buffs, because pets decide for themselves what
+    /// they do. Monsters recover by themselves, so their health doesn't count. Whether an invisible player rides doesn't
+    /// matter.
+    /// </summary>
+    private static string Describe(RandomStory.Entity entity, int state, bool isDead, bool isSoul, long health, int team,
+        bool isRiding, IEnumerable<int> buffs, Vector3 position)
     {
-        string all = $"{being.Id} buffs {string.Join(' ', buffs.Order())}";
-        if (!being.HasPlace)
-            return all;
-        all += $" state {state} dead {isDead} soul {isSoul} at {place.X:F1} {place.Z:F1}";
-        if (being.IsPerson)
-            all += $" life {life} team {team}";
-        return being.IsHero || !being.Buffs.Contains(RandomStory.CLOAK) ? $"{all} rides {isRiding}" : all;
+        string text = $"{entity.Id} buffs {string.Join(' ', buffs.Order())}";
+        if (!entity.HasOwnPosition)
+            return text;
+        text += $" state {State.GetStateName(state)} dead {isDead} soul {isSoul} at {position.X:F1} {position.Z:F1}";
+        if (entity.IsPlayer)
+            text += $" health {health} team {team}";
+        bool isInvisible = !entity.IsHero && entity.Buffs.Contains(RandomStory.MIST_CLOAK);
+        return isInvisible ? text : $"{text} riding {isRiding}";
     }
 }

@@ -6,43 +6,54 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Fights that the server decides: the client shows what it is told, and takes no life by itself.</summary>
+/// <summary>
+/// Fights about which a server decides. The client only shows them. A dancer is at the origin, and a ram 1.5 metres in front
+/// of the dancer.
+/// </summary>
 public sealed class ServerFightTests : FightTest
 {
-    private const int TAILWIND = 101;
-    private const int RAMS_COAT = 103;
-    private const int STUNNED = 201;
+    private const long DANCER_ID = 7;
+    private const long RAM_ID = 8;
+    private const long OTHER_ID = 9;
+
+    /// <summary>The speed of walking entities in metres per second.</summary>
+    private const float SPEED = 5;
+    /// <summary>The duration of long buffs in milliseconds.</summary>
+    private const int LONG_DURATION = 60_000;
+
+    // Effects.
     private const int SPARKS = 1;
     private const int MARKER = 4;
     private const int AIM = 46;
-    private const int HORSE = 4;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
 
     public ServerFightTests()
     {
-        mDancer = AddPlayer(DANCER, id: 7);
-        mRam = AddRam(new(0, 0, 1.5f), id: 8);
+        mDancer = AddPlayer(DANCER, id: DANCER_ID);
+        mRam = AddRam(new(0, 0, 1.5f), RAM_ID);
     }
 
     [Fact]
-    public void A_skill_plays_where_and_as_the_server_saw_it_but_hurts_nobody()
+    public void A_skill_from_the_server_plays_at_the_given_position_and_hurts_nobody()
     {
-        SkillHandler handler = GetFightData(mDancer).skillHandler;
-        handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = new(1, 0, 0), forward = Vector3.UnitX };
-        handler.UseSkill();
+        SendSkill(mDancer, REAPING_TURN, new(1, 0, 0), forward: Vector3.UnitX);
         Until(() => mDancer.IsStateOn(State.SKILL));
         Assert.Equal(1, mDancer.forward.X, 0.01f);
         Step(10);
         Assert.Equal(1, mDancer.position.X, 0.05f);
-        float time = GetMotion(mDancer, "attack2").Time;
+
+        // The same skill again doesn't restart the motion.
+        float motionTime = GetMotion(mDancer, "attack2").Time;
+        SkillHandler handler = GetFightData(mDancer).skillHandler;
         handler.UseSkill();
         Step();
-        Assert.True(GetMotion(mDancer, "attack2").Time > time, "the same skill began anew");
+        Assert.True(GetMotion(mDancer, "attack2").Time > motionTime);
         Assert.Empty(RecordLosses(mRam, 1.5));
         Assert.Equal(State.STAND, mDancer.GetCurState());
 
+        // The server can also stop a skill.
         handler.UseSkill();
         Until(() => mDancer.IsStateOn(State.SKILL));
         handler.StopAttack();
@@ -50,392 +61,499 @@ public sealed class ServerFightTests : FightTest
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 
-    /// <summary>They let others' skills sound.</summary>
+    /// <summary>Scripts need these events to play sounds.</summary>
     [Fact]
-    public void The_scripts_hear_of_each_skill_that_follows_another_at_once()
+    public void Each_skill_raises_an_event_even_if_it_follows_another_one_directly()
     {
-        SkillHandler handler = GetFightData(mDancer).skillHandler;
-        int told = 0;
-        GetData(mDancer).stateData.Bind(node => told += ((StateData)node).state == State.SKILL ? 1 : 0);
-        foreach (int skill in (int[])[101, 111])
+        int skillEvents = 0;
+        GetData(mDancer).stateData.Bind(node =>
         {
-            handler.skillData = new() { skillID = skill, skillLvl = 1, step = 1, forward = Vector3.UnitZ };
-            handler.UseSkill();
+            if (((StateData)node).state == State.SKILL)
+                skillEvents++;
+        });
+
+        foreach (int skill in (int[])[LUNGE, 111])
+        {
+            SendSkill(mDancer, skill, default, Vector3.UnitZ);
             Step(10);
         }
-        Assert.Equal(2, told);
+
+        Assert.Equal(2, skillEvents);
     }
 
-    /// <summary>Whoever tells of it shoots again as soon as he can, and messages come unevenly.</summary>
+    /// <summary>The archer shoots about once a second, but the events arrive at irregular intervals.</summary>
     [Fact]
-    public void Each_of_several_shots_is_seen()
+    public void Each_shot_of_an_archer_is_visible()
     {
-        const int RUNE_SHOT = 202;
+        const int RUNE_SHOT = 202, SHOTS = 5;
         int arrows = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
-            arrows += Scene.GetEntityData(id) is BulletData ? 1 : 0);
-        PlayerEntity archer = AddPlayer(ARCHER, new(3, 0, 0), id: 9);
+        {
+            if (Scene.GetEntityData(id) is BulletData)
+                arrows++;
+        });
+        PlayerEntity archer = AddPlayer(ARCHER, new(3, 0, 0), OTHER_ID);
+
         SkillHandler handler = GetFightData(archer).skillHandler;
         handler.skillData = new() { skillID = RUNE_SHOT, skillLvl = 1, step = 1, pos = archer.position, forward = Vector3.UnitX };
-        for (int shot = 0; shot < 5; shot++)
+
+        for (int shot = 0; shot < SHOTS; shot++)
         {
             handler.UseSkill();
             StepFor(shot % 2 == 0 ? 0.88 : 1.1);
         }
         StepFor(0.5);
-        Assert.Equal(5, arrows);
+
+        Assert.Equal(SHOTS, arrows);
     }
 
     [Fact]
-    public void Who_goes_aside_in_a_skill_without_turning_there_is_seen_so()
+    public void A_skill_can_move_an_entity_sideways_without_turning_it()
     {
-        ExpreSkillConfig row = GetSkillRow(102);
-        (row.specialSkillClass, row.specialSkillData) = ("MoveRotate", "[3]");
-        FightData data = GetFightData(mDancer);
-        data.skillHandler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = Vector3.UnitZ };
-        data.skillHandler.UseSkill();
+        ExpreSkillConfig row = GetSkillRow(REAPING_TURN);
+        row.specialSkillClass = "MoveRotate";
+        row.specialSkillData = "[3]";
+        SendSkill(mDancer, REAPING_TURN, mDancer.position, forward: Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.SKILL));
-        data.moveHandler.SetTaget(new(2, 0, 0), 3);
+
+        // In 10 frames, the dancer moves by about one metre.
+        GetData(mDancer).moveHandler.SetTaget(new(2, 0, 0), 3);
         Step(10);
+
         Assert.InRange(mDancer.position.X, 0.5f, 1.1f);
         Assert.Equal(1, mDancer.forward.Z, 0.01f);
     }
 
-    /// <summary>Numbers and life come apart from it.</summary>
+    /// <summary>The server sends the damage and the new health in separate events.</summary>
     [Fact]
-    public void A_blow_makes_him_stagger_and_costs_no_life()
+    public void A_hit_by_itself_only_makes_its_target_stagger()
     {
-        StrikeRam();
+        SendHitToRam();
         Step();
-        Assert.Equal((State.RIGIDITY, HEALTH), (mRam.GetCurState(), GetHealth(mRam)));
+        Assert.Equal(State.RIGIDITY, mRam.GetCurState());
+        Assert.Equal(HEALTH, GetHealth(mRam));
+
         Until(() => mRam.IsStateOn(State.STAND));
     }
 
-    /// <summary>As where the client decides.</summary>
     [Theory]
     [InlineData("hit_slight", State.RigiditySlight)]
     [InlineData("hit", State.RIGIDITY)]
     [InlineData("float", State.FLOAT)]
-    public void Each_blow_that_the_server_tells_of_looks_and_sounds_as_its_row_says(string motion, int state)
+    public void Damage_from_the_server_causes_the_motion_and_the_sound_of_its_hit(string motion, int expectedState)
     {
-        var blow = new DamageInfo
+        var damage = new DamageInfo
         {
-            hitId = mDancer.id, eid = mRam.id, damage = 30, hitBox = new() { targetMotion = motion, hitEffectId = SPARKS },
+            hitId = DANCER_ID, eid = RAM_ID, damage = 30, hitBox = new() { targetMotion = motion, hitEffectId = SPARKS },
         };
-        Assert.True(new PushMgr(Scene).HandlerOneDamagePack(blow));
+
+        Assert.True(new PushMgr(Scene).HandlerOneDamagePack(damage));
+
         Assert.NotNull(mRam.transform!.GetComponent<AudioSource>().OrNull());
         Step();
-        Assert.Equal(state, mRam.GetCurState());
+        Assert.Equal(expectedState, mRam.GetCurState());
     }
 
-    /// <summary>On the server no blow of that kind holds him up, and he comes to rest there.</summary>
+    /// <summary>On the server, such hits don't stop an entity, so it does reach its goal there.</summary>
     [Fact]
-    public void Blows_keep_nobody_from_the_last_piece_of_his_way()
+    public void Hits_do_not_prevent_an_entity_from_reaching_its_goal()
     {
+        const float GOAL_Z = 3.5f;
         GetData(mRam).coreProp.SetProp(PropDefine.speed, 3f);
-        StrikeRam();
+        SendHitToRam();
         Step();
-        mRam.SetGoal(new(0, 0, 3.5f), Vector3.UnitX);
+
+        mRam.SetGoal(new(0, 0, GOAL_Z), Vector3.UnitX);
         for (int i = 0; i < 4; i++)
         {
             Step(10);
-            StrikeRam();
+            SendHitToRam();
         }
-        Assert.Equal(3.5f, mRam.position.Z, 0.1f);
+
+        Assert.Equal(GOAL_Z, mRam.position.Z, 0.1f);
         Until(() => mRam.forward.X > 0.99f);
     }
 
-    /// <summary>He is told of both at once, after a frame that took long.</summary>
+    /// <summary>After a long frame, the client can receive both at once.</summary>
     [Fact]
-    public void Who_stands_elsewhere_after_a_blow_strikes_before_he_goes_there()
+    public void An_entity_that_receives_a_skill_and_a_goal_first_uses_the_skill()
     {
-        GetData(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
-        mDancer.MoveToPoint(new(-8, 0, 0), true, false);
+        Vector3 goal = new(-5, 0, 0);
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, SPEED);
+        mDancer.MoveToPoint(new(-8, 0, 0), isForce: true, isIngroneObstruct: false);
         Until(() => mDancer.IsStateOn(State.RUN));
         Step(5);
-        SkillHandler handler = GetFightData(mDancer).skillHandler;
-        handler.skillData = new() { skillID = 102, skillLvl = 1, step = 1, pos = mDancer.position, forward = -Vector3.UnitX };
-        handler.UseSkill();
-        mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
+
+        SendSkill(mDancer, REAPING_TURN, mDancer.position, -Vector3.UnitX);
+        mDancer.SetGoal(goal, Vector3.UnitZ);
+
         Until(() => mDancer.IsStateOn(State.SKILL));
-        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
+        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, goal) < 0.5f);
     }
 
-    /// <summary>He may be on his way there, or about to roll first.</summary>
-    [Theory]
-    [InlineData("a blow", false)]
-    [InlineData("a blow", true)]
-    [InlineData("a roll", false)]
-    [InlineData("a roll", true)]
-    [InlineData("a throw", false)]
-    [InlineData("a throw", true)]
-    [InlineData("a jump", false)]
-    [InlineData("a jump", true)]
-    [InlineData("another place", false)]
-    [InlineData("another place", true)]
-    [InlineData("a stop", false)]
-    [InlineData("a stop", true)]
-    public void Who_was_to_stand_somewhere_does_not_go_back_there_after_something_new(string what, bool isAboutToRoll)
+    public enum EntityAction
     {
-        var place = new Vector3(-5, 0, 0);
-        FightData data = GetFightData(mDancer);
-        data.coreProp.SetProp(PropDefine.speed, 5f);
-        if (isAboutToRoll)
-            Roll();
-        mDancer.SetGoal(place, Vector3.UnitZ);
-        if (!isAboutToRoll)
+        Skill,
+        Roll,
+        Throw,
+        Jump,
+        /// <summary>The entity is placed somewhere else.</summary>
+        Placement,
+        Stop,
+    }
+
+    /// <param name="isRollPending">True if the entity rolls first, so that it isn't on its way to the goal yet.</param>
+    [Theory]
+    [InlineData(EntityAction.Skill, false)]
+    [InlineData(EntityAction.Skill, true)]
+    [InlineData(EntityAction.Roll, false)]
+    [InlineData(EntityAction.Roll, true)]
+    [InlineData(EntityAction.Throw, false)]
+    [InlineData(EntityAction.Throw, true)]
+    [InlineData(EntityAction.Jump, false)]
+    [InlineData(EntityAction.Jump, true)]
+    [InlineData(EntityAction.Placement, false)]
+    [InlineData(EntityAction.Placement, true)]
+    [InlineData(EntityAction.Stop, false)]
+    [InlineData(EntityAction.Stop, true)]
+    public void A_new_action_cancels_an_earlier_goal(EntityAction action, bool isRollPending)
+    {
+        var goal = new Vector3(-5, 0, 0);
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, SPEED);
+        if (isRollPending)
+            SendAction(EntityAction.Roll);
+        mDancer.SetGoal(goal, Vector3.UnitZ);
+        if (!isRollPending)
             Step(5);
-        switch (what)
+
+        SendAction(action);
+        Step(5);
+        Until(() => mDancer.IsStateOn(State.STAND), "the end of the action");
+        Step(60);
+
+        Assert.True(Vector3.Distance(mDancer.position, goal) > 2, $"the dancer is at {mDancer.position}");
+    }
+
+    /// <summary>Sends an action that leads the dancer away from negative x.</summary>
+    private void SendAction(EntityAction action)
+    {
+        FightData data = GetFightData(mDancer);
+        switch (action)
         {
-            case "a blow":
-                data.skillHandler.skillData = new() { skillID = 102, skillLvl = 1, pos = mDancer.position, forward = Vector3.UnitX };
+            case EntityAction.Skill:
+                data.skillHandler.skillData = new()
+                {
+                    skillID = REAPING_TURN, skillLvl = 1, pos = mDancer.position, forward = Vector3.UnitX,
+                };
                 data.skillHandler.UseSkill();
                 break;
-            case "a roll":
-                Roll();
+            case EntityAction.Roll:
+                data.rollHandler.pos = mDancer.position + Vector3.UnitX;
+                data.rollHandler.DirtyData();
                 break;
-            case "a throw":
-                data.flyHandler.pos = mDancer.position + Vector3.UnitX;
-                data.flyHandler.duration = 0.2f;
-                data.flyHandler.DirtyData();
+            case EntityAction.Throw:
+                SendThrow(data, mDancer.position + Vector3.UnitX, seconds: 0.2f);
                 break;
-            case "a jump":
+            case EntityAction.Jump:
                 data.coreProp.SetProp(PropDefine.jumpId, 1);
                 break;
-            case "another place":
+            case EntityAction.Placement:
                 mDancer.position = Vector3.UnitX;
                 break;
             default:
-                KxLuaWrapper.RoleStop(mDancer.id);
+                KxLuaWrapper.RoleStop(DANCER_ID);
                 break;
-        }
-        Step(5);
-        Until(() => mDancer.IsStateOn(State.STAND), "its end");
-        Step(60);
-        Assert.True(Vector3.Distance(mDancer.position, place) > 2, $"he stands at {mDancer.position}");
-
-        void Roll()
-        {
-            data.rollHandler.pos = mDancer.position + Vector3.UnitX;
-            data.rollHandler.DirtyData();
         }
     }
 
-    /// <summary>He is told of both at once, after a frame that took long, and of nothing more as long as he stands there.</summary>
-    [Theory]
-    [InlineData(RAMS_COAT, false)]
-    [InlineData(STUNNED, true)]
-    public void What_stops_somebody_keeps_him_from_the_place_where_he_stands_only_for_a_while(int buff, bool isGiven)
+    /// <summary>After a long frame, the client can receive both at once. The server doesn't send the goal again.</summary>
+    [Fact]
+    public void An_entity_that_is_stunned_when_it_receives_a_goal_goes_there_afterwards()
+    {
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, SPEED);
+        Step(5);
+
+        mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
+        GetFightData(mDancer).buffData.AddBuff(STUNNED, layer: 1, elapsed: 0, duration: 500, creator: 0);
+
+        AssertDancerReaches(new(-5, 0, 0));
+    }
+
+    [Fact]
+    public void An_entity_that_receives_a_goal_with_the_end_of_a_transformation_goes_there()
     {
         BuffData buffs = GetFightData(mDancer).buffData;
-        GetData(mDancer).coreProp.SetProp(PropDefine.speed, 5f);
-        if (!isGiven)
-            buffs.AddBuff(buff, 1, 0, 60_000, 0);
+        GetData(mDancer).coreProp.SetProp(PropDefine.speed, SPEED);
+        buffs.AddBuff(RAMS_COAT, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
         Step(5);
+
         mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
-        if (isGiven)
-            buffs.AddBuff(buff, 1, 0, 500, 0);
-        else
-            buffs.RemoveBuff(buff);
-        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, new(-5, 0, 0)) < 0.5f);
+        buffs.RemoveBuff(RAMS_COAT);
+
+        AssertDancerReaches(new(-5, 0, 0));
+    }
+
+    private void AssertDancerReaches(Vector3 goal)
+    {
+        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, goal) < 0.5f);
         Until(() => mDancer.forward.Z > 0.99f);
     }
 
     [Fact]
-    public void Who_sits_down_before_he_could_go_there_sits_there()
+    public void An_entity_that_meditates_before_it_has_reached_its_goal_does_so_at_the_goal()
     {
         PropData props = GetData(mDancer).coreProp;
-        props.SetProp(PropDefine.speed, 5f);
+        props.SetProp(PropDefine.speed, SPEED);
+
         mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
         props.SetProp(PropDefine.impart, 1);
+
         Until(() => mDancer.IsStateOn(State.MEDITATION));
         Step(2);
         Assert.Equal(-5, mDancer.position.X, 0.5f);
     }
 
-    /// <summary>He was still on the way there when it began.</summary>
+    /// <summary>On the server, the entity had already arrived when the gesture began.</summary>
     [Fact]
-    public void Who_waves_a_little_beside_his_place_goes_on_waving_there()
+    public void A_gesture_continues_at_the_goal_if_that_is_very_near()
     {
-        PropData props = GetData(mDancer).coreProp;
-        props.SetProp(PropDefine.speed, 5f);
-        props.SetProp(PropDefine.emoji, 1);
-        Until(() => mDancer.IsStateOn(State.EMOJI));
-        Vector3 place = mDancer.position + 0.6f * Vector3.UnitX;
-        mDancer.SetGoal(place, Vector3.UnitZ);
+        StartGesture();
+        float goalX = mDancer.position.X + 0.6f;
+
+        mDancer.SetGoal(mDancer.position with { X = goalX }, Vector3.UnitZ);
         Step(5);
+
         Assert.True(mDancer.IsStateOn(State.EMOJI));
-        Assert.Equal(place.X, mDancer.position.X, 0.1f);
+        Assert.Equal(goalX, mDancer.position.X, 0.1f);
     }
 
+    /// <param name="distance">The distance to the goal in metres.</param>
     [Theory]
     [InlineData(0.2f)]
     [InlineData(1.5f)]
-    public void Who_has_done_with_waving_stands_where_he_rests(float away)
+    public void After_a_gesture_an_entity_stands_at_its_goal(float distance)
+    {
+        StartGesture();
+        GetData(mDancer).coreProp.SetProp(PropDefine.emoji, 0);
+        float goalX = mDancer.position.X + distance;
+
+        mDancer.SetGoal(mDancer.position with { X = goalX }, Vector3.UnitZ);
+        Until(() => mDancer.IsStateOn(State.STAND));
+
+        Assert.Equal(goalX, mDancer.position.X, 0.4f);
+    }
+
+    private void StartGesture()
     {
         PropData props = GetData(mDancer).coreProp;
-        props.SetProp(PropDefine.speed, 5f);
+        props.SetProp(PropDefine.speed, SPEED);
         props.SetProp(PropDefine.emoji, 1);
         Until(() => mDancer.IsStateOn(State.EMOJI));
-        props.SetProp(PropDefine.emoji, 0);
-        Vector3 place = mDancer.position + away * Vector3.UnitX;
-        mDancer.SetGoal(place, Vector3.UnitZ);
-        Until(() => mDancer.IsStateOn(State.STAND));
-        Assert.Equal(place.X, mDancer.position.X, 0.4f);
     }
 
-    /// <summary>He was told of that while he still struck.</summary>
     [Fact]
-    public void Who_goes_on_from_a_blow_on_horseback_rides()
+    public void An_entity_that_should_ride_mounts_as_soon_as_a_walk_has_ended_its_skill()
     {
-        var dancer = (PlayerData)GetData(mDancer);
-        dancer.magicalList = [HORSE];
-        dancer.coreProp.SetProp(PropDefine.speed, 5f);
-        StartSkill(mDancer, 102);
-        dancer.coreProp.SetProp(PropDefine.rideId, 1);
+        var data = (PlayerData)GetData(mDancer);
+        data.magicalList = [PONY_ITEM];
+        data.coreProp.SetProp(PropDefine.speed, SPEED);
+        StartSkill(mDancer, REAPING_TURN);
+        data.coreProp.SetProp(PropDefine.rideId, 1);
         Step();
-        Assert.Equal((State.SKILL, false), (mDancer.GetCurState(), dancer.isRide));
-        mDancer.MoveToPoint(new(-8, 0, 0), true, false);
+        Assert.Equal(State.SKILL, mDancer.GetCurState());
+        Assert.False(data.isRide);
+
+        mDancer.MoveToPoint(new(-8, 0, 0), isForce: true, isIngroneObstruct: false);
         Until(() => mDancer.IsStateOn(State.RUN));
         Step();
-        Assert.Equal((State.RUN, true), (mDancer.GetCurState(), dancer.isRide));
+        Assert.Equal(State.RUN, mDancer.GetCurState());
+        Assert.True(data.isRide);
     }
 
-    /// <summary>Without life, but not dead yet, he goes on until the server says so.</summary>
     [Fact]
-    public void He_dies_when_the_server_says_so()
+    public void An_entity_without_health_lives_until_the_server_reports_its_death()
     {
         GetData(mRam).coreProp.SetProp(PropDefine.hp, 0L);
         Step(5);
         Assert.Equal(State.STAND, mRam.GetCurState());
+
         GetData(mRam).isDead = true;
         Step();
         Assert.Equal(State.DIE, mRam.GetCurState());
     }
 
     [Fact]
-    public void A_throw_takes_him_to_the_point_and_he_gets_up_again()
+    public void A_thrown_entity_lands_at_the_given_point_and_gets_up()
     {
-        FlyHandler fly = GetData(mRam).flyHandler;
-        (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
-        fly.DirtyData();
+        SendThrow(GetData(mRam), new(0, 0, 5), seconds: 0.4f);
         Step();
-        Assert.Equal((State.FLY, -1f), (mRam.GetCurState(), MathF.Round(mRam.forward.Z, 3)));
+        Assert.Equal(State.FLY, mRam.GetCurState());
+        // The entity flies backwards.
+        Assert.Equal(-1, mRam.forward.Z, 3);
+
         Until(() => mRam.IsStateOn(State.CLIMBUP));
         Assert.Equal(5, mRam.position.Z, 0.05f);
         Until(() => mRam.IsStateOn(State.STAND));
     }
 
-    /// <summary>Where he was to stand after the first one no longer counts.</summary>
     [Fact]
-    public void Who_is_thrown_once_more_ends_where_the_last_throw_takes_him()
+    public void A_second_throw_replaces_the_first_one_and_the_goal_after_it()
     {
-        FlyHandler fly = GetData(mRam).flyHandler;
-        (fly.pos, fly.duration) = (new(0, 0, 5), 0.4f);
-        fly.DirtyData();
-        mRam.SetGoal(fly.pos, Vector3.UnitX);
+        Vector3 firstTarget = new(0, 0, 5);
+        SendThrow(GetData(mRam), firstTarget, seconds: 0.4f);
+        mRam.SetGoal(firstTarget, Vector3.UnitX);
         Step(2);
-        fly.pos = new(3, 0, 3);
-        fly.DirtyData();
+
+        SendThrow(GetData(mRam), new(3, 0, 3), seconds: 0.4f);
+
         Until(() => mRam.IsStateOn(State.CLIMBUP));
         Assert.Equal(3, mRam.position.X, 0.05f);
     }
 
-    /// <summary>The server gave it before he came into view.</summary>
-    [Fact]
-    public void Buffs_that_he_comes_with_begin_with_his_model()
+    private static void SendThrow(EntityData data, Vector3 target, float seconds)
     {
-        MonsterEntity other = AddRam(new(3, 0, 0), 9, new Buff { buffId = 201, layer = 1, duration = 500 });
-        Until(() => other.IsStateOn(State.STUN));
-        Assert.Empty(GetData(other).coreData.buffList!);
+        data.flyHandler.pos = target;
+        data.flyHandler.duration = seconds;
+        data.flyHandler.DirtyData();
     }
 
-    /// <summary>Whoever sees him sees what he has, but not how he once got it, however often he comes into view.</summary>
     [Fact]
-    public void Blessings_glow_on_who_comes_into_view_and_on_each_of_his_models()
+    public void Buffs_that_an_entity_already_has_when_it_appears_take_effect_with_its_model()
     {
-        MonsterEntity ram = AddRam(new(3, 0, 0), 9, new Buff { buffId = TAILWIND, layer = 1, passTime = 9000, duration = 60_000 });
-        PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0), 10);
+        MonsterEntity ram = AddRam(new(3, 0, 0), OTHER_ID, new Buff { buffId = STUNNED, layer = 1, duration = 500 });
+
+        Until(() => ram.IsStateOn(State.STUN));
+
+        Assert.Empty(GetData(ram).coreData.buffList!);
+    }
+
+    /// <summary>
+    /// A tailwind has a lasting effect, and a short one when the entity gets the buff. Players who didn't see that moment only
+    /// see the lasting effect.
+    /// </summary>
+    [Fact]
+    public void The_lasting_effect_of_a_buff_plays_on_each_new_model_but_the_first_effect_does_not()
+    {
+        MonsterEntity ram = AddRam(new(3, 0, 0), OTHER_ID,
+            new Buff { buffId = TAILWIND, layer = 1, passTime = 9000, duration = LONG_DURATION });
+        PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0), id: 10);
+        BuffData archersBuffs = GetFightData(archer).buffData;
         GetData(archer).isInHide = true;
-        GetFightData(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
-        Assert.Equal((0, 0), Count(archer));
-        foreach (FightEntity being in (FightEntity[])[ram, archer])
+        archersBuffs.AddBuff(TAILWIND, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
+        AssertEffects(archer, lasting: 0, first: 0);
+
+        foreach (FightEntity entity in (FightEntity[])[ram, archer])
         {
+            EntityData data = GetData(entity);
             for (int i = 0; i < 2; i++)
             {
-                GetData(being).isInHide = true;
+                data.isInHide = true;
                 Step();
-                GetData(being).isInHide = false;
-                Until(() => being.isActive, "a model");
+                data.isInHide = false;
+                Until(() => entity.isActive, "the model");
                 Step();
-                Assert.Equal((1, 0), Count(being));
+                AssertEffects(entity, lasting: 1, first: 0);
             }
-            GetData(being).outlook.curModel = KESTREL;
-            Until(() => being.isActive, "another model");
+            data.outlook.curModel = KESTREL;
+            Until(() => entity.isActive, "another model");
             Step();
-            Assert.Equal((1, 0), Count(being));
+            AssertEffects(entity, lasting: 1, first: 0);
         }
 
-        // Who looks on while he gets it sees how.
-        GetFightData(archer).buffData.RemoveBuff(TAILWIND);
-        GetFightData(archer).buffData.AddBuff(TAILWIND, 1, 0, 60_000, 0);
+        // The archer is visible when it gets the buff again.
+        archersBuffs.RemoveBuff(TAILWIND);
+        archersBuffs.AddBuff(TAILWIND, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
         Step();
-        Assert.Equal((1, 1), Count(archer));
+        AssertEffects(archer, lasting: 1, first: 1);
 
-        (int, int) Count(FightEntity being) => (Find(being, "tailwind"), Find(being, "bloom"));
-        int Find(FightEntity being, string effect) => CommonHelper.FindChildList(being.transform, effect)!
+        void AssertEffects(FightEntity entity, int lasting, int first)
+        {
+            Assert.Equal(lasting, CountPlayingEffects(entity, "tailwind"));
+            Assert.Equal(first, CountPlayingEffects(entity, "bloom"));
+        }
+
+        int CountPlayingEffects(FightEntity entity, string name) => CommonHelper.FindChildList(entity.transform, name)!
             .Count(node => node.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
     }
 
-    /// <summary>The cloud in which he changes, what he wears, and what somebody marked him with.</summary>
+    /// <summary>
+    /// The ram has a marker, which belongs to its looks, and an aim, which another entity has added. During a transformation,
+    /// it has other looks.
+    /// </summary>
     [Fact]
-    public void Effects_on_him_outlast_his_shape()
+    public void Effects_on_an_entity_are_still_there_after_a_transformation()
     {
         EntityData data = GetData(mRam);
+        BuffData buffs = GetFightData(mRam).buffData;
         data.outlook.effectList.Add(MARKER);
         data.outlook.curModel = KESTREL;
         Until(() => mRam.isActive, "another model");
-        // A buff may have the number of what he wears.
-        GetFightData(mRam).buffData.notify.Notify(BuffEvent.DEL, MARKER, 0);
+        // The end of a buff with the same number must not end the effect.
+        buffs.notify.Notify(BuffEvent.DEL, MARKER, 0);
         Step();
-        long mark = mRam.OnCreateEffectToEntity(AIM, 0);
-        Assert.Equal((1, 1), (Count("marker"), Count("aim")));
-        GetFightData(mRam).buffData.AddBuff(RAMS_COAT, 1, 0, 60_000, 0);
-        Assert.Equal(1, Count("ram_coat"));
-        Until(() => mRam.isActive, "his shape");
-        Step();
-        Assert.Equal((0, 1), (Count("marker"), Count("aim")));
-        GetFightData(mRam).buffData.RemoveBuff(RAMS_COAT);
-        Until(() => mRam.isActive, "himself");
-        Assert.Equal((1, 1), (Count("marker"), Count("aim")));
-        mRam.OnRemoveEffectToEntity(mark);
-        Step(2);
-        Assert.Equal(0, Count("aim"));
+        long aim = mRam.OnCreateEffectToEntity(AIM, 0);
+        Assert.Equal(1, CountEffects("marker"));
+        Assert.Equal(1, CountEffects("aim"));
 
-        int Count(string effect) => CommonHelper.FindChildList(mRam.transform, effect)!.Count +
-            CommonHelper.FindChildList(GlobalContext.effectParent.Transform, effect)!.Count;
+        buffs.AddBuff(RAMS_COAT, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
+        // This effect hides the moment of the transformation.
+        Assert.Equal(1, CountEffects("ram_coat"));
+        Until(() => mRam.isActive, "the transformation");
+        Step();
+        Assert.Equal(0, CountEffects("marker"));
+        Assert.Equal(1, CountEffects("aim"));
+
+        buffs.RemoveBuff(RAMS_COAT);
+        Until(() => mRam.isActive, "the end of the transformation");
+        Assert.Equal(1, CountEffects("marker"));
+        Assert.Equal(1, CountEffects("aim"));
+
+        mRam.OnRemoveEffectToEntity(aim);
+        Step(2);
+        Assert.Equal(0, CountEffects("aim"));
+
+        int CountEffects(string name) => CommonHelper.FindChildList(mRam.transform, name)!.Count +
+            CommonHelper.FindChildList(GlobalContext.effectParent.Transform, name)!.Count;
     }
 
+    /// <summary>The client simulates this archer.</summary>
     [Fact]
-    public void An_archer_s_arrow_leaves_his_hand_when_the_motion_says()
+    public void An_arrow_starts_at_the_archers_hand_at_the_time_in_the_table()
     {
+        const int QUICK_SHOT = 201, ARROW = 201;
         PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0));
         List<long> arrows = [];
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool _) => arrows.Add(id));
-        StartSkill(archer, 201);
+
+        StartSkill(archer, QUICK_SHOT);
         double start = Time.ExactNow;
         Until(() => arrows.Count == 1);
+
         Assert.InRange(Time.ExactNow - start, 0.33, 0.43);
         var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
-        Assert.Equal((EntityType.Bullet, 201L, archer.id, 201), (arrow.etype, arrow.configID, arrow.belongID, arrow.skillID));
-        Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"it begins at {arrow.position}");
+        Assert.Equal(EntityType.Bullet, arrow.etype);
+        Assert.Equal(ARROW, arrow.configID);
+        Assert.Equal(archer.id, arrow.belongID);
+        Assert.Equal(QUICK_SHOT, arrow.skillID);
+        Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"the arrow starts at {arrow.position}");
     }
 
-    private void StrikeRam()
+    private void SendSkill(FightEntity entity, int skill, Vector3 position, Vector3 forward)
     {
-        BeHitBoxData body = GetData(mRam).coreData.behitBox;
-        (body.hitId, body.hurt, body.hitBoxConfig) = (7, 30, GetHitRow(DANCER, "attack"));
-        (body.isShowDamage, body.isShowBehitEffect) = (false, true);
-        body.DirtyData();
+        SkillHandler handler = GetFightData(entity).skillHandler;
+        handler.skillData = new() { skillID = skill, skillLvl = 1, step = 1, pos = position, forward = forward };
+        handler.UseSkill();
+    }
+
+    /// <summary>Sends a hit by the dancer's lunge, without its damage.</summary>
+    private void SendHitToRam()
+    {
+        BeHitBoxData hit = GetData(mRam).coreData.behitBox;
+        hit.hitId = DANCER_ID;
+        hit.hurt = 30;
+        hit.hitBoxConfig = GetHitRow(DANCER, "attack");
+        hit.isShowDamage = false;
+        hit.isShowBehitEffect = true;
+        hit.DirtyData();
     }
 }

@@ -7,10 +7,14 @@ using static Kestrun.Data.ParamConst;
 
 namespace Kestrun.Tests.Entities;
 
+/// <summary>The state machines of entities.</summary>
 public sealed class StateTests : FighterTest
 {
-    /// <summary>Where several ways are open, their order decides.</summary>
-    public static TheoryData<KxState, int, int[], int> Ways { get; } = new()
+    /// <summary>
+    /// A state machine, its state, the conditions that become true, and the next state. If several transitions are possible,
+    /// their order decides.
+    /// </summary>
+    public static TheoryData<KxState, int, int[], int> Transitions { get; } = new()
     {
         { new PetSM(), State.STAND, [B_MOVE, B_ATTACK], State.RUN },
         { new PetSM(), State.STAND, [B_MOVE, B_LOCK_MOVE, B_RIGIDITY], State.STAND },
@@ -36,48 +40,56 @@ public sealed class StateTests : FighterTest
         { new PlayerSM(), State.EMOJI, [B_MOTION_DONE], State.EMOJI },
     };
 
-    /// <param name="holds">What is true from then on. Without <see cref="N_HP"/> there is no life left.</param>
+    /// <param name="conditions">
+    /// The conditions that become true. With <see cref="N_HP"/>, the entity has some health left, otherwise none.
+    /// </param>
     [Theory]
-    [MemberData(nameof(Ways), DisableDiscoveryEnumeration = true)]
-    public void From_each_state_the_first_way_that_is_open_is_taken(KxState machine, int from, int[] holds, int to)
+    [MemberData(nameof(Transitions), DisableDiscoveryEnumeration = true)]
+    public void The_first_possible_transition_is_taken(KxState machine, int state, int[] conditions, int nextState)
     {
-        Begin(machine, null);
-        machine.SetCurState(from);
-        foreach (int param in holds)
+        StartMachine(machine, null);
+        machine.SetCurState(state);
+        foreach (int condition in conditions)
         {
-            machine.SetParamValue(param, true);
-            machine.SetParamValue(param, () => true);
-            machine.SetParamValue(param, 1L);
+            // Each condition has one of these types. The machine ignores the values of other types.
+            machine.SetParamValue(condition, true);
+            machine.SetParamValue(condition, () => true);
+            machine.SetParamValue(condition, 1L);
         }
+
         machine.Loop();
-        Assert.Equal(State.GetStateName(to), State.GetStateName(machine.GetCurState()));
+
+        Assert.Equal(State.GetStateName(nextState), State.GetStateName(machine.GetCurState()));
     }
 
     [Fact]
-    public void Who_is_thrown_up_does_nothing_else_until_he_lies()
+    public void An_entity_that_is_thrown_up_cannot_act_until_it_lies_on_the_ground()
     {
         MonsterData ram = CreateMonster();
         var machine = new MonsterSM();
-        Begin(machine, ram);
+        StartMachine(machine, ram);
         machine.SetCurState(State.SKILL);
         ram.moveHandler.SetDir(Vector3.UnitX, 3);
         machine.SetParamValue(B_FLOAT, true);
         machine.SetParamValue(B_ROLL, true);
+
         machine.SetCurState(State.FLOAT);
-        Assert.Equal((default, true, true),
-            (ram.moveHandler.moveDir, ram.skillHandler.stopAttack, machine.GetBoolValue(B_LOCK_MOVE)));
+        Assert.Equal(default, ram.moveHandler.moveDir);
+        Assert.True(ram.skillHandler.stopAttack);
+        Assert.True(machine.GetBoolValue(B_LOCK_MOVE));
+
         machine.SetCurState(State.FLOORDOWN);
-        Assert.Equal((false, false, false),
-            (machine.GetBoolValue(B_LOCK_MOVE), machine.GetBoolValue(B_FLOAT), machine.GetBoolValue(B_ROLL)));
+        Assert.False(machine.GetBoolValue(B_LOCK_MOVE));
+        Assert.False(machine.GetBoolValue(B_FLOAT));
+        Assert.False(machine.GetBoolValue(B_ROLL));
     }
 
-    /// <summary>In the same frame, and a hero whose stick is still held walks on.</summary>
     [Fact]
-    public void A_stun_lasts_as_long_as_its_buff()
+    public void A_stunned_hero_moves_again_in_the_frame_in_which_the_buff_ends()
     {
         var hero = (HeroData)Scene.CreateEntityAndData(new PlayerCoreData { id = 7, etype = EntityType.Hero })!;
         var machine = new PlayerSM();
-        Begin(machine, hero);
+        StartMachine(machine, hero);
         hero.buffData.AddState(BuffEffectType.Stun);
         machine.SetParamValue(FUNC_STUN_CHECK, () => hero.buffData.IsHaveEffect(BuffEffectType.Stun));
         machine.SetCurState(State.STAND);
@@ -85,87 +97,91 @@ public sealed class StateTests : FighterTest
         machine.Loop();
         Assert.Equal(State.STUN, machine.GetCurState());
 
+        // The player is still holding the joystick.
         hero.stickDirection = Vector3.UnitZ;
-        int moves = 0;
-        hero.stickData.Bind(_ => moves++);
+        int moveRequests = 0;
+        hero.stickData.Bind(_ => moveRequests++);
         hero.buffData.RemoveState(BuffEffectType.Stun);
         machine.Loop();
-        Assert.Equal((State.STAND, false), (machine.GetCurState(), machine.GetBoolValue(B_LOCK_MOVE)));
-        Assert.Equal(1, moves);
+        Assert.Equal(State.STAND, machine.GetCurState());
+        Assert.False(machine.GetBoolValue(B_LOCK_MOVE));
+        Assert.Equal(1, moveRequests);
     }
 
     [Fact]
-    public void Who_stands_about_shows_something_unless_he_fights()
+    public void A_standing_monster_sometimes_plays_another_motion_but_not_in_a_fight()
     {
         MonsterData ram = CreateMonster();
         ram.config = new MonsterConfig { showProbability = 100 };
         var machine = new MonsterSM();
-        Begin(machine, ram);
+        StartMachine(machine, ram);
         machine.SetCurState(State.STAND);
         machine.Loop();
-        ram.SetFightState(true);
-        Pass(9);
-        Assert.Equal(State.STAND, machine.GetCurState());
-        ram.SetFightState(false);
-        Pass(0);
-        Assert.Equal(State.SHOW, machine.GetCurState());
 
-        void Pass(float seconds)
-        {
-            Step(1, seconds);
-            machine.Loop();
-        }
+        ram.SetFightState(true);
+        Assert.Equal(State.STAND, GetStateAfter(machine, seconds: 9));
+
+        ram.SetFightState(false);
+        Assert.Equal(State.SHOW, GetStateAfter(machine, seconds: 0));
     }
 
+    /// <summary>In this motion, players swing their weapons.</summary>
     [Fact]
-    public void A_player_swings_no_weapon_beside_somebody_to_talk_with()
+    public void A_standing_player_sometimes_plays_another_motion_but_not_beside_a_trader()
     {
+        const float SECONDS = 13;
         var player = (PlayerData)Scene.CreateEntityAndData(new PlayerCoreData { id = 5, etype = EntityType.Player })!;
         player.config = new PlayerConfig();
         long trader = Scene.CreateEntity(new BaseCoreData { id = 6, etype = EntityType.Npc, position = new(0, 0, 2) });
         Scene.RegEntityData(trader);
         var machine = new PlayerSM();
-        Begin(machine, player);
+        StartMachine(machine, player);
         machine.SetCurState(State.STAND);
         machine.Loop();
-        Assert.Equal(State.STAND, StateAfter(13));
-        Scene.UnregEntityData(trader);
-        Assert.Equal(State.SHOW, StateAfter(13));
+        Assert.Equal(State.STAND, GetStateAfter(machine, SECONDS));
 
-        int StateAfter(float seconds)
-        {
-            Step(1, seconds);
-            machine.Loop();
-            return machine.GetCurState();
-        }
+        Scene.UnregEntityData(trader);
+        Assert.Equal(State.SHOW, GetStateAfter(machine, SECONDS));
     }
 
     [Fact]
-    public void A_machine_out_of_the_pool_knows_its_states_but_nothing_of_the_last_owner()
+    public void A_reused_state_machine_has_its_states_but_no_values_of_the_last_owner()
     {
         var machine = new MonsterSM();
-        KxListener listener = Begin(machine, null);
-        List<long> told = [];
-        listener.AddEvent(ComEvent.STATE_CHANGE_EVENT, told.Add);
+        KxListener listener = StartMachine(machine, null);
+        List<long> states = [];
+        listener.AddEvent(ComEvent.STATE_CHANGE_EVENT, states.Add);
         machine.SetCurState(State.STAND);
         machine.SetParamValue(B_MOVE, true);
         machine.Pause(true);
         machine.Loop();
-        Assert.Equal([State.STAND], told);
+        Assert.Equal([State.STAND], states);
+
         machine.Pause(false);
         machine.Loop();
-        Assert.Equal([State.STAND, State.RUN], told);
+        Assert.Equal([State.STAND, State.RUN], states);
 
         machine.Destroy();
         machine.Create();
-        Assert.Equal((-1, false), (machine.GetCurState(), machine.GetBoolValue(B_MOVE)));
+        Assert.Equal(-1, machine.GetCurState());
+        Assert.False(machine.GetBoolValue(B_MOVE));
+
+        // Without B_MOVE, the entity stops running.
         machine.AddData(DataDefine.Root, null);
         machine.SetCurState(State.RUN);
         machine.Loop();
-        Assert.Equal([State.STAND, State.RUN, State.RUN, State.STAND], told);
+        Assert.Equal([State.STAND, State.RUN, State.RUN, State.STAND], states);
     }
 
-    private static KxListener Begin(KxState machine, EntityData? data)
+    /// <summary>Runs one frame with this duration.</summary>
+    private int GetStateAfter(KxState machine, float seconds)
+    {
+        Step(1, seconds);
+        machine.Loop();
+        return machine.GetCurState();
+    }
+
+    private static KxListener StartMachine(KxState machine, EntityData? data)
     {
         var listener = new KxListener();
         machine.AddEventListener(listener);

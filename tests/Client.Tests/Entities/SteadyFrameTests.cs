@@ -8,11 +8,11 @@ public sealed class SteadyFrameTests : EntityTest
     private const int FRAMES = 100;
 
     [Fact]
-    public void Nobody_who_only_stands_there_allocates_anything()
+    public void Entities_that_stand_still_allocate_nothing()
     {
         OpenBundles("resources_prefab*");
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, 5);
-        BaseEntity[] all =
+        BaseEntity[] entities =
         [
             AddTrader(),
             AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = 21 }, new(0, 0, 4)),
@@ -26,16 +26,20 @@ public sealed class SteadyFrameTests : EntityTest
             AddEntity<LootEntity>(new LootCoreData { etype = EntityType.Loot, configID = 1, targetPos = new(4, 0, 4) }),
         ];
         Step(200);
-        foreach (BaseEntity entity in all)
+
+        foreach (BaseEntity entity in entities)
         {
-            Run(entity);
+            // The first frames may still allocate something.
+            UpdateEntity(entity);
+
             long before = GC.GetAllocatedBytesForCurrentThread();
-            Run(entity);
-            Assert.Equal((entity.GetType(), 0L), (entity.GetType(), GC.GetAllocatedBytesForCurrentThread() - before));
+            UpdateEntity(entity);
+            long allocated = GC.GetAllocatedBytesForCurrentThread() - before;
+            Assert.True(allocated == 0, $"{entity.GetType()} allocated {allocated} bytes");
         }
     }
 
-    private static void Run(BaseEntity entity)
+    private static void UpdateEntity(BaseEntity entity)
     {
         for (int i = 0; i < FRAMES; i++)
             entity.Loop();

@@ -4,38 +4,42 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Somebody besides the hero is kept in sight, too.</summary>
+/// <summary>Objects between the camera and the hero become transparent. Scripts can request the same for other entities.</summary>
 public sealed class TargetInSightTests : EntityTest
 {
     [Fact]
-    public void What_stands_before_the_heros_foe_is_glassy_as_long_as_he_is_meant()
+    public void Objects_in_front_of_an_entity_are_transparent_as_long_as_scripts_keep_it_in_sight()
     {
-        Camera eye = new SceneObject("eye") { Tag = "MainCamera" }.AddComponent<Camera>();
-        eye.Transform.Position = new Vector3(0, 3, -10);
-        NpcEntity foe = AddTrader(position: new Vector3(6, 0, 0));
-        Until(() => foe.isActive, "his model");
-        MeshRenderer before = AddTree(2.4f), beside = AddTree(8);
+        // The trees are halfway between the camera and the trader. One is on the line between them.
+        Camera camera = new SceneObject("camera") { Tag = "MainCamera" }.AddComponent<Camera>();
+        camera.Transform.Position = new Vector3(0, 3, -10);
+        NpcEntity trader = AddTrader(position: new Vector3(6, 0, 0));
+        Until(() => trader.isActive, "the trader's model");
+        MeshRenderer treeInFront = AddTree(x: 2.4f);
+        MeshRenderer treeBeside = AddTree(x: 8);
         StepFor(0.5);
-        Assert.False(IsGlassy(before));
+        Assert.False(IsTransparent(treeInFront));
 
-        KxLuaWrapper.KeepInSight([foe.id]);
+        KxLuaWrapper.KeepInSight([trader.id]);
         StepFor(0.5);
-        Assert.True(IsGlassy(before) && !IsGlassy(beside));
+        Assert.True(IsTransparent(treeInFront));
+        Assert.False(IsTransparent(treeBeside));
+
         KxLuaWrapper.KeepInSight([]);
         StepFor(0.5);
-        Assert.False(IsGlassy(before));
+        Assert.False(IsTransparent(treeInFront));
     }
 
-    /// <summary>Halfway to him, and as high as a trunk, which leaves his feet and head free.</summary>
+    /// <summary>Adds a low trunk, which hides the middle of the trader, but neither feet nor head.</summary>
     private static MeshRenderer AddTree(float x)
     {
         var tree = new SceneObject("tree");
         tree.Transform.Position = new Vector3(x, 1.8f, -5);
         tree.AddComponent<BoxCollider>();
-        MeshRenderer look = tree.AddComponent<MeshRenderer>();
-        look.SharedMaterial = new Material(Shader.Find("Engine/Lit"));
-        return look;
+        MeshRenderer renderer = tree.AddComponent<MeshRenderer>();
+        renderer.SharedMaterial = new Material(Shader.Find("Engine/Lit"));
+        return renderer;
     }
 
-    private static bool IsGlassy(MeshRenderer tree) => SceneMgr.IsTransparent(tree.GetComponent<Collider>()!);
+    private static bool IsTransparent(MeshRenderer tree) => SceneMgr.IsTransparent(tree.GetComponent<Collider>()!);
 }

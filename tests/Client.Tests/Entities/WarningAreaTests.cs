@@ -6,119 +6,168 @@ using Kestrun.Entity;
 
 namespace Kestrun.Tests.Entities;
 
-/// <summary>Blows whose places glow red before.</summary>
+/// <summary>
+/// Before some attacks of monsters, the area that they will hit glows red. The attack must hit the players in this area, and
+/// nobody else.
+/// </summary>
 public sealed class WarningAreaTests : FightTest
 {
-    private const int OLD_CAIRN = 23;
     private const int WINDLING = 22;
-    private const int BUTT = 301, GUST = 302, ROCKFALL = 303, WINTER_RING = 305;
-    /// <summary>No blow meets more at once.</summary>
-    private const int COMPANY = 5;
-    /// <summary>So much that nobody dodges by chance.</summary>
-    private const int LONG_LIFE = 100000;
+    private const int OLD_CAIRN = 23;
 
-    /// <summary>Boxes turn with it, and reach farther when they stand slantwise.</summary>
-    /// <param name="ahead">Metres from it to the middle of the red circle.</param>
-    /// <param name="radius">That of the circle.</param>
+    // Attacks of a windling and of the cairn.
+    private const int GUST = 302;
+    private const int ROCKFALL = 303;
+    private const int WINTER_RING = 305;
+
+    /// <summary>So much health that nobody dodges a hit by chance.</summary>
+    private const int LARGE_HEALTH = 100000;
+    /// <summary>Players outside of an area are this many metres away from its edge.</summary>
+    private const float OUTSIDE = 0.7f;
+
+    /// <summary>
+    /// The directions, in degrees, in which the monsters attack. The boxes that find the targets have a fixed orientation, so
+    /// they could reach too far when the monster faces diagonally.
+    /// </summary>
+    private static readonly int[] mDirections = [0, 20, 45];
+
+    /// <param name="centerDistance">The metres from the cairn to the centre of the red circle.</param>
+    /// <param name="radius">The radius of the red circle in metres.</param>
     [Theory]
     [InlineData(ROCKFALL, 3.3f, 2.47f)]
     [InlineData(WINTER_RING, 0f, 5.2f)]
-    public void Wherever_it_looks_its_blow_meets_who_stands_in_the_red_circle_and_nobody_else(int skill, float ahead, float radius)
+    public void An_attack_with_a_red_circle_hits_exactly_the_players_inside(int skill, float centerDistance, float radius)
     {
-        const float INSIDE = 0.8f, OUTSIDE = 0.7f;
-        var giant = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
-        Until(() => giant.IsStateOn(State.STAND), "its rise");
-        PlayerEntity[] company = [.. Enumerable.Range(0, COMPANY).Select(_ => AddPlayer(DANCER, new(0, 0, 4)))];
-        foreach (int turn in (int[])[0, 20, 45])
+        // An attack hits at most five targets.
+        const int PLAYERS = 5;
+        const float INSIDE_SHARE = 0.8f;
+        MonsterEntity cairn = AddMonster(OLD_CAIRN);
+        PlayerEntity[] players = [.. Enumerable.Range(0, PLAYERS).Select(_ => AddPlayer(DANCER, new(0, 0, 4)))];
+        foreach (int direction in mDirections)
         {
             foreach (bool isInside in (bool[])[true, false])
             {
-                giant.FaceToDirection(Along(turn));
-                StartSkill(giant, skill);
-                Vector3 middle = giant.position + giant.forward * ahead;
-                for (int i = 0; i < COMPANY; i++)
+                cairn.FaceToDirection(GetVector(direction));
+                StartSkill(cairn, skill);
+                // Place the players around the centre of the circle.
+                Vector3 center = cairn.position + cairn.forward * centerDistance;
+                float distance = isInside ? radius * INSIDE_SHARE : radius + OUTSIDE;
+                for (int i = 0; i < PLAYERS; i++)
                 {
-                    SetHealth(GetFightData(company[i]), LONG_LIFE);
-                    company[i].position = middle + Along(turn + i * 360 / COMPANY) * (isInside ? radius * INSIDE : radius + OUTSIDE);
+                    SetHealth(GetFightData(players[i]), LARGE_HEALTH);
+                    players[i].position = center + GetVector(direction + i * 360 / PLAYERS) * distance;
                 }
-                Until(() => giant.IsStateOn(State.STAND), "the end of its blow");
-                Assert.Equal((turn, isInside, isInside ? COMPANY : 0), (turn, isInside, company.Count(one => GetHealth(one) < LONG_LIFE)));
-                // Who is stunned or frozen gets over it.
+                Until(() => cairn.IsStateOn(State.STAND), "the end of the attack");
+
+                int hitPlayers = players.Count(player => GetHealth(player) < LARGE_HEALTH);
+                Assert.True(hitPlayers == (isInside ? PLAYERS : 0),
+                    $"{hitPlayers} players were hit, direction {direction}, inside {isInside}");
+                // Wait until stuns and other effects of the attack are over.
                 StepFor(12);
             }
         }
     }
 
-    /// <summary>Its boxes lie so near together that several look around within a frame.</summary>
+    /// <summary>The key frames of these attacks are so close together that several are due in the same frame.</summary>
     [Theory]
     [InlineData(ROCKFALL)]
     [InlineData(WINTER_RING)]
-    public void Whom_it_meets_sees_that_on_himself(int skill)
+    public void The_effect_of_a_hit_plays_on_the_player_who_was_hit(int skill)
     {
-        var giant = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = OLD_CAIRN }, default);
-        Until(() => giant.IsStateOn(State.STAND), "its rise");
+        MonsterEntity cairn = AddMonster(OLD_CAIRN);
         PlayerEntity player = AddPlayer(DANCER, new(0, 0, 3));
-        SetHealth(GetFightData(player), LONG_LIFE);
-        List<HitBoxStruct?> blows = [];
-        BeHitBoxData body = GetData(player).coreData.behitBox;
-        body.Bind(_ => blows.Add(body.belongType == EntityType.Monster ? body.hitBoxConfig : null));
-        StartSkill(giant, skill);
-        Until(() => giant.IsStateOn(State.STAND), "the end of its blow");
-        HitBoxStruct blow = Assert.Single(blows.OfType<HitBoxStruct>());
-        // As seen by him, a target would be whom he strikes himself.
-        Assert.Equal(EffectLocType.Self, ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, blow.hitEffectId)!.effectType);
+        SetHealth(GetFightData(player), LARGE_HEALTH);
+        List<HitBoxStruct> hits = [];
+        BeHitBoxData node = GetData(player).coreData.behitBox;
+        node.Bind(_ =>
+        {
+            if (node.belongType == EntityType.Monster && node.hitBoxConfig is not null)
+                hits.Add(node.hitBoxConfig);
+        });
+
+        StartSkill(cairn, skill);
+        Until(() => cairn.IsStateOn(State.STAND), "the end of the attack");
+
+        HitBoxStruct hit = Assert.Single(hits);
+        // The effect plays on the entity that shows it. "Target" would be the target of the player who was hit.
+        EffectConfig effect = ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hit.hitEffectId)!;
+        Assert.Equal(EffectLocType.Self, effect.effectType);
     }
 
-    /// <param name="aside">Metres from the middle of the red way to its side.</param>
-    /// <param name="ahead">Metres from the beast to the end of it.</param>
+    /// <param name="halfWidth">The metres from the middle of the red strip to its sides.</param>
+    /// <param name="length">The metres from the monster to the end of the red strip.</param>
     [Theory]
     [InlineData(MOSSRAM, BUTT, 0.86f, 2.2f)]
     [InlineData(WINDLING, GUST, 0.95f, 10.3f)]
-    public void Wherever_a_beast_looks_it_meets_who_stands_in_the_red_way_before_it_and_nobody_else(
-        int kind, int skill, float aside, float ahead)
+    public void An_attack_with_a_red_strip_hits_exactly_the_players_inside(int row, int skill, float halfWidth, float length)
     {
-        const float INSIDE = 0.85f, OUTSIDE = 0.7f;
-        var beast = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = kind }, default);
-        Until(() => beast.IsStateOn(State.STAND), "its peace");
+        const float INSIDE_SHARE = 0.85f;
+        MonsterEntity monster = AddMonster(row);
         PlayerEntity player = AddPlayer(DANCER, new(0, 0, 4));
-        (float Aside, float Ahead, bool IsHit)[] places =
+        // Positions of the player, in metres to the side of the monster and in front of it.
+        (float Side, float Ahead, bool IsInside)[] positions =
         [
-            (0, ahead * INSIDE, true), (aside * INSIDE, ahead / 2, true), (-aside * INSIDE, ahead / 2, true),
-            (0, ahead + OUTSIDE, false), (aside + OUTSIDE, ahead / 2, false), (-aside - OUTSIDE, ahead / 2, false), (0, -1, false),
+            (0, length * INSIDE_SHARE, true),
+            (halfWidth * INSIDE_SHARE, length / 2, true),
+            (-halfWidth * INSIDE_SHARE, length / 2, true),
+            (0, length + OUTSIDE, false),
+            (halfWidth + OUTSIDE, length / 2, false),
+            (-halfWidth - OUTSIDE, length / 2, false),
+            (0, -1, false),
         ];
-        foreach (int turn in (int[])[0, 20, 45])
+        foreach (int direction in mDirections)
         {
-            foreach (var place in places)
+            foreach ((float side, float ahead, bool isInside) in positions)
             {
-                beast.FaceToDirection(Along(turn));
-                StartSkill(beast, skill);
-                SetHealth(GetFightData(player), LONG_LIFE);
-                player.position = beast.position + beast.forward * place.Ahead + Along(turn + 90) * place.Aside;
+                monster.FaceToDirection(GetVector(direction));
+                StartSkill(monster, skill);
+                SetHealth(GetFightData(player), LARGE_HEALTH);
+                player.position = monster.position + monster.forward * ahead + GetVector(direction + 90) * side;
+                // Wait until the monster can use the skill again.
                 StepFor(GetSkillRow(skill).skillCD + 0.1f);
-                Assert.Equal((turn, place), (turn, place with { IsHit = GetHealth(player) < LONG_LIFE }));
+
+                bool isHit = GetHealth(player) < LARGE_HEALTH;
+                Assert.True(isHit == isInside, $"hit {isHit}, direction {direction}, side {side}, ahead {ahead}");
             }
         }
     }
 
     [Fact]
-    public void The_red_way_is_gone_when_somebody_throws_the_ram_out_of_its_blow()
+    public void The_warning_disappears_when_the_attack_is_interrupted()
     {
+        // An attack of the dancer that throws its targets up.
         const int UPDRAFT = 104;
-        bool IsTold() => SceneObject.Find("EffectContainer/warning_ram").OrNull()?.ActiveInHierarchy == true;
         MonsterEntity ram = AddRam(new(0, 0, 3));
         PlayerEntity player = AddPlayer(DANCER, new(0, 0, 5));
+
         StartSkill(player, UPDRAFT);
         StartSkill(ram, BUTT);
-        Until(IsTold, "the warning");
-        Until(() => !ram.IsStateOn(State.SKILL), "its flight");
+        Until(IsWarningVisible, "the warning");
+        Until(() => !ram.IsStateOn(State.SKILL), "the interruption");
         Step(2);
-        Assert.False(IsTold());
+
+        Assert.False(IsWarningVisible());
         Assert.True(ram.IsStateOn(State.FLOAT));
         StepFor(1);
         Assert.Equal(HEALTH, GetHealth(player));
+
+        static bool IsWarningVisible()
+        {
+            SceneObject? warning = SceneObject.Find("EffectContainer/warning_ram");
+            return warning != null && warning.ActiveInHierarchy;
+        }
     }
 
-    private static Vector3 Along(float degrees)
+    /// <summary>Adds a monster at the origin, and waits until it can attack.</summary>
+    private MonsterEntity AddMonster(int row)
+    {
+        var monster = AddEntity<MonsterEntity>(new MonsterCoreData { etype = EntityType.Monster, configID = row }, default);
+        Until(() => monster.IsStateOn(State.STAND), "the monster");
+        return monster;
+    }
+
+    /// <summary>Returns the horizontal direction at an angle from z.</summary>
+    private static Vector3 GetVector(float degrees)
     {
         (float sin, float cos) = MathF.SinCos(float.DegreesToRadians(degrees));
         return new(sin, 0, cos);
