@@ -15,8 +15,8 @@ public sealed class LooksPictureTests : PictureTest
     protected override HostOptions Options => base.Options with { Window = true, Width = 640, Height = 360 };
 
     /// <summary>
-    /// From left to right: a ram that fades out, a dancer with additional lights, the hero behind a wall, a half
-    /// transparent archer, and a dancer who is being hit.
+    /// From left to right: a dancer who was hit, a half transparent archer, the hero behind a stone, a dancer with additional
+    /// lights, and a ram that fades out.
     /// </summary>
     [WindowFact]
     public void Characters_show_the_look_of_their_materials()

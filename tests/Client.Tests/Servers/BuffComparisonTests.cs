@@ -24,7 +24,7 @@ public sealed class BuffComparisonTests : FightTest
     /// <summary>The stories contain these words besides the names of buffs.</summary>
     private const string WAIT = "wait ", NEW_CLIENT = "new client", LEVEL_UP = "level up";
 
-    private const int REAPING_TURN = 102, KESTRELS_DIVE = 103, UPDRAFT = 104;
+    private const int KESTRELS_DIVE = 103, UPDRAFT = 104;
     private const int WINDLING = 22;
     /// <summary>Types of buffs, which other buffs remove or prevent.</summary>
     private const int HIDING = 7, REMOVING = 9;
