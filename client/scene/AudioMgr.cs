@@ -67,7 +67,8 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     /// <summary>Starts the current music if it isn't playing. New music therefore starts in the next frame.</summary>
     public override void OnLoop()
     {
-        if (mMusic != null && !mIsPaused && mIsMusicOpen && mMusic.IsActiveAndEnabled && !mMusic.IsPlaying)
+        bool isMusicWanted = mIsMusicOpen && !mIsPaused;
+        if (isMusicWanted && mMusic != null && mMusic.IsActiveAndEnabled && !mMusic.IsPlaying)
             mMusic.PlayClip();
     }
 
@@ -79,14 +80,16 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
 
     public void StopMusic() => Stop(mMusic);
 
-    public void OnPlayLoginBgm(long soundId) => PlayMusic((int)soundId, isMissed: true);
+    public void OnPlayLoginBgm(long soundId) => PlayMusic((int)soundId, warnIfMissing: true);
 
     /// <summary>Pauses or resumes the music. It is paused while a voice message plays.</summary>
     /// <param name="enable">1 to pause the music, anything else to resume it.</param>
     public void OnMusicPause(long enable)
     {
         bool isPaused = enable == ON;
-        if (mMusic == null || isPaused == mIsPaused || isPaused && !mIsMusicOpen)
+        if (mMusic == null || isPaused == mIsPaused)
+            return;
+        if (isPaused && !mIsMusicOpen)
             return;
         mIsPaused = isPaused;
         if (isPaused)
@@ -124,8 +127,8 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             source.Volume = volume * PERCENT;
     }
 
-    public void OnPlaySourceSync(int type, int soundId) => OnPlaySource(type, soundId, true);
-    public void OnPlaySourceAsync(int type, int soundId) => OnPlaySource(type, soundId, false);
+    public void OnPlaySourceSync(int type, int soundId) => OnPlaySource(type, soundId, isSync: true);
+    public void OnPlaySourceAsync(int type, int soundId) => OnPlaySource(type, soundId, isSync: false);
 
     /// <summary>
     /// Plays a sound and stops the current sound of the same type. If the same sound is already playing, it continues.
@@ -135,14 +138,21 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     /// </param>
     public void OnPlaySource(int type, int soundId, bool isSync)
     {
-        if (soundId == 0 || !mIsAudioOpen || GetSound(soundId) is not { } sound)
+        if (soundId == 0 || !mIsAudioOpen)
             return;
-        var clip = ResourceHelper.LoadResource<AudioClip>(sound.soundPath ?? "", true, type, isSync);
+        SoundConfig? sound = GetSound(soundId);
+        if (sound is null)
+            return;
+
+        var clip = ResourceHelper.LoadResource<AudioClip>(
+            sound.soundPath ?? "", bNeedCache: true, notifyData: type, isSync);
         if (clip == null)
         {
+            // OnResourceLoaded plays the sound later.
             mLoadingSounds[type] = soundId;
             return;
         }
+
         AudioSource source = GetOrCreateSource(type);
         if (source.IsPlaying && source.Clip == clip)
             return;
@@ -166,18 +176,23 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     private void OnResourceLoaded(long notifyData, string path)
     {
         int type = (int)notifyData;
-        if (!mLoadingSounds.TryGetValue(type, out int soundId) || GetSound(soundId)?.soundPath is not { } awaited ||
-            CommonHelper.StandardizePath(awaited) != path)
+        if (!mLoadingSounds.TryGetValue(type, out int soundId))
             return;
+        string? expectedPath = GetSound(soundId)?.soundPath;
+        if (expectedPath is null || CommonHelper.StandardizePath(expectedPath) != path)
+            return;
+
         mLoadingSounds.Remove(type);
-        if (!mSources.TryGetValue(type, out AudioSource? source) || !source.IsPlaying)
-            OnPlaySource(type, soundId, true);
+        bool isPlaying = mSources.TryGetValue(type, out AudioSource? source) && source.IsPlaying;
+        if (!isPlaying)
+            OnPlaySource(type, soundId, isSync: true);
     }
 
-    /// <param name="isMissed">True to log a warning if the music can't be loaded.</param>
-    private void PlayMusic(int soundId, bool isMissed = false)
+    /// <param name="warnIfMissing">True to log a warning if the music can't be loaded.</param>
+    private void PlayMusic(int soundId, bool warnIfMissing = false)
     {
-        if (GetSound(soundId) is not { } sound)
+        SoundConfig? sound = GetSound(soundId);
+        if (sound is null)
             return;
         mMusicId = soundId;
         if (!mIsMusicOpen || mMusic == null)
@@ -185,13 +200,14 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         var clip = ResourceHelper.LoadResource<AudioClip>(sound.soundPath ?? "");
         if (clip == null)
         {
-            if (isMissed)
+            if (warnIfMissing)
                 LogHelper.Warning($"can't find audio {sound.soundPath}");
             return;
         }
         mMusic.Clip = clip;
         mMusic.Loop = true;
         mMusic.Enabled = true;
+        // Only end the old music here. OnLoop starts the new clip.
         mMusic.StopClip();
     }
 
@@ -201,7 +217,9 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             return source;
         var sourceObject = new SceneObject($"Audio_{type}");
         sourceObject.Transform.SetParent(GlobalContext.audioBgm.OrNull()?.Transform);
-        return mSources[type] = sourceObject.AddComponent<AudioSource>();
+        source = sourceObject.AddComponent<AudioSource>();
+        mSources[type] = source;
+        return source;
     }
 
     private static void Stop(AudioSource? source)

@@ -23,8 +23,9 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
     /// <summary>Returns the object that has been in the pool for longest, or null if there is none for this path.</summary>
     public SceneObject? GetGO(string? path, long id)
     {
-        if (!USE_POOL || string.IsNullOrEmpty(path) ||
-            !mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool))
+        if (!USE_POOL || string.IsNullOrEmpty(path))
+            return null;
+        if (!mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool))
             return null;
         while (pool.TryDequeue(out SceneObject? go))
         {
@@ -58,7 +59,10 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
             return;
         }
         if (!mEntityCacheDic.TryGetValue(path, out Queue<SceneObject>? pool))
-            mEntityCacheDic[path] = pool = [];
+        {
+            pool = [];
+            mEntityCacheDic[path] = pool;
+        }
         pool.Enqueue(go);
         mCacheCount++;
         if (GlobalContext.resMgr.IsNewLoadAssetFlag)

@@ -11,6 +11,7 @@ namespace Kestrun.Game;
 /// </content>
 public sealed partial class EffectMgr
 {
+    /// <summary>Seconds in which the blur fades in or out.</summary>
     private const float BLUR_FADE = 0.1f;
 
     private bool mIsTimeScaled;
@@ -47,26 +48,26 @@ public sealed partial class EffectMgr
             DisableImageEffect();
             return;
         }
-        EnableBCS(0, 1, 1);
-        screenEffect?.RunFadeTween(seconds, 0, 1);
+        EnableBCS(brightness: 0, contrast: 1, saturation: 1);
+        screenEffect?.RunFadeTween(seconds, fromValue: 0, toValue: 1);
         DisableImageEffectAfter(seconds);
     }
 
     /// <summary>Sets brightness, contrast and saturation. 1 leaves a value unchanged.</summary>
     public void EnableBCS(float brightness, float contrast, float saturation) =>
-        screenEffect?.EnableBCS(brightness, contrast, saturation, false);
+        screenEffect?.EnableBCS(brightness, contrast, saturation, affectUI: false);
 
     // Each of the following effects lasts for a number of seconds. If that number is 0 or missing, the effect lasts
     // until another effect replaces it.
 
     public void EnableWhiteScreen(float seconds)
     {
-        EnableBCS(5, 0.5f, 0);
+        EnableBCS(brightness: 5, contrast: 0.5f, saturation: 0);
         DisableImageEffectAfter(seconds);
     }
 
     public void EnableRadialBlur(float sampleDist, float sampleStrength) =>
-        screenEffect?.EnableRadialBlur(sampleDist, sampleStrength, false);
+        screenEffect?.EnableRadialBlur(sampleDist, sampleStrength, affectUI: false);
 
     /// <summary>
     /// Blurs the screen for some seconds. The blur fades in and out, unless the time is too short for both fades.
@@ -87,7 +88,7 @@ public sealed partial class EffectMgr
         EffectHelper.ExecuteTween(steps);
     }
 
-    public void EnableBloom(float factor) => screenEffect?.EnableBloom(factor, false);
+    public void EnableBloom(float factor) => screenEffect?.EnableBloom(factor, affectUI: false);
 
     public void EnableBloom(float seconds, float factor)
     {
@@ -95,7 +96,7 @@ public sealed partial class EffectMgr
         DisableImageEffectAfter(seconds);
     }
 
-    public void EnableWaterWave() => screenEffect?.EnableWaterWave(false);
+    public void EnableWaterWave() => screenEffect?.EnableWaterWave(affectUI: false);
 
     public void EnableWaterWave(float seconds)
     {
@@ -104,7 +105,8 @@ public sealed partial class EffectMgr
     }
 
     [Given]
-    public void EnableHDR(float exposure, float whitePoint) => screenEffect?.EnableHDR(exposure, whitePoint, false);
+    public void EnableHDR(float exposure, float whitePoint) =>
+        screenEffect?.EnableHDR(exposure, whitePoint, affectUI: false);
 
     public void DisableImageEffect() => screenEffect?.DisableImageEffect();
 
@@ -129,8 +131,8 @@ public sealed partial class EffectMgr
     [Given] public void OnBulletTime(object?[] args) => EnableBulletTime(GetNumber(args, 0), GetNumber(args, 1));
 
     /// <summary>
-    /// Restores the normal speed of the scene after slow motion. A change of scene cancels the scheduled call of this
-    /// method, so it must call the method itself.
+    /// Restores the normal speed of the scene after slow motion. Called when its time is over, and also at a change of
+    /// scene, which cancels the scheduled call.
     /// </summary>
     private void EndBulletTime()
     {

@@ -94,6 +94,7 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
         EndBulletTime();
     }
 
+    /// <summary>Plays an effect at a position in the scene.</summary>
     /// <param name="tagId">A tag by which several effects can be removed together.</param>
     /// <param name="useCache">
     /// True to return the effect with the same ID and tag if it is still playing, instead of a new effect.
@@ -102,10 +103,17 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
     public BaseEffect? PlaySceneEffect(
         int effectId, float x, float y, float z, int tagId, bool useCache, bool isLoadLater)
     {
-        if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId) is not { } row ||
-            ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is not { modelPath: { } path } ||
-            mEffectCom.AddEffect(path, row, useCache, isLoadLater, false, tagId) is not { } effect)
+        EffectConfig? row = ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, effectId);
+        if (row is null)
             return null;
+        string? path = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId)?.modelPath;
+        if (path is null)
+            return null;
+        BaseEffect? effect = mEffectCom.AddEffect(
+            path, row, useCache, isLoadWait: isLoadLater, isHeroEffect: false, tagId);
+        if (effect is null)
+            return null;
+
         effect.SetSceneEffectTagID(tagId);
         effect.SetBindRole(row.bindRoleType != EffectBindRoleType.None);
         effect.SetInitialParent(GlobalContext.effectParent.OrNull()?.Transform);
@@ -123,7 +131,8 @@ public sealed partial class EffectMgr(SceneManager scene) : BaseMgr(scene, nameo
     private void OnTouchGround(object?[] args)
     {
         OnTouchStop(args);
-        BaseEffect? marker = PlaySceneEffect(TOUCH_EFFECT, GetNumber(args, 0), GetNumber(args, 1), GetNumber(args, 2), 0, true, false);
+        float x = GetNumber(args, 0), y = GetNumber(args, 1), z = GetNumber(args, 2);
+        BaseEffect? marker = PlaySceneEffect(TOUCH_EFFECT, x, y, z, tagId: 0, useCache: true, isLoadLater: false);
         if (marker is not null)
             mTouchEffectId = marker.id;
     }

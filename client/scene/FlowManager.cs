@@ -37,7 +37,15 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// True if the client has received all data that the hero needs in the new scene. This is always true in
     /// single-player mode, and while no change is running.
     /// </summary>
-    public bool canEnterScene => !GlobalConstant.IS_NETWORK || !isRunning || changeController is not { waitingForComplete: false };
+    public bool canEnterScene
+    {
+        get
+        {
+            if (!GlobalConstant.IS_NETWORK || !isRunning)
+                return true;
+            return changeController is null || changeController.waitingForComplete;
+        }
+    }
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static PlayerInfo Player => GlobalContext.loginManager.playerInfo;
@@ -99,16 +107,18 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             return;
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, CHAIN);
-        int answer = sceneId == 0 ? 0 : Scene.CheckSceneData(sceneId);
-        if (answer == 0)
+        int error = sceneId == 0 ? 0 : Scene.CheckSceneData(sceneId);
+        if (error == 0)
+        {
             ChangeFlow(sceneId, scenePos, type, dungeonId);
-        else
-            LogHelper.Warning(answer switch
-            {
-                -1 => "same scene data.",
-                -2 => "target scene data error.",
-                _ => "change scene error.",
-            });
+            return;
+        }
+        LogHelper.Warning(error switch
+        {
+            -1 => "same scene data.",
+            -2 => "target scene data error.",
+            _ => "change scene error.",
+        });
     }
 
     /// <summary>
@@ -121,17 +131,20 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             return;
         if (change.IsCompleted())
         {
-            int code = change.errorCode;
+            int errorCode = change.errorCode;
             // If the server has refused the first change, the client still lacks the player's data, so the next change
             // must count as the first one again.
-            isFirstChangeScene &= code != 0;
+            if (errorCode == 0)
+                isFirstChangeScene = false;
             ChangeReset();
-            if (code == 0)
-                return;
-            LogHelper.Error($"change scene failure: {code}");
-            WindowHelper.ShowError(code);
+            if (errorCode != 0)
+            {
+                LogHelper.Error($"change scene failure: {errorCode}");
+                WindowHelper.ShowError(errorCode);
+            }
             return;
         }
+
         if (change.isSceneEntered && !mIsChanging)
             StartLoading(change);
         // StartLoading ends the change if the scene doesn't exist.
@@ -144,14 +157,21 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// <returns>False if the scene doesn't exist. In this case nothing has been changed.</returns>
     public bool PrepareChangeScene(bool isReconnect)
     {
-        if (!isReconnect && changeController is { } change &&
-            !Scene.UpdateLevelData(change.sceneId, change.dungeonId) && !Scene.HasLevel(change.sceneId))
-        {
-            LogHelper.Warning("current scene error. ");
-            return false;
-        }
         if (isReconnect)
+        {
             TargetOpenScene();
+        }
+        else if (changeController is { } change)
+        {
+            // UpdateLevelData also returns false if the level is already open, so check whether the level exists.
+            bool isUpdated = Scene.UpdateLevelData(change.sceneId, change.dungeonId);
+            if (!isUpdated && !Scene.HasLevel(change.sceneId))
+            {
+                LogHelper.Warning("current scene error. ");
+                return false;
+            }
+        }
+
         GlobalContext.progressInfo.Clear();
         CommonHelper.SetEventSystemInputEnabled(false);
         GlobalContext.protoManager.specialPaused = true;
@@ -178,6 +198,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         NotifyAll(static flow => flow.DoChangeAfter());
         ResumeLoops();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSceneLoaded, player.mapX, player.mapY, player.mapZ);
+
         if (GlobalConstant.IS_NETWORK)
         {
             // Resume the controller. Its next step reports the arrival to the server.
@@ -213,8 +234,9 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         if (changeController is not { } change)
             return;
         change.DoLoop();
-        bool isElsewhere = change.isSceneEntered && change.sceneId != Scene.GetSceneData().levelId;
-        if (isElsewhere || change.IsCompleted() && !GlobalContext.appMgr.isLoadComplete)
+        bool isInOtherScene = change.isSceneEntered && change.sceneId != Scene.GetSceneData().levelId;
+        bool hasFailed = change.IsCompleted() && !GlobalContext.appMgr.isLoadComplete;
+        if (isInOtherScene || hasFailed)
             GlobalContext.appMgr.Relogin(false);
     }
 
@@ -256,6 +278,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         changeController.scenePos = scenePos;
         changeController.type = type;
         changeController.dungeonId = dungeonId;
+
         if (!GlobalConstant.IS_NETWORK)
         {
             StartLoading(changeController);
@@ -288,6 +311,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneStart, 0L);
             return;
         }
+
         LogHelper.Warning($"current scene error. {change.sceneId}");
         ChangeReset();
         if (isFirstChangeScene)
@@ -324,16 +348,27 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         player.mapId = changeController!.sceneId;
         player.dungeonId = 0;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, player.mapId);
+
         Vector3 position = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
-        // If each player has their own instance of the scene, that instance is new at each visit. The hero then starts
-        // at the entrance and not at the last position.
-        bool isRemembered = LastPosition.TryTake(out Vector3 last);
-        if (isRemembered && isFirstChangeScene && Scene.GetSceneData().mapConfig?.singleScene != true)
-            position = last;
-        (player.mapX, player.mapY, player.mapZ) = (position.X, position.Y, position.Z);
+        bool hasLastPosition = LastPosition.TryTake(out Vector3 lastPosition);
+        if (hasLastPosition && isFirstChangeScene)
+        {
+            // If each player has their own instance of the scene, that instance is new at each visit. The hero then
+            // starts at the entrance and not at the last position.
+            bool isOwnInstance = Scene.GetSceneData().mapConfig?.singleScene ?? false;
+            if (!isOwnInstance)
+                position = lastPosition;
+        }
+        player.mapX = position.X;
+        player.mapY = position.Y;
+        player.mapZ = position.Z;
         player.prof = ConnectHelper.connectParams.prof;
     }
 
+    /// <summary>
+    /// Resumes all managers, the last one first. The index is checked again, because a manager may end the session,
+    /// which clears the list.
+    /// </summary>
     private void ResumeLoops()
     {
         mIsPaused = false;

@@ -12,13 +12,15 @@ internal sealed class HudMaterials(string shaderPath, int firstQueue)
 
     public Material GetOrCreate(Texture texture)
     {
-        if (mMaterials.TryGetValue(texture, out Material? known))
-            return known;
+        if (mMaterials.TryGetValue(texture, out Material? existing))
+            return existing;
         if (mShader == null)
             mShader = ResourceHelper.LoadResource<Shader>(shaderPath);
         if (mShader == null)
             LogHelper.Error($"load shader failed.({shaderPath})");
-        return mMaterials[texture] = new(mShader) { MainTexture = texture, Queue = firstQueue + mMaterials.Count };
+        var material = new Material(mShader) { MainTexture = texture, Queue = firstQueue + mMaterials.Count };
+        mMaterials[texture] = material;
+        return material;
     }
 
     public void Clear() => mMaterials.Clear();

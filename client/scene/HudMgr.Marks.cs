@@ -58,19 +58,20 @@ public sealed partial class HudMgr
     /// <summary>Moves the marks to free positions. Must run after windows and names have been placed.</summary>
     private void PlaceMarks()
     {
+        // Each round moves all marks of one entity and removes them from the list.
         while (mMarks.Count > 0)
         {
-            long owner = mMarks[^1].tagId;
+            long entityId = mMarks[^1].tagId;
             Rect area = mMarks[^1].Area;
             foreach (KxHudMesh mark in mMarks)
-                if (mark.tagId == owner)
+                if (mark.tagId == entityId)
                     area = GetUnion(area, mark.Area);
             Vector2 offset = GetOffsetToFreePosition(area);
             // The marks of the next entities must not cover the marks of this one.
             mMarkObstacles.Add(new(area.X + offset.X, area.Y + offset.Y, area.Width, area.Height));
             for (int i = mMarks.Count - 1; i >= 0; i--)
             {
-                if (mMarks[i].tagId != owner)
+                if (mMarks[i].tagId != entityId)
                     continue;
                 mMarks[i].Move(offset);
                 mMarks.RemoveAt(i);

@@ -35,11 +35,19 @@ public sealed partial class HudMgr
         return mesh;
     }
 
-    public KxTextMesh CreateTextMesh(string name, long tagId, float autoDestroyTime = 0) =>
-        Activate(mTextMeshPool.TryDequeue(out KxTextMesh? idle) ? idle : new KxTextMesh(this), name, tagId, autoDestroyTime);
+    public KxTextMesh CreateTextMesh(string name, long tagId, float autoDestroyTime = 0)
+    {
+        if (!mTextMeshPool.TryDequeue(out KxTextMesh? mesh))
+            mesh = new KxTextMesh(this);
+        return Activate(mesh, name, tagId, autoDestroyTime);
+    }
 
-    public KxSpriteMesh CreateSpriteMesh(string name, long tagId, float autoDestroyTime = 0) =>
-        Activate(mSpriteMeshPool.TryDequeue(out KxSpriteMesh? idle) ? idle : new KxSpriteMesh(this), name, tagId, autoDestroyTime);
+    public KxSpriteMesh CreateSpriteMesh(string name, long tagId, float autoDestroyTime = 0)
+    {
+        if (!mSpriteMeshPool.TryDequeue(out KxSpriteMesh? mesh))
+            mesh = new KxSpriteMesh(this);
+        return Activate(mesh, name, tagId, autoDestroyTime);
+    }
 
     public void DestroyHudMesh(int instanceId)
     {
@@ -165,10 +173,10 @@ public sealed partial class HudMgr
         mHudMeshes[mesh.instanceId] = mesh;
         if (autoDestroyTime > 0)
         {
-            var end = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
-            end.AppendInterval(autoDestroyTime);
-            end.AppendCallback(OnDestroyTime, mesh, mesh.instanceId);
-            EffectHelper.ExecuteTween(end);
+            var timer = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
+            timer.AppendInterval(autoDestroyTime);
+            timer.AppendCallback(OnDestroyTime, mesh, mesh.instanceId);
+            EffectHelper.ExecuteTween(timer);
         }
         return mesh;
     }

@@ -115,33 +115,54 @@ public sealed partial class HudMgr
         KxHudMesh? mark = FindMesh(mMarks, name.tagId, MARK_NAME);
         Rect labelArea = healthBar is null ? name.Area : GetUnion(name.Area, healthBar.Area);
         Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
-        // HasRoom doesn't change while a window or a wall hides the name, so that the name returns to its former place.
-        // Signs don't hide players' names: a sign that points at a friend lies at the position of the friend's name,
-        // and disappears when the name is visible.
-        bool isSeen = !name.IsOwnerHidden && IsFree(priority == PLAYER_PRIORITY ? mWindows : mPanels, labelArea, 0) &&
-            (LabelPlacement.AreApart(mHeroArea, labelArea, 0) || IsCharacter(name.tagId));
-        float lift = isSeen && (healthBar ?? mark) is not null ? GetRequiredLift(fullArea, name.Lift > 0 ? GAP : -MAX_OVERLAP) : 0;
+
+        bool isShown = !IsNameCovered(name, labelArea, priority);
+        float lift = 0;
+        bool canBeLifted = healthBar is not null || mark is not null;
+        if (isShown && canBeLifted)
+            lift = GetRequiredLift(fullArea, gap: name.Lift > 0 ? GAP : -MAX_OVERLAP);
         fullArea.Y += lift;
         labelArea.Y += lift;
-        isSeen &= IsFullyOnScreen(name.Area, lift);
-        if (isSeen)
+        if (!IsFullyOnScreen(name.Area, lift))
+            isShown = false;
+
+        // HasRoom doesn't change while a window or a wall hides the name, so that the name returns to its former place.
+        if (isShown)
         {
             float gap = name.HasRoom ? -MAX_OVERLAP : GAP;
             name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, fullArea, gap);
-            isSeen = name.HasRoom;
+            isShown = name.HasRoom;
         }
-        if (isSeen)
+        if (isShown)
         {
             mNameObstacles.Add(fullArea);
             mMarkObstacles.Add(labelArea);
         }
-        float step = Time.RealDelta / FADE_TIME;
-        name.Opacity = Math.Clamp(name.Opacity + (isSeen ? step : -step), 0, 1);
-        name.MoveTowardsLift(isSeen ? lift : name.Lift, Time.RealDelta * LIFT_SPEED * unitPerPixel);
+
+        // A name that fades out keeps its height.
+        float opacityStep = Time.RealDelta / FADE_TIME;
+        name.Opacity = Math.Clamp(name.Opacity + (isShown ? opacityStep : -opacityStep), 0, 1);
+        name.MoveTowardsLift(isShown ? lift : name.Lift, Time.RealDelta * LIFT_SPEED * unitPerPixel);
+
+        // The health bar and the mark follow the name immediately.
         healthBar?.MoveTowardsLift(name.Lift, float.PositiveInfinity);
         healthBar?.Opacity = Math.Min(healthBar.Opacity, name.Opacity);
-        if (isSeen)
+        if (isShown)
             mark?.Move(new(0, name.Lift));
+    }
+
+    /// <summary>True if the camera can't see the entity, or if a window, a sign or the hero is in front of its name.</summary>
+    private bool IsNameCovered(KxHudMesh name, in Rect labelArea, int priority)
+    {
+        if (name.IsOwnerHidden)
+            return true;
+        // Signs don't hide players' names: a sign that points at a friend lies at the position of the friend's name,
+        // and disappears when the name is visible.
+        List<Rect> panels = priority == PLAYER_PRIORITY ? mWindows : mPanels;
+        if (!IsFree(panels, labelArea, gap: 0))
+            return true;
+        // Only the names of objects give way to the hero.
+        return !LabelPlacement.AreApart(mHeroArea, labelArea, 0) && !IsCharacter(name.tagId);
     }
 
     /// <summary>True if the whole name is on the screen after it has been moved up by <paramref name="lift"/>.</summary>
@@ -164,17 +185,27 @@ public sealed partial class HudMgr
     /// Returns how far an area must be moved up until it is free. If the result is larger than the permitted maximum,
     /// there is no free position.
     /// </summary>
+    /// <param name="gap">
+    /// The free space that the area needs at its current height, in units of the interface design. A negative number
+    /// permits an overlap.
+    /// </param>
     private float GetRequiredLift(Rect area, float gap)
     {
         float lowest = area.Y, highest = lowest + MAX_LIFT * unitPerPixel;
-        for (int i = 0; i < mNameObstacles.Count && area.Y <= highest; i++)
+        int index = 0;
+        while (index < mNameObstacles.Count && area.Y <= highest)
         {
-            if (LabelPlacement.AreApart(mNameObstacles[i], area, gap * unitPerPixel))
+            Rect obstacle = mNameObstacles[index];
+            if (LabelPlacement.AreApart(obstacle, area, gap * unitPerPixel))
+            {
+                index++;
                 continue;
+            }
+            // Move the area above the obstacle. At the new height, it may overlap obstacles that were already checked,
+            // so start again.
             gap = GAP;
-            area.Y = mNameObstacles[i].YMax + GAP * unitPerPixel;
-            // At the new height, the area may overlap obstacles that were already checked, so start again.
-            i = -1;
+            area.Y = obstacle.YMax + GAP * unitPerPixel;
+            index = 0;
         }
         return area.Y - lowest;
     }
@@ -190,8 +221,10 @@ public sealed partial class HudMgr
         {
             if (name.tagId != hero.id || name.name != ENTITY_NAME || !name.IsInFront)
                 continue;
-            Vector3 feet = CalcHudPosition(hero.coreData.position), top = CalcHudPosition(name.AnchorPos);
-            float height = top.Y - feet.Y, width = height * HERO_ASPECT;
+            Vector3 feet = CalcHudPosition(hero.coreData.position);
+            Vector3 top = CalcHudPosition(name.AnchorPos);
+            float height = top.Y - feet.Y;
+            float width = height * HERO_ASPECT;
             return new(feet.X - width / 2, feet.Y, width, height);
         }
         return default;
@@ -199,6 +232,7 @@ public sealed partial class HudMgr
 
     private bool IsCharacter(long id) => sceneMgr!.GetEntityData(id) is FightData or { coreData.etype: EntityType.Npc };
 
+    /// <summary>Updates the lists of areas that windows and signs cover.</summary>
     private void CollectPanels()
     {
         CollectPanels(mWindows, givesWay: false);
@@ -212,7 +246,8 @@ public sealed partial class HudMgr
         Canvas.AddCoveredAreas(panels, givesWay);
         for (int i = 0; i < panels.Count; i++)
         {
-            Vector2 low = ToHudSpace(new(panels[i].X, panels[i].Y)), high = ToHudSpace(new(panels[i].XMax, panels[i].YMax));
+            Vector2 low = ToHudSpace(new(panels[i].X, panels[i].Y));
+            Vector2 high = ToHudSpace(new(panels[i].XMax, panels[i].YMax));
             panels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }

@@ -34,20 +34,35 @@ public sealed partial class HudMgr
         if (camera == null)
             return;
         foreach (KxHudMesh mesh in mHudMeshes.Values)
-            if (mesh.name is ENTITY_NAME or HEALTH_BAR_NAME && mesh.IsVisible)
+        {
+            bool isNameOrBar = mesh.name is ENTITY_NAME or HEALTH_BAR_NAME;
+            if (isNameOrBar && mesh.IsVisible)
                 mNamesAndBars.Add(mesh);
-        for (int i = Math.Min(RAYCASTS_PER_FRAME, mNamesAndBars.Count); i > 0; i--)
+        }
+
+        int checkedCount = Math.Min(RAYCASTS_PER_FRAME, mNamesAndBars.Count);
+        for (int i = 0; i < checkedCount; i++)
         {
             mNextIndex = (mNextIndex + 1) % mNamesAndBars.Count;
-            KxHudMesh tag = mNamesAndBars[mNextIndex];
-            Vector3 head = tag.AnchorPos - new Vector3(0, HEAD_OFFSET, 0);
-            tag.IsOwnerHidden = !SceneHelper.IsHero(tag.tagId)
-                && (tag.Distance > MAX_NAME_DISTANCE || IsBehindWall(camera.Transform.Position, head));
+            KxHudMesh mesh = mNamesAndBars[mNextIndex];
+            mesh.IsOwnerHidden = IsOwnerHidden(mesh, camera);
         }
+
+        // Only health bars fade here. PlaceName fades the names.
         float step = Time.RealDelta / FADE_TIME;
-        foreach (KxHudMesh tag in mNamesAndBars)
-            if (tag.name == HEALTH_BAR_NAME)
-                tag.Opacity = Math.Clamp(tag.Opacity + (tag.IsOwnerHidden ? -step : step), 0, 1);
+        foreach (KxHudMesh mesh in mNamesAndBars)
+            if (mesh.name == HEALTH_BAR_NAME)
+                mesh.Opacity = Math.Clamp(mesh.Opacity + (mesh.IsOwnerHidden ? -step : step), 0, 1);
+    }
+
+    private bool IsOwnerHidden(KxHudMesh mesh, Camera camera)
+    {
+        if (SceneHelper.IsHero(mesh.tagId))
+            return false;
+        if (mesh.Distance > MAX_NAME_DISTANCE)
+            return true;
+        Vector3 head = mesh.AnchorPos - new Vector3(0, HEAD_OFFSET, 0);
+        return IsBehindWall(camera.Transform.Position, head);
     }
 
     /// <summary>True if a position is on the screen and no wall hides it.</summary>
@@ -57,7 +72,8 @@ public sealed partial class HudMgr
         if (camera == null)
             return false;
         Vector3 viewport = camera.WorldToViewport(position);
-        return viewport is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 } && !IsBehindWall(camera.Transform.Position, position);
+        bool isOnScreen = viewport is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
+        return isOnScreen && !IsBehindWall(camera.Transform.Position, position);
     }
 
     private bool IsBehindWall(Vector3 eye, Vector3 position)
@@ -67,8 +83,9 @@ public sealed partial class HudMgr
             return false;
         Physics.RaycastAll(new Ray(eye, (position - eye) / distance), mHits, distance, mWallLayers);
         bool isBehind = false;
-        foreach (RayHit wall in mHits)
-            isBehind |= !SceneMgr.IsTransparent(wall.Collider) && IsMeshBetween(wall.Collider, eye, position);
+        foreach (RayHit hit in mHits)
+            if (!SceneMgr.IsTransparent(hit.Collider) && IsMeshBetween(hit.Collider, eye, position))
+                isBehind = true;
         mHits.Clear();
         return isBehind;
     }

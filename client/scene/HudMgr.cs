@@ -57,7 +57,10 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         if (mHudCamera == null)
             return null;
         if (!mHudTagContainers.TryGetValue(tagId, out SceneObject? container))
-            mHudTagContainers[tagId] = container = CreateContainer(tagId.ToString(CultureInfo.InvariantCulture));
+        {
+            container = CreateContainer(tagId.ToString(CultureInfo.InvariantCulture));
+            mHudTagContainers[tagId] = container;
+        }
         return container;
     }
 
@@ -70,18 +73,24 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
 
     public Material? GetOrCreateFontMaterial(Font? font, KxHudMesh.HudEffectType effect)
     {
-        if (font != null)
-            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineFontMats : mFontMats).GetOrCreate(font.Texture);
-        LogHelper.Error("font is null.");
-        return null;
+        if (font == null)
+        {
+            LogHelper.Error("font is null.");
+            return null;
+        }
+        HudMaterials materials = effect == KxHudMesh.HudEffectType.Outline ? mOutlineFontMats : mFontMats;
+        return materials.GetOrCreate(font.Texture);
     }
 
     public Material? GetOrCreatSpriteMaterial(Sprite? sprite, KxHudMesh.HudEffectType effect)
     {
-        if (sprite != null)
-            return (effect == KxHudMesh.HudEffectType.Outline ? mOutlineAtlasMats : mAtlasMats).GetOrCreate(sprite.Texture);
-        LogHelper.Error("sprite is null.");
-        return null;
+        if (sprite == null)
+        {
+            LogHelper.Error("sprite is null.");
+            return null;
+        }
+        HudMaterials materials = effect == KxHudMesh.HudEffectType.Outline ? mOutlineAtlasMats : mAtlasMats;
+        return materials.GetOrCreate(sprite.Texture);
     }
 
     /// <summary>
@@ -119,6 +128,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         mHudCamera.Far = FAR_PLANE;
         mHudCamera.Depth = main == null ? 0 : main.Depth + 1;
         mHudCamera.SceneObject.AddComponent<BeforeRenderHook>().Call = UpdateMeshes;
+
         // The main camera must not draw the HUD space, where the texts would appear as specks in the distance.
         if (main != null)
             main.CullingMask &= ~mHudCamera.CullingMask;
@@ -173,8 +183,10 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         mHudCamera = null;
         mPoolContainer = null;
         mHudTagContainers.Clear();
-        foreach (HudMaterials materials in (HudMaterials[])[mFontMats, mOutlineFontMats, mAtlasMats, mOutlineAtlasMats])
-            materials.Clear();
+        mFontMats.Clear();
+        mOutlineFontMats.Clear();
+        mAtlasMats.Clear();
+        mOutlineAtlasMats.Clear();
         DestroyAllMeshes();
     }
 

@@ -30,10 +30,16 @@ public sealed class LiesOnGround : Behaviour
         if (effect == null || effect.Version == mPlacedVersion)
             return;
         mPlacedVersion = effect.Version;
-        Vector3 position = effect.TransformPoint(mLocalPosition), forward = effect.Forward, up = Vector3.UnitY;
+
+        Vector3 position = effect.TransformPoint(mLocalPosition);
+        Vector3 forward = effect.Forward;
+        Vector3 up = Vector3.UnitY;
         var ray = new Ray(position + SEARCH_ABOVE * up, -up);
         if (Physics.Raycast(ray, out RayHit ground, SEARCH_ABOVE + SEARCH_BELOW, Layers.Mask("GroundNormal")))
-            (position, up) = (ground.Point, ground.Normal);
+        {
+            position = ground.Point;
+            up = ground.Normal;
+        }
         Transform.Position = position;
         Transform.Rotation = Angles.LookRotation(forward - Vector3.Dot(forward, up) * up, up);
     }

@@ -12,7 +12,6 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
 {
     private const string entityLayer = "Entity";
     private const string groundNormalLayer = "GroundNormal";
-    private const int LAYERS = 32;
 
     private Light? mRoleLight;
     private Light? mHeroPointLight;
@@ -47,8 +46,11 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         }
     }
 
-    public static bool LightContainsLayer(Light light, string layer) =>
-        (light.CullingMask >> (Layers.IndexOf(layer) & (LAYERS - 1)) & 1) != 0;
+    public static bool LightContainsLayer(Light light, string layer)
+    {
+        int layerBit = 1 << Layers.IndexOf(layer);
+        return (light.CullingMask & layerBit) != 0;
+    }
 
     public void UpdateRoleLight()
     {

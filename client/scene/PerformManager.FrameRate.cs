@@ -88,22 +88,26 @@ public sealed partial class PerformManager
             lowFpsCount = Math.Max(lowFpsCount - 1, 0);
             return;
         }
+
         mLowState = true;
-        if (++lowFpsCount <= mMaxLowFpsCount)
+        lowFpsCount++;
+        if (lowFpsCount <= mMaxLowFpsCount)
             return;
         mMaxLowFpsCount++;
-        if (TryReduceGraphics())
+        bool isReduced = TryReduceGraphics();
+        if (isReduced)
             GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, GRAPHICS_REDUCED_CODE);
     }
 
     /// <returns>False if the graphics can't be reduced any further.</returns>
     private bool TryReduceGraphics()
     {
-        bool isLast = mQuality <= LOW && mMaxPlayer <= MIN_SHOWN_PLAYERS && (mMaxPlayer <= 0 || !mIsShowEffect && !mIsShowPet);
-        if (isLast && !mIsShowTittle)
+        bool areEffectsAndPetsHidden = mMaxPlayer <= 0 || !mIsShowEffect && !mIsShowPet;
+        bool canOnlyHideNames = mQuality <= LOW && mMaxPlayer <= MIN_SHOWN_PLAYERS && areEffectsAndPetsHidden;
+        if (canOnlyHideNames && !mIsShowTittle)
             return false;
         lowFpsCount = 0;
-        if (isLast)
+        if (canOnlyHideNames)
         {
             mIsShowTittle = false;
             if (GetSetting(Setting.PLAYER_COUNTS, PLAYERS_WITHOUT_TITLES) > PLAYERS_WITHOUT_TITLES)
@@ -111,6 +115,7 @@ public sealed partial class PerformManager
             GlobalContext.eventDispatcher.Execute(KxEventType.OnTitleHideStateChange, 0L);
             return true;
         }
+
         SetQuality(mQuality - 1);
         if (mQuality <= LOW)
             Graphics.Fineness = REDUCED_RESOLUTION;
@@ -129,8 +134,8 @@ public sealed partial class PerformManager
         if (mMaxPlayer > PLAYERS_WITHOUT_EFFECTS)
             return;
         if (mIsShowEffect)
-            UpdateSetting((int)SettingType.IsShowEffect, 0);
+            UpdateSetting((int)SettingType.IsShowEffect, OFF);
         if (mIsShowPet)
-            UpdateSetting((int)SettingType.IsShowPet, 0);
+            UpdateSetting((int)SettingType.IsShowPet, OFF);
     }
 }

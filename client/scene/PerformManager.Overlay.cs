@@ -19,9 +19,11 @@ public sealed partial class PerformManager
 
     private void UpdateOverlay()
     {
-        if (++fpsRefreshCount <= REFRESH_PERIOD)
+        fpsRefreshCount++;
+        if (fpsRefreshCount <= REFRESH_PERIOD)
             return;
         fpsRefreshCount = 0;
+
         fpsMsg.Clear();
         fpsMsg.Append(
             $"fps:{curFps} effect:{effectCount} value:{KxKeyValuePool.ValueCount}/{KxKeyValuePool.ListCount}\n");

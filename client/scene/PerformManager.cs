@@ -9,7 +9,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     public const int MID = 1;
     public const int HIGH = 2;
 
-    private const int ON = 1;
+    private const int ON = 1, OFF = 0;
     /// <summary>The highest level of detail that shaders may use, for each quality.</summary>
     private static readonly int[] mShaderLods = [100, 300, 500];
 
@@ -51,10 +51,10 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     public void DoLoad()
     {
         SetQuality(GetSetting(Setting.QUALITY_TYPE, MID));
-        SetSyncCount(GetSetting(Setting.IS_OPEN_VASYN, 0));
-        mIsShowEffect = IsOn(Setting.IS_SHOW_EFFECT, ON);
-        mIsShowPet = IsOn(Setting.IS_SHOW_PET, ON);
-        mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, ON);
+        SetSyncCount(GetSetting(Setting.IS_OPEN_VASYN, OFF));
+        mIsShowEffect = IsOn(Setting.IS_SHOW_EFFECT, defaultValue: ON);
+        mIsShowPet = IsOn(Setting.IS_SHOW_PET, defaultValue: ON);
+        mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, defaultValue: ON);
         // Only mobile devices turn off anti-aliasing. Desktop systems use as much of it as they support.
         if (GlobalContext.isMobilePlatform)
             SetMsaa();
@@ -74,7 +74,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         Graphics.Fineness = 1;
         mMaxPlayer = Math.Min(
             GlobalConstant.MAX_PLAYER, GetSetting(Setting.PLAYER_COUNTS, GlobalConstant.INIT_PLAYER));
-        mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, ON);
+        mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, defaultValue: ON);
         highScene = SceneObject.Find("map/high");
         midScene = SceneObject.Find("map/mid");
         UpdateScene();
@@ -211,11 +211,11 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     public void SetSetting(string key, int nValue) => Prefs.Set(key, nValue);
     public void SetSetting(string key, string sValue) => Prefs.Set(key, sValue);
 
-    private bool IsOn(string key, int otherwise) => GetSetting(key, otherwise) == ON;
+    private bool IsOn(string key, int defaultValue) => GetSetting(key, defaultValue) == ON;
 
     /// <summary>True if the parameter table or the player's settings turn on a debug option.</summary>
     private bool IsDebugOptionOn(string key) =>
-        ConfigHelper.GetParamConfig()?.GetInt(key, 0) == ON || IsOn(key, 0);
+        ConfigHelper.GetParamConfig()?.GetInt(key, OFF) == ON || IsOn(key, defaultValue: OFF);
 
     private static void Show(SceneObject? part, bool isShown)
     {

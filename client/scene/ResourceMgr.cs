@@ -15,7 +15,8 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
 
     private readonly List<EntityGameObjectLoadData> mEntityGameObjectPathList = [];
     private readonly List<EntityGameObjectLoadData> mLoading = [];
-    private int mCountFrame;
+    /// <summary>Counts the frames with a low frame rate while models are waiting. Starts again at 0 after a fast frame.</summary>
+    private int mLowFpsFrames;
 
     public override void OnInit()
     {
@@ -35,14 +36,17 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     {
         if (mEntityGameObjectPathList.Count == 0)
             return;
-        mCountFrame = GlobalContext.performManager.IsLowFps() ? mCountFrame + 1 : 0;
-        bool isHeldBack = mCountFrame is >= 1 and <= MAX_DELAY_FRAMES;
+        mLowFpsFrames = GlobalContext.performManager.IsLowFps() ? mLowFpsFrames + 1 : 0;
+        bool areModelsDelayed = mLowFpsFrames is >= 1 and <= MAX_DELAY_FRAMES;
+
+        // Count the loads at the start of the list that can start in this frame.
         int maxCount = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
         int count = 0;
-        while (count < maxCount && (!isHeldBack || mEntityGameObjectPathList[count].isMainPlayer))
+        while (count < maxCount && (!areModelsDelayed || mEntityGameObjectPathList[count].isMainPlayer))
             count++;
         if (count == 0)
             return;
+
         // Remove the loads from the list before they start, because a finished load may add others to the list.
         List<EntityGameObjectLoadData> starting = mEntityGameObjectPathList.GetRange(0, count);
         mEntityGameObjectPathList.RemoveRange(0, count);

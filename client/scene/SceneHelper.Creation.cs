@@ -24,9 +24,15 @@ public static partial class SceneHelper
     /// <returns>Null if the type can't be created here, or if the table has no such row.</returns>
     public static BaseCoreData? CreateEntityCoreData(int etype, int configId, bool isRobot, string aiName)
     {
-        if (!mTableNames.TryGetValue(etype, out string? table) || BaseCoreData.CreateForType(etype) is not { } core ||
-            ConfigHelper.GetConfig<EntityConfig>(table, configId) is not { } record)
+        if (!mTableNames.TryGetValue(etype, out string? table))
             return null;
+        BaseCoreData? core = BaseCoreData.CreateForType(etype);
+        if (core is null)
+            return null;
+        EntityConfig? row = ConfigHelper.GetConfig<EntityConfig>(table, configId);
+        if (row is null)
+            return null;
+
         if (core is PlayerCoreData player)
         {
             player.prof = configId;
@@ -39,7 +45,7 @@ public static partial class SceneHelper
         core.etype = etype;
         core.configID = configId;
         core.rotation = Quaternion.Identity;
-        core.nickName = record.name;
+        core.nickName = row.name;
         return core;
     }
 
@@ -50,9 +56,15 @@ public static partial class SceneHelper
     /// <returns>The entity's ID, or 0 if it couldn't be created.</returns>
     public static long CreateEntity(int etype, string key)
     {
-        if (Scene?.GetDistConfig(key, etype) is not { } row ||
-            CreateEntityCoreData(etype, row.configId, false, "") is not { } core)
+        if (Scene is not { } scene)
             return 0;
+        BaseDistributeConfig? row = scene.GetDistConfig(key, etype);
+        if (row is null)
+            return 0;
+        BaseCoreData? core = CreateEntityCoreData(etype, row.configId, isRobot: false, aiName: "");
+        if (core is null)
+            return 0;
+
         core.config = row;
         core.position = MathHelper.ToVector3(row.spawnPos);
         core.rotation = Angles.ToRotation(MathHelper.ToVector3(row.spawnRot));
@@ -62,7 +74,7 @@ public static partial class SceneHelper
         core.distData.distId = row.id;
         if (row is DoodadDistributeConfig doodad)
             ApplyDoodadData(ref core.distData, doodad);
-        return Scene.CreateEntityAndData(core)?.id ?? 0;
+        return scene.CreateEntityAndData(core)?.id ?? 0;
     }
 
     /// <param name="name">The displayed name. Null or empty for the name in the table.</param>
@@ -70,7 +82,8 @@ public static partial class SceneHelper
     public static long CreateEntity(
         int etype, int configId, Vector3 position, string? name, bool bRobot, string aiName)
     {
-        if (CreateEntityCoreData(etype, configId, bRobot, aiName) is not { } core)
+        BaseCoreData? core = CreateEntityCoreData(etype, configId, bRobot, aiName);
+        if (core is null)
             return 0;
         core.position = position;
         core.distData.bornPos = position;

@@ -20,7 +20,7 @@ public sealed partial class SceneManager
 
     /// <summary>Plays an effect as <see cref="PlaySceneEffect"/> does, but returns the effect instead of its ID.</summary>
     public BaseEffect? PlaySceneEffect2(int effectId, Vector3 position, int tagId, bool useCache) =>
-        effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, false);
+        effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, isLoadLater: false);
 
     public void RemoveSceneEffect(int effectId, int tagId) => effectMgr?.RemoveSceneEffect(effectId, tagId);
     /// <param name="id">The ID of one playing effect, not of its table row.</param>

@@ -65,7 +65,8 @@ public sealed partial class SceneManager
     /// <returns>The entity's ID, or 0 if it couldn't be created.</returns>
     public long CreateEntity(BaseCoreData coreData)
     {
-        if (mDataMgr?.CreateEntityData(coreData) is not { } data)
+        EntityData? data = mDataMgr?.CreateEntityData(coreData);
+        if (data is null)
             return 0;
         SendRegisterEvent(data);
         return data.id;
@@ -77,7 +78,8 @@ public sealed partial class SceneManager
     /// </summary>
     public EntityData? CreateEntityAndData(BaseCoreData coreData)
     {
-        if (mDataMgr?.CreateEntityData(coreData) is not { } data)
+        EntityData? data = mDataMgr?.CreateEntityData(coreData);
+        if (data is null)
             return null;
         if (mIsStoryMode)
             data.coreProp.SetProp(PropDefine.isStory, 1);

@@ -20,16 +20,25 @@ public sealed partial class SceneManager
     }
 
     /// <param name="data">The data of the entity with this ID, if the caller has them. This saves a look-up.</param>
-    public bool IsHeroPet(long id, EntityData? data = null) =>
-        (data as PetData ?? GetEntityData(id) as PetData) is { } pet && IsHero(pet.belongID);
+    public bool IsHeroPet(long id, EntityData? data = null)
+    {
+        PetData? pet = data as PetData ?? GetEntityData(id) as PetData;
+        return pet is not null && IsHero(pet.belongID);
+    }
 
-    public bool IsHeroTeamMember(long id) =>
-        GetEntityData(id) is { } data && GetHeroData() is { } hero && hero.IsTeamMember(data);
+    public bool IsHeroTeamMember(long id)
+    {
+        EntityData? data = GetEntityData(id);
+        return data is not null && GetHeroData() is { } hero && hero.IsTeamMember(data);
+    }
 
     /// <summary>True if the target is a world boss and the hero is too tired to attack it.</summary>
-    public bool IsPreventWorldBossSceneAttack(FightData? target) =>
-        target is { coreData.etype: EntityType.Monster, config: MonsterConfig { monsterType: MonsterType.SPECIAL } } &&
-        GetHeroData() is { } hero && hero.propertyData.GetIntProp(PropDefine.fatigue, true) == 1;
+    public bool IsPreventWorldBossSceneAttack(FightData? target)
+    {
+        bool isWorldBoss = target is
+            { coreData.etype: EntityType.Monster, config: MonsterConfig { monsterType: MonsterType.SPECIAL } };
+        return isWorldBoss && GetHeroData() is { } hero && hero.propertyData.GetIntProp(PropDefine.fatigue, true) == 1;
+    }
 
     public int GetHeroLvl(int defaultLevel) =>
         GetHeroData()?.propertyData.GetIntProp(PropDefine.level, true) ?? defaultLevel;

@@ -33,8 +33,12 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
         get;
         set
         {
-            if (field is BaseMgr last && mManagers.Remove(last))
-                last.End();
+            if (field is BaseMgr previous)
+            {
+                bool wasRunning = mManagers.Remove(previous);
+                if (wasRunning)
+                    previous.End();
+            }
             field = value;
         }
     }

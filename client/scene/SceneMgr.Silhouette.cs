@@ -40,10 +40,16 @@ public sealed partial class SceneMgr
             || IsBehindGiant(eye, bodyCenter);
         float visibility = Math.Clamp(HeroVisibility + (isHidden ? -1 : 1) * Time.Delta / SILHOUETTE_FADE_TIME, 0, 1);
         if (visibility != HeroVisibility)
-            Graphics.SetGlobal(VISIBILITY_PROPERTY, HeroVisibility = visibility);
+            SetHeroVisibility(visibility);
     }
 
-    private void ResetSilhouette() => Graphics.SetGlobal(VISIBILITY_PROPERTY, HeroVisibility = 0);
+    private void ResetSilhouette() => SetHeroVisibility(0);
+
+    private void SetHeroVisibility(float visibility)
+    {
+        HeroVisibility = visibility;
+        Graphics.SetGlobal(VISIBILITY_PROPERTY, visibility);
+    }
 
     private bool IsBehindObstacle(int layers, Vector3 from, Vector3 to)
     {
@@ -56,7 +62,8 @@ public sealed partial class SceneMgr
                 continue;
             // Ignore obstacles that can fade, because they become transparent instead.
             MeshRenderer? renderer = hit.Collider.SceneObject.GetComponent<MeshRenderer>();
-            isBehind |= renderer == null || !CanFade(renderer);
+            if (renderer == null || !CanFade(renderer))
+                isBehind = true;
         }
         return isBehind;
     }
@@ -66,7 +73,8 @@ public sealed partial class SceneMgr
         Physics.CapsuleSweepAll(eye, bodyCenter, GIANT_RADIUS, default, mHits, layers: Layers.Mask("Entity"));
         bool isBehind = false;
         foreach (RayHit hit in mHits)
-            isBehind |= !hit.Collider.IsTrigger && hit.Collider.Bounds.Extents.X > GIANT_RADIUS;
+            if (!hit.Collider.IsTrigger && hit.Collider.Bounds.Extents.X > GIANT_RADIUS)
+                isBehind = true;
         return isBehind;
     }
 }

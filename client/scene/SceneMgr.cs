@@ -58,6 +58,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private List<MeshRenderer> mCameraRaycastRenderers = [];
     private List<MeshRenderer> mLastRenderers = [];
 
+    /// <summary>FadeIn makes an obstacle opaque, FadeOut makes it transparent.</summary>
     public enum DitherFadeType { FadeIn = 0, FadeOut = 1 }
 
     /// <param name="Original">The original material, which the obstacle may share with other objects.</param>
@@ -79,10 +80,14 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null || mScene.GetHeroData() is not { } hero)
             return;
-        UpdateSilhouette(camera.Transform.Position, hero.coreData.position);
+        Vector3 eye = camera.Transform.Position;
+        Vector3 target = hero.coreData.position;
+        UpdateSilhouette(eye, target);
+
+        // Keep the obstacles of the last frame, and reuse the other list for those of this frame.
         (mLastRenderers, mCameraRaycastRenderers) = (mCameraRaycastRenderers, mLastRenderers);
         mCameraRaycastRenderers.Clear();
-        Vector3 eye = camera.Transform.Position, target = hero.coreData.position;
+
         target += HERO_CLEARANCE * Vectors.NormalizeOrZero(eye - target);
         // Search in both directions, because the meshes of walls may have only one side.
         AddObstacles(eye, target);
@@ -97,6 +102,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
             if (body != null)
                 AddObstaclesInFront(body.Bounds, eye);
         }
+
         foreach (MeshRenderer renderer in mCameraRaycastRenderers)
             if (!mLastRenderers.Contains(renderer))
                 DitherFade(renderer, DitherFadeType.FadeOut);
@@ -114,11 +120,13 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
             fading.Tween.Stop();
         else
             fading = MakeTransparent(renderer);
-        Material material = fading.Transparent;
-        float start = material.GetFloat(mDitherProperty), end = type == DitherFadeType.FadeIn ? OPAQUE : ditherFadeAlpha;
 
+        Material material = fading.Transparent;
+        float start = material.GetFloat(mDitherProperty);
+        float end = type == DitherFadeType.FadeIn ? OPAQUE : ditherFadeAlpha;
+        float seconds = MathF.Abs(end - start) * ditherFadeTime;
         var fade = (MaterialTween)EffectHelper.CreateTween(TweenType.Material)!;
-        fade.SetParam(material, PROPERTY, start, end, MathF.Abs(end - start) * ditherFadeTime, EaseType.Linear);
+        fade.SetParam(material, PROPERTY, start, end, seconds, EaseType.Linear);
         var sequence = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;
         sequence.Append(fade);
         if (type == DitherFadeType.FadeIn)
@@ -178,7 +186,8 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     private void AddObstaclesInFront(Bounds body, Vector3 eye)
     {
         float radius = body.Extents.X;
-        Vector3 front = body.Center + 2 * radius * Vectors.NormalizeOrZero(eye - body.Center), middle = Vector3.Lerp(eye, front, 0.5f);
+        Vector3 front = body.Center + 2 * radius * Vectors.NormalizeOrZero(eye - body.Center);
+        Vector3 middle = Vector3.Lerp(eye, front, 0.5f);
         AddObstaclesNear(eye, middle, radius / 2);
         AddObstaclesNear(middle, front, radius);
     }
@@ -228,12 +237,14 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
 
     private static FadingObstacle MakeTransparent(MeshRenderer renderer)
     {
-        Material original = renderer.SharedMaterial!, transparent = renderer.Material!;
+        Material original = renderer.SharedMaterial!;
+        // Material returns a copy that only this renderer uses, unless the renderer already has its own material.
+        Material transparent = renderer.Material!;
         int queue = transparent.Queue;
         transparent.SetKeyword(KEYWORD, true);
         transparent.Set("_Blend", 1);
         transparent.Queue = TRANSPARENT_QUEUE;
-        return new(default, original, transparent, queue);
+        return new(Tween: default, original, transparent, queue);
     }
 
     private void OnFadedIn(object?[] args)
@@ -248,17 +259,18 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     /// </summary>
     private static void MakeOpaque(MeshRenderer renderer, in FadingObstacle fading)
     {
-        (_, Material original, Material transparent, int queue) = fading;
-        if (!ReferenceEquals(original, transparent))
+        Material transparent = fading.Transparent;
+        if (!ReferenceEquals(fading.Original, transparent))
         {
             if (renderer != null && renderer.SharedMaterial == transparent)
-                renderer.SharedMaterial = original;
+                renderer.SharedMaterial = fading.Original;
             EngineObject.Destroy(transparent);
             return;
         }
+        // The renderer has had its own material from the beginning, so reset that one.
         transparent.SetKeyword(KEYWORD, false);
         transparent.Set(mDitherProperty, OPAQUE);
         transparent.Set("_Blend", 0);
-        transparent.Queue = queue;
+        transparent.Queue = fading.Queue;
     }
 }

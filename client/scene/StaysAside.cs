@@ -66,29 +66,37 @@ public sealed class StaysAside : Behaviour
         if (mOwner == null)
             mOwner = GetComponent<DataBehaviour>();
         Camera? camera = Camera.Main;
-        if (camera == null || SceneHelper.GetHeroData() is not { } hero ||
-            mOwner != null && SceneHelper.GetEntityData(mOwner.id) is FightData { } own && own.IsFightState())
+        if (camera == null || SceneHelper.GetHeroData() is not { } hero || IsFighting())
             return default;
-        Vector3 free = MoveAwayFromHero(hero.coreData.position + HERO_MIDDLE * Vector3.UnitY, camera.Transform, position);
-        return (level ? MoveAwayFromOthers(free) : free) - position;
+        Vector3 heroMiddle = hero.coreData.position + HERO_MIDDLE * Vector3.UnitY;
+        Vector3 target = MoveAwayFromHero(heroMiddle, camera.Transform, position);
+        if (level)
+            target = MoveAwayFromOthers(target);
+        return target - position;
     }
 
-    private Vector3 MoveAwayFromHero(Vector3 middle, Transform camera, Vector3 position)
+    private bool IsFighting() =>
+        mOwner != null && SceneHelper.GetEntityData(mOwner.id) is FightData data && data.IsFightState();
+
+    private Vector3 MoveAwayFromHero(Vector3 heroMiddle, Transform camera, Vector3 position)
     {
+        // Find the nearest point on the line of sight. The line starts behind the hero, because an entity that is close
+        // behind the hero would seem to sit on the hero.
         Vector3 eye = camera.Position;
-        // Start behind the hero, because an entity that is close behind the hero would seem to sit on the hero.
-        Vector3 start = middle + BEHIND_HERO * Vectors.NormalizeOrZero(middle - eye), line = eye - start;
+        Vector3 start = heroMiddle + BEHIND_HERO * Vectors.NormalizeOrZero(heroMiddle - eye);
+        Vector3 line = eye - start;
         float part = Math.Clamp(Vector3.Dot(position - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
         Vector3 nearest = start + part * line;
         if (level)
             nearest.Y = position.Y;
+
         Vector3 direction = position - nearest;
-        float missing = radius - direction.Length();
-        if (missing <= 0)
+        float missingDistance = radius - direction.Length();
+        if (missingDistance <= 0)
             return position;
         // The closer the entity is, the more it moves up, or to the right if it has to keep its height.
-        Vector3 aside = level ? camera.Right : Vector3.UnitY;
-        return nearest + radius * Vectors.NormalizeOrZero(direction + 0.3f * missing * aside);
+        Vector3 sideways = level ? camera.Right : Vector3.UnitY;
+        return nearest + radius * Vectors.NormalizeOrZero(direction + 0.3f * missingDistance * sideways);
     }
 
     /// <summary>
@@ -97,12 +105,14 @@ public sealed class StaysAside : Behaviour
     /// </summary>
     private Vector3 MoveAwayFromOthers(Vector3 position)
     {
-        Vector3 low = position - MIN_DISTANCE * Vector3.UnitY;
-        Physics.CapsuleSweepAll(low, position, MIN_DISTANCE, default, mHits, layers: Layers.Mask("Entity"));
+        Vector3 bottom = position - MIN_DISTANCE * Vector3.UnitY;
+        Physics.CapsuleSweepAll(bottom, position, MIN_DISTANCE, default, mHits, layers: Layers.Mask("Entity"));
         foreach (RayHit hit in mHits)
         {
             DataBehaviour? other = hit.Collider.SceneObject.GetComponent<DataBehaviour>();
-            if (other == null || SceneHelper.IsHero(other.id) || SceneHelper.GetEntityData(other.id) is not (PlayerData or DeputyData))
+            if (other == null || SceneHelper.IsHero(other.id))
+                continue;
+            if (SceneHelper.GetEntityData(other.id) is not (PlayerData or DeputyData))
                 continue;
             Vector3 direction = (position - hit.Collider.Transform.Position) with { Y = 0 };
             position += Math.Max(0, MIN_DISTANCE - direction.Length()) * Vectors.NormalizeOrZero(direction);

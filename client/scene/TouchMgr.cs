@@ -33,8 +33,9 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         try
         {
             UpdateFingers();
-            if (!Input.GetMouseButtonDown(LEFT_BUTTON) &&
-                (Input.TouchCount == 0 || Input.GetTouch(0).Phase != TouchPhase.Began))
+            bool isTapped = Input.GetMouseButtonDown(LEFT_BUTTON) ||
+                Input.TouchCount > 0 && Input.GetTouch(0).Phase == TouchPhase.Began;
+            if (!isTapped)
                 return;
             Vector2 pixel = Input.MousePosition;
             if (IsPointerOverUI(pixel))
@@ -61,8 +62,9 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         if (mIsLocked || camera == null)
             return;
         Ray ray = GetRay(camera, pixel);
-        if (GetEntitiesOnRay(ray) is [long first, ..])
-            mScene.SendEvent(MgrEvent.OnTouchEntity, first);
+        long[] entities = GetEntitiesOnRay(ray);
+        if (entities.Length > 0)
+            mScene.SendEvent(MgrEvent.OnTouchEntity, entities[0]);
         else if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
             mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
@@ -110,7 +112,8 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     {
         Vector2 viewport = pixel / new Vector2(Screen.Width, Screen.Height);
         Vector3 start = camera.ViewportToWorld(new Vector3(viewport, camera.Near));
-        return new Ray(start, Vector3.Normalize(camera.ViewportToWorld(new Vector3(viewport, camera.Near + 1)) - start));
+        Vector3 end = camera.ViewportToWorld(new Vector3(viewport, camera.Near + 1));
+        return new Ray(start, Vector3.Normalize(end - start));
     }
 
     private long[] GetEntitiesOnRay(Ray ray)
@@ -139,17 +142,27 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         if (mTouchFinger1 == NO_FINGER)
             return;
         // Look for a second finger immediately, because both fingers may touch the screen in the same frame.
-        if (mTouchFinger2 == NO_FINGER && GetNewTouch(mTouchFinger1) is { } second)
-            (mTouchFinger2, mLastTouchPos2) = (second.Id, second.Position);
+        if (mTouchFinger2 == NO_FINGER && GetNewTouch(ignoredFinger: mTouchFinger1) is { } second)
+        {
+            mTouchFinger2 = second.Id;
+            mLastTouchPos2 = second.Position;
+        }
         if (mTouchFinger2 == NO_FINGER)
             SendDrag();
         else
             SendZoom();
     }
 
-    private static bool IsLifted(int finger) => finger != NO_FINGER && (GetTouch(finger, out Touch touch)
-        ? touch.Phase is TouchPhase.Ended or TouchPhase.Canceled
-        : IsPhone || finger != MOUSE_FINGER || !IsMouseDown);
+    /// <summary>True if a finger was on the screen, or a mouse button was pressed, and no longer is.</summary>
+    private static bool IsLifted(int finger)
+    {
+        if (finger == NO_FINGER)
+            return false;
+        if (GetTouch(finger, out Touch touch))
+            return touch.Phase is TouchPhase.Ended or TouchPhase.Canceled;
+        bool isMouse = !IsPhone && finger == MOUSE_FINGER;
+        return !isMouse || !IsMouseDown;
+    }
 
     /// <summary>
     /// True while the left or the right mouse button is pressed. Either button continues a drag, so that the player can
@@ -160,20 +173,30 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     private void DetectFirstFinger()
     {
         mTouchFinger2 = NO_FINGER;
-        if (GetNewTouch(NO_FINGER) is { } first)
-            (mTouchFinger1, mLastTouchPos1) = (first.Id, first.Position);
-        else if (!IsPhone && (Input.GetMouseButtonDown(LEFT_BUTTON) || Input.GetMouseButtonDown(RIGHT_BUTTON)) &&
-            !IsPointerOverUI(Input.MousePosition))
-            (mTouchFinger1, mLastTouchPos1) = (MOUSE_FINGER, Input.MousePosition);
+        if (GetNewTouch(ignoredFinger: NO_FINGER) is { } first)
+        {
+            mTouchFinger1 = first.Id;
+            mLastTouchPos1 = first.Position;
+            return;
+        }
+        if (IsPhone)
+            return;
+        bool isMousePressed = Input.GetMouseButtonDown(LEFT_BUTTON) || Input.GetMouseButtonDown(RIGHT_BUTTON);
+        if (isMousePressed && !IsPointerOverUI(Input.MousePosition))
+        {
+            mTouchFinger1 = MOUSE_FINGER;
+            mLastTouchPos1 = Input.MousePosition;
+        }
     }
 
     /// <summary>Returns a touch that begins in this frame outside the windows, or null.</summary>
-    private Touch? GetNewTouch(int otherThan)
+    private Touch? GetNewTouch(int ignoredFinger)
     {
         for (int i = 0; i < Input.TouchCount; i++)
         {
             Touch touch = Input.GetTouch(i);
-            if (touch.Phase == TouchPhase.Began && touch.Id != otherThan && !IsPointerOverUI(touch.Position))
+            bool isNew = touch.Phase == TouchPhase.Began && touch.Id != ignoredFinger;
+            if (isNew && !IsPointerOverUI(touch.Position))
                 return touch;
         }
         return null;
@@ -198,8 +221,10 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     {
         if (!GetTouch(mTouchFinger1, out Touch first) || !GetTouch(mTouchFinger2, out Touch second))
             return;
-        float now = Vector2.Distance(first.Position, second.Position);
-        mScene.SendEvent(MgrEvent.OnTouchZoom, [now - Vector2.Distance(mLastTouchPos1, mLastTouchPos2)]);
-        (mLastTouchPos1, mLastTouchPos2) = (first.Position, second.Position);
+        float distance = Vector2.Distance(first.Position, second.Position);
+        float lastDistance = Vector2.Distance(mLastTouchPos1, mLastTouchPos2);
+        mScene.SendEvent(MgrEvent.OnTouchZoom, [distance - lastDistance]);
+        mLastTouchPos1 = first.Position;
+        mLastTouchPos2 = second.Position;
     }
 }

@@ -32,7 +32,8 @@ public sealed partial class SpriteMgr
 
     public static ChunkRect CalcBoundChunkRect(Vector3 center, Vector3 size)
     {
-        IntPair first = WorldPosToChunkPos(center - size / 2), last = WorldPosToChunkPos(center + size / 2);
+        IntPair first = WorldPosToChunkPos(center - size / 2);
+        IntPair last = WorldPosToChunkPos(center + size / 2);
         return new ChunkRect(first.x, first.y, last.x - first.x + 1, last.y - first.y + 1);
     }
 
@@ -43,6 +44,7 @@ public sealed partial class SpriteMgr
     public void GetCurrentChunks(IntPair center, List<IntPair> needed)
     {
         needed.Clear();
+        // Each ring is the border of a larger square around the center.
         for (int ring = 0; ring <= mChunkLoadParams.loadRange; ring++)
             for (int row = -ring; row <= ring; row++)
                 for (int column = -ring; column <= ring; column++)
@@ -62,9 +64,13 @@ public sealed partial class SpriteMgr
         }
         mIsLoadRangeChanged = false;
         GetCurrentChunks(center, toLoad);
+        // Needed chunks that are already loaded stay as they are, so remove them from the list.
         for (int i = mLoadedChunks.Count - 1; i >= 0; i--)
-            if (!toLoad.Remove(mLoadedChunks[i]))
+        {
+            bool isStillNeeded = toLoad.Remove(mLoadedChunks[i]);
+            if (!isStillNeeded)
                 toUnload.Add(mLoadedChunks[i]);
+        }
     }
 
     private ChunkRect GetNeededRect(IntPair center)
@@ -79,16 +85,24 @@ public sealed partial class SpriteMgr
     /// </summary>
     private void GetChangedStrips(IntPair center, IntPair lastCenter, List<IntPair> toLoad, List<IntPair> toUnload)
     {
-        int range = mChunkLoadParams.loadRange, dx = center.x - lastCenter.x, dy = center.y - lastCenter.y;
-        for (int i = -range; i <= range && dx != 0; i++)
+        int range = mChunkLoadParams.loadRange;
+        int dx = center.x - lastCenter.x;
+        int dy = center.y - lastCenter.y;
+        if (dx != 0)
         {
-            toUnload.Add(new IntPair(lastCenter.x - range * dx, lastCenter.y + i));
-            toLoad.Add(new IntPair(center.x + range * dx, center.y + i));
+            for (int i = -range; i <= range; i++)
+            {
+                toUnload.Add(new IntPair(lastCenter.x - range * dx, lastCenter.y + i));
+                toLoad.Add(new IntPair(center.x + range * dx, center.y + i));
+            }
         }
-        for (int i = -range; i <= range && dy != 0; i++)
+        if (dy != 0)
         {
-            AddIfMissing(toUnload, new IntPair(lastCenter.x + i, lastCenter.y - range * dy));
-            AddIfMissing(toLoad, new IntPair(center.x + i, center.y + range * dy));
+            for (int i = -range; i <= range; i++)
+            {
+                AddIfMissing(toUnload, new IntPair(lastCenter.x + i, lastCenter.y - range * dy));
+                AddIfMissing(toLoad, new IntPair(center.x + i, center.y + range * dy));
+            }
         }
     }
 

@@ -9,6 +9,7 @@ namespace Kestrun;
 public sealed partial class SpriteMgr
 {
     private const string DEPTH_TAG = "UseCameraDepth";
+    /// <summary>The number of frames between two checks.</summary>
     private const int DEPTH_GO_UPDATE_INTERVAL = 10;
 
     private readonly List<SceneGOInfoExt> mDepthSceneGOs = [];

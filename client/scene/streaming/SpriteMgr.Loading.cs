@@ -25,15 +25,22 @@ public sealed partial class SpriteMgr
     /// The objects that have been created, by their paths. They remain when another list of objects is loaded.
     /// </summary>
     private readonly Dictionary<string, SceneGOInfoExt> mSceneGOCreated = [];
+    /// <summary>
+    /// The routine that loads each template, by the template's path. Null if the template doesn't exist, and this has
+    /// already been logged.
+    /// </summary>
     private readonly Dictionary<string, Routine?> mTemplateLoads = [];
+    /// <summary>True if the end of the loading has been logged.</summary>
     private bool mIsDone;
-    private double mLastRecodTime;
+    private double mLoadStartTime;
 
     private void AddObject(SceneGOInfoExt entry)
     {
         if (mSceneGOCreated.TryGetValue(entry.goPath, out SceneGOInfoExt? existing) && existing.go != null)
         {
-            (entry.go, entry.renderers, entry.useCameraDepth) = (existing.go, existing.renderers, existing.useCameraDepth);
+            entry.go = existing.go;
+            entry.renderers = existing.renderers;
+            entry.useCameraDepth = existing.useCameraDepth;
             mSceneGOCreated[entry.goPath] = entry;
         }
         if (!mEnableChunkLoad)
@@ -46,8 +53,12 @@ public sealed partial class SpriteMgr
         {
             for (int z = rect.z; z < rect.z + rect.sizeZ; z++)
             {
-                if (!mChunkGOInfoDict.TryGetValue(new IntPair(x, z), out List<SceneGOInfoExt>? entries))
-                    mChunkGOInfoDict.Add(new IntPair(x, z), entries = []);
+                var chunk = new IntPair(x, z);
+                if (!mChunkGOInfoDict.TryGetValue(chunk, out List<SceneGOInfoExt>? entries))
+                {
+                    entries = [];
+                    mChunkGOInfoDict.Add(chunk, entries);
+                }
                 entries.Add(entry);
             }
         }
@@ -56,7 +67,7 @@ public sealed partial class SpriteMgr
     private void StartLoading()
     {
         mIsDone = false;
-        mLastRecodTime = Time.RealNow;
+        mLoadStartTime = Time.RealNow;
         LogHelper.Info("SpriteMgr : scene start load");
     }
 
@@ -68,7 +79,9 @@ public sealed partial class SpriteMgr
             RequestObject(entry);
         if (!mEnableChunkLoad)
             return;
-        List<IntPair> toLoad = ListPool<IntPair>.Get(), toUnload = ListPool<IntPair>.Get();
+
+        List<IntPair> toLoad = ListPool<IntPair>.Get();
+        List<IntPair> toUnload = ListPool<IntPair>.Get();
         GetCurrentChunks(mCenterChunkPos, lastCenter, toLoad, toUnload);
         mChunkRectNeedLoad = GetNeededRect(mCenterChunkPos);
         foreach (IntPair chunk in toUnload)
@@ -127,35 +140,59 @@ public sealed partial class SpriteMgr
 
     private void LoadPendingObjects()
     {
-        mIsArriving &= !isComplete || Time.Frame - mArrivalFrame < CAMERA_SETTLE_FRAMES;
+        bool hasCameraSettled = Time.Frame - mArrivalFrame >= CAMERA_SETTLE_FRAMES;
+        if (isComplete && hasCameraSettled)
+            mIsArriving = false;
+
         if (mSceneGOLoadList.Count > 0 && (mIsArriving || !GlobalContext.performManager.IsLowFps()))
-            for (int i = 0; i < MAX_LOAD_COUNT_PER_FRAME && GetNextLoadable() is >= 0 and var next; i++)
-                LoadSceneGO(next);
+            LoadNextObjects();
+
         if (mIsDone || mLoadedChunks.Count == 0 || mSceneGOLoadList.Count > 0)
             return;
         mIsDone = true;
         LogHelper.Info(string.Create(CultureInfo.InvariantCulture,
-            $"SpriteMgr :: scene load up ! use {Time.RealNow - mLastRecodTime}"));
+            $"SpriteMgr :: scene load up ! use {Time.RealNow - mLoadStartTime}"));
+    }
+
+    private void LoadNextObjects()
+    {
+        for (int i = 0; i < MAX_LOAD_COUNT_PER_FRAME; i++)
+        {
+            int index = GetNextLoadable();
+            if (index < 0)
+                return;
+            LoadSceneGO(index);
+        }
     }
 
     /// <summary>Returns the index of the first queued object whose template isn't loading, or -1.</summary>
     private int GetNextLoadable()
     {
         for (int i = 0; i < mSceneGOLoadList.Count; i++)
-            if (mSceneGOLoadList[i].go != null ||
-                mTemplateLoads.GetValueOrDefault(mSceneGOLoadList[i].prefab) is not { IsDone: false })
+        {
+            SceneGOInfoExt entry = mSceneGOLoadList[i];
+            if (entry.go != null || !IsTemplateLoading(entry.prefab))
                 return i;
+        }
         return -1;
     }
+
+    private bool IsTemplateLoading(string path) => mTemplateLoads.GetValueOrDefault(path) is { IsDone: false };
 
     private void LoadSceneGO(int index)
     {
         SceneGOInfoExt entry = mSceneGOLoadList[index];
         mSceneGOLoadList.RemoveAt(index);
         if (entry.go != null)
+        {
             entry.go.SetActive(true);
-        else if (!TryCreateObject(entry))
-            return;
+        }
+        else
+        {
+            bool isCreated = TryCreateObject(entry);
+            if (!isCreated)
+                return;
+        }
         AddDepthObject(entry);
     }
 
@@ -166,10 +203,13 @@ public sealed partial class SpriteMgr
         if (mParentGODic.TryGetValue(path, out Transform? known) && known != null)
             return known;
         SceneObject? parent = SceneObject.Find(path);
-        if (parent != null)
-            return mParentGODic[path] = parent.Transform;
-        LogHelper.Warning($"SpriteMgr: parent can't find go {entry.goPath}");
-        return null;
+        if (parent == null)
+        {
+            LogHelper.Warning($"SpriteMgr: parent can't find go {entry.goPath}");
+            return null;
+        }
+        mParentGODic[path] = parent.Transform;
+        return parent.Transform;
     }
 
     /// <summary>
@@ -184,11 +224,12 @@ public sealed partial class SpriteMgr
         if (!mTemplateLoads.TryGetValue(path, out Routine? load))
         {
             mTemplateLoads[path] = KxCoroutine.Execute(
-                GlobalContext.resMgr.LoadResourceAsync(path, typeof(Template), true, 0, false));
+                GlobalContext.resMgr.LoadResourceAsync(path, typeof(Template), bNeedCache: true, notifyData: 0, isSync: false));
             mSceneGOLoadList.Insert(Math.Min(mSceneGOLoadList.Count, MAX_LOAD_COUNT_PER_FRAME), entry);
         }
         else if (load is not null)
         {
+            // The routine has finished, but there is no template.
             mTemplateLoads[path] = null;
             LogHelper.Warning($"SpriteMgr: the template {path} of {entry.goPath} doesn't exist");
         }
@@ -201,19 +242,23 @@ public sealed partial class SpriteMgr
         Template? template = parent == null ? null : GetTemplate(entry);
         if (template == null)
             return false;
+
         SceneObject go = template.Instantiate();
         entry.go = go;
         mSceneGOCreated[entry.goPath] = entry;
         go.Name = entry.goPath[(entry.goPath.LastIndexOf('/') + 1)..];
         go.Transform.SetParent(parent);
         if (entry.goPath.Contains(CAMERA_GO_NAME))
+        {
             CommonHelper.ResetTransform(go.Transform);
+        }
         else
         {
             go.Transform.Position = MathHelper.ToVector3(entry.info.pos);
             go.Transform.Rotation = Angles.ToRotation(MathHelper.ToVector3(entry.info.rot));
             go.Transform.LocalScale = MathHelper.ToVector3(entry.info.scale);
         }
+
         go.GetInChildren(entry.renderers);
         SetLightMaps(entry);
         entry.useCameraDepth = entry.renderers.Exists(UsesCameraDepth);
@@ -226,18 +271,23 @@ public sealed partial class SpriteMgr
     /// </summary>
     private static void SetLightMaps(SceneGOInfoExt entry)
     {
+        const int PART_COUNT = 5;
+        string[] lightMaps = entry.info.lights ?? [];
         int next = 0;
         foreach (Renderer renderer in entry.renderers)
         {
-            if (renderer is not MeshRenderer || next >= (entry.info.lights?.Length ?? 0))
+            if (renderer is not MeshRenderer || next >= lightMaps.Length)
                 continue;
-            string[] parts = entry.info.lights![next++].Split('|');
-            if (parts.Length <= 4)
+            string[] parts = lightMaps[next].Split('|');
+            next++;
+            if (parts.Length < PART_COUNT)
                 continue;
-            renderer.LightMapIndex = (int)Read(parts[0]);
-            renderer.LightMapOffset = new Vector4(Read(parts[1]), Read(parts[2]), Read(parts[3]), Read(parts[4]));
+            renderer.LightMapIndex = (int)ParseNumber(parts[0]);
+            renderer.LightMapOffset = new Vector4(
+                ParseNumber(parts[1]), ParseNumber(parts[2]), ParseNumber(parts[3]), ParseNumber(parts[4]));
         }
-
-        static float Read(string text) => float.TryParse(text, CultureInfo.InvariantCulture, out float value) ? value : 0;
     }
+
+    private static float ParseNumber(string text) =>
+        float.TryParse(text, CultureInfo.InvariantCulture, out float value) ? value : 0;
 }

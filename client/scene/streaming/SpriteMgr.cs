@@ -77,8 +77,8 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         Clear();
         mQuality = GlobalContext.performManager.GetSetting(Setting.QUALITY_TYPE, PerformManager.MID);
         mEnableChunkLoad = mScene.GetSceneData().sceneConfig?.enableChunkLoad ?? false;
-        foreach ((string path, KxConfig record) in
-            GlobalContext.streamcfgManager.LoadSceneConfig($"scene/{sceneName}", nameof(SceneGoInfo)))
+        var records = GlobalContext.streamcfgManager.LoadSceneConfig($"scene/{sceneName}", nameof(SceneGoInfo));
+        foreach ((string path, KxConfig record) in records)
             if (record is SceneGoInfo info)
                 AddObject(new SceneGOInfoExt(info, path));
         StartLoading();
@@ -139,8 +139,8 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         IntPair center = WorldPosToChunkPos(camera.Position + camera.Forward * mChunkLoadParams.viewDist);
         if (center == mCenterChunkPos)
             return;
-        IntPair last = mCenterChunkPos;
+        IntPair lastCenter = mCenterChunkPos;
         mCenterChunkPos = center;
-        UpdateChunkLoading(last);
+        UpdateChunkLoading(lastCenter);
     }
 }

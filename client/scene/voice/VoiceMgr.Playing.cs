@@ -26,11 +26,12 @@ public sealed partial class VoiceMgr
         }
         if (mIsPlaying)
             StopPlaying(isOver: false);
-        if (GetDownloadedFile(messageId) is { } known)
+        if (GetDownloadedFile(messageId) is { } existingFile)
         {
-            PlayFile(known);
+            PlayFile(existingFile);
             return true;
         }
+
         string file = CommonHelper.PathCombine(mVoicePath, $"download_{++mDownloadId}.data");
         int result = mVoiceEngine!.DownloadRecordedFile(messageId, file, REQ_DATA_TIMEOUT);
         if (result != 0)

@@ -7,6 +7,8 @@ public sealed partial class VoiceMgr
 {
     private const int ONLY_VOICE = 1;
     private const int WITH_TEXT = 2;
+    private const int DEFAULT_LANGUAGE = 0;
+    /// <summary>Milliseconds after which the conversion of a message to text fails.</summary>
     private const int TEXT_TIMEOUT = 6000;
 
     /// <summary>The files of sent messages, the oldest first.</summary>
@@ -60,7 +62,10 @@ public sealed partial class VoiceMgr
 
     private void CheckMicLevel(IVoiceService service)
     {
-        if (!mIsRecording || service.GetMicLevel() is var level && level == mLastMicLevel)
+        if (!mIsRecording)
+            return;
+        int level = service.GetMicLevel();
+        if (level == mLastMicLevel)
             return;
         mLastMicLevel = level;
         mScene.SendEvent(MgrEvent.OnMicLevelChange, level);
@@ -77,7 +82,7 @@ public sealed partial class VoiceMgr
         if (mCurrVoiceMode == WITH_TEXT)
         {
             mRecordLengths[messageId] = seconds;
-            mVoiceEngine.SpeechToText(messageId, 0, TEXT_TIMEOUT);
+            mVoiceEngine.SpeechToText(messageId, DEFAULT_LANGUAGE, TEXT_TIMEOUT);
         }
         else
         {

@@ -9,10 +9,17 @@ namespace Kestrun.Game;
 /// </summary>
 public sealed partial class VoiceMgr : BaseMgr
 {
+    /// <summary>Milliseconds after which sending or receiving a message fails.</summary>
     public const int REQ_DATA_TIMEOUT = 60000;
+    /// <summary>The maximum length of a message in milliseconds.</summary>
     public const int MAX_DATA_LENGTH = 90000;
     public const int MAX_TRY_APPLY = 5;
+    /// <summary>Milliseconds after which the request for a key fails.</summary>
     public const int REQ_AUTH_TIMEOUT = 60000;
+    /// <summary>
+    /// Seconds that are added to a message's length. If the service hasn't reported the end by then, the message is
+    /// stopped.
+    /// </summary>
     public const int PLAY_DELAY_TIME = 2;
 
     private readonly string APP_ID = GetParameter("voiceAppId");
@@ -55,7 +62,9 @@ public sealed partial class VoiceMgr : BaseMgr
                 service.StopRecording();
             mVoiceEngine = null;
         }
-        mIsLoaded = mIsGetAuthKey = mIsRecording = false;
+        mIsLoaded = false;
+        mIsGetAuthKey = false;
+        mIsRecording = false;
         mTryApplyCount = 0;
         mRecords.Clear();
         mRecordLengths.Clear();
@@ -89,11 +98,13 @@ public sealed partial class VoiceMgr : BaseMgr
         if (mIsLoaded)
             return;
         mIsLoaded = true;
-        if (App.Platform == AppPlatform.MacOS || GetEngine?.Invoke() is not { } service)
+        IVoiceService? service = App.Platform == AppPlatform.MacOS ? null : GetEngine?.Invoke();
+        if (service is null)
         {
             LogHelper.Info("This build has no service for voice messages.");
             return;
         }
+
         mVoiceEngine = service;
         long playerId = mScene.GetHeroData()?.coreData.configID ?? 0;
         service.SetAppInfo(APP_ID, APP_KEY, playerId.ToString(CultureInfo.InvariantCulture));
@@ -115,7 +126,14 @@ public sealed partial class VoiceMgr : BaseMgr
     {
         if (code == VoiceCode.MessageKeyApplied)
             mIsGetAuthKey = true;
-        else if (++mTryApplyCount > MAX_TRY_APPLY)
+        else
+            RetryApplyMessageKey();
+    }
+
+    private void RetryApplyMessageKey()
+    {
+        mTryApplyCount++;
+        if (mTryApplyCount > MAX_TRY_APPLY)
             LogHelper.Error("req ApplyMessageKey failure");
         else if (!mIsGetAuthKey)
             mVoiceEngine?.ApplyMessageKey(REQ_AUTH_TIMEOUT);
@@ -142,14 +160,17 @@ public sealed partial class VoiceMgr : BaseMgr
         while (mRecords.Count > Math.Max(CACHE_COUNT, 0))
             DeleteFile(mRecords.Dequeue());
         // Keep at least one received file, because it may be playing.
-        for (; mDownloads.Count > Math.Max(CACHE_COUNT, 1); mDownloads.RemoveAt(0))
+        while (mDownloads.Count > Math.Max(CACHE_COUNT, 1))
+        {
             DeleteFile(mDownloads[0].File);
+            mDownloads.RemoveAt(0);
+        }
     }
 
     private void DeleteFolder()
     {
         if (Directory.Exists(mVoicePath))
-            CommonHelper.DeleteDirectory(mVoicePath, 1);
+            CommonHelper.DeleteDirectory(mVoicePath, tryCount: 1);
     }
 
     /// <summary>
