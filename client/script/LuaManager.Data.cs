@@ -13,11 +13,13 @@ public partial class LuaManager
     /// </summary>
     private LuaFunction? mGetOnDataTable;
     private bool mIsFunctionLookedUp;
+    /// <summary>True if the scripts' table contains the records of the last <see cref="SetDataTable"/>.</summary>
     private bool mHasTable;
 
     public void DoData(KxDataType dataId, List<KxKeyValue> keyValues)
     {
-        if (SetDataTable(keyValues))
+        bool isWritten = SetDataTable(keyValues);
+        if (isWritten)
             onData?.Call(dataId);
     }
 
@@ -44,15 +46,24 @@ public partial class LuaManager
         }
 
         using TableWriter table = mGetOnDataTable.OpenReturnedTable();
-        mHasTable = table.IsOpen;
-        for (int i = 0; mHasTable && i < keyValues.Count; i++)
+        if (table.IsOpen)
+            mHasTable = TryWriteRecords(table, keyValues);
+        return mHasTable;
+    }
+
+    /// <returns>False if the table doesn't accept a value. The records after it aren't written then.</returns>
+    private static bool TryWriteRecords(in TableWriter table, List<KxKeyValue> keyValues)
+    {
+        for (int i = 0; i < keyValues.Count; i++)
         {
             KxKeyValue record = keyValues[i];
-            mHasTable = record.TryGetNumber(out float number)
+            bool isWritten = record.TryGetNumber(out float number)
                 ? table.WriteNumber(record.key, number)
                 : table.Write(record.key, record.value);
+            if (!isWritten)
+                return false;
         }
-        return mHasTable;
+        return true;
     }
 
     /// <summary>Sends a record from the scripts to the scene.</summary>

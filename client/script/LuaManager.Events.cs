@@ -30,7 +30,8 @@ public partial class LuaManager
     /// <summary>Notifies the scripts of an event. Each element of the array becomes an argument of its own.</summary>
     public void DoEvent(KxEventType id, object?[] args)
     {
-        if (onEvent?.CallWithArray(id, args) == false)
+        bool? isHandled = onEvent?.CallWithArray(id, args);
+        if (isHandled == false)
             LastFailedEvent = id;
     }
 }

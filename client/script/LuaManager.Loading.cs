@@ -43,7 +43,8 @@ public partial class LuaManager
     /// <summary>Removes the cached code of one module. The next start of the scripts reads all modules again.</summary>
     public void RemoveLuaCache(string name)
     {
-        if (CachedModules.Remove(ToCacheKey(name)))
+        bool wasCached = CachedModules.Remove(ToCacheKey(name));
+        if (wasCached)
             mCachedVersion = INCOMPLETE;
     }
 
@@ -88,7 +89,9 @@ public partial class LuaManager
             resMgr.UnloadLuaAB();
         }
         else
+        {
             yield return LoadScriptFiles();
+        }
 
         // The manager may have been destroyed while the scripts were loading.
         if (this == null)
@@ -133,7 +136,8 @@ public partial class LuaManager
     {
         mLuaEnv!.ModuleLoaders += Loader;
         LuaWarmUp.PrepareScripts(CachedModules.Values);
-        IsBroken = !mLuaEnv.Run(MAIN_ENTRY);
+        bool isSuccess = mLuaEnv.Run(MAIN_ENTRY);
+        IsBroken = !isSuccess;
         onStart?.Call();
         onInit?.Call();
         mInitComplete = true;

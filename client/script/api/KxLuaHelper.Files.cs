@@ -33,7 +33,7 @@ public static partial class KxLuaHelper
 
     /// <summary>Deletes a folder and everything in it.</summary>
     public static bool DeleteDirectory(string dirPath) =>
-        IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, 1);
+        IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, tryCount: 1);
 
     /// <summary>Deletes everything in a folder. Can create the folder if it doesn't exist.</summary>
     public static bool ClearDirectory(string dirPath, bool makeSureExists) =>
@@ -66,9 +66,10 @@ public static partial class KxLuaHelper
     /// </summary>
     private static bool IsBelowRoot(string path)
     {
-        if (!string.IsNullOrWhiteSpace(path) && Path.GetDirectoryName(Path.GetFullPath(path)) is not null)
-            return true;
-        LogHelper.Error($"a script asked to delete \"{path}\", which is refused");
-        return false;
+        // The root of a disk has no parent folder.
+        bool isBelowRoot = !string.IsNullOrWhiteSpace(path) && Path.GetDirectoryName(Path.GetFullPath(path)) is not null;
+        if (!isBelowRoot)
+            LogHelper.Error($"a script asked to delete \"{path}\", which is refused");
+        return isBelowRoot;
     }
 }

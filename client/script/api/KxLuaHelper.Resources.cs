@@ -9,15 +9,18 @@ public static partial class KxLuaHelper
     private static ResMgr Assets => GlobalContext.resMgr;
 
     /// <summary>Returns an asset by path and type, or nil if it isn't available immediately.</summary>
-    public static EngineObject? LoadResource(string path, Type type, bool bNeedCache = true, long notifyData = 0) =>
-        WarnIfMissing(Assets.LoadResource(path, type, bNeedCache, false, notifyData, true), path, type, notifyData);
+    public static EngineObject? LoadResource(string path, Type type, bool bNeedCache = true, long notifyData = 0)
+    {
+        EngineObject? asset = Assets.LoadResource(path, type, bNeedCache, bUseDefault: false, notifyData, isSync: true);
+        return WarnIfMissing(asset, path, type, notifyData);
+    }
 
     /// <summary>Returns all texts in a folder of the assets.</summary>
     public static TextAsset[]? LoadAllTextAssets(string path) => Assets.LoadAllTextAssets(path);
 
     /// <summary>Returns a part of an asset, such as one image of a sprite sheet, by path, name and type.</summary>
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
-        WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, 0, subName);
+        WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, notifyData: 0, subName);
 
     /// <summary>Returns a part by name from the first of several assets that has it.</summary>
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
@@ -75,8 +78,11 @@ public static partial class KxLuaHelper
     private static T? WarnIfMissing<T>(T? asset, string path, Type type, long notifyData, string? part = null)
         where T : EngineObject
     {
-        if (asset == null && notifyData == 0 && !string.IsNullOrEmpty(path)
-            && Assets.DescribeMissingAsset(path, type, part) is { } problem)
+        bool isMissing = asset == null && notifyData == 0 && !string.IsNullOrEmpty(path);
+        if (!isMissing)
+            return asset;
+        string? problem = Assets.DescribeMissingAsset(path, type, part);
+        if (problem is not null)
             LogHelper.Warning(GlobalContext.luaManager.Machine?.AddScriptPosition(problem) ?? problem);
         return asset;
     }

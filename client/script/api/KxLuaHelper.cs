@@ -24,7 +24,7 @@ public static partial class KxLuaHelper
     /// <summary>Moves the hero to another map.</summary>
     /// <param name="type">The reason for the change. Only the server uses it.</param>
     public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
-        GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, 0);
+        GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, dungeonId: 0);
 
     /// <summary>
     /// Logs in to the game server. If the player isn't logged in to the channel, the client goes back to the start
@@ -40,7 +40,7 @@ public static partial class KxLuaHelper
         }
 
         LogHelper.Warning("sdk login failure...");
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
     }
 
     /// <summary>Enters the game world. If there is no connection, the client goes back to the start instead.</summary>
@@ -53,11 +53,11 @@ public static partial class KxLuaHelper
         }
 
         LogHelper.Warning("connect server failure...");
-        GlobalContext.appMgr.Relogin(true);
+        GlobalContext.appMgr.Relogin(bReset: true);
     }
 
     /// <summary>Logs out and goes back to the login.</summary>
-    public static void Relogin() => GlobalContext.appMgr.Relogin(true);
+    public static void Relogin() => GlobalContext.appMgr.Relogin(bReset: true);
 
     /// <summary>Restarts the client in the next frame.</summary>
     public static void ReStart() => KxCoroutine.Execute(RestartInNextFrame());
@@ -119,17 +119,23 @@ public static partial class KxLuaHelper
             GlobalContext.caseManager.Stop(true);
     }
 
+    /// <summary>Starts a chain of steps, "LoginGame" or "EnterGame", unless the player can't log in or enter now.</summary>
     private static void StartChain(string name)
     {
         // A second login would remove the hero from the map that the first one is about to enter.
-        if (GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning || GlobalContext.appMgr.isReconnectChainActive ||
-            GlobalContext.appMgr.isLoggingIn)
+        bool isSceneChanging = GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning;
+        if (isSceneChanging || GlobalContext.appMgr.isReconnectChainActive || GlobalContext.appMgr.isLoggingIn)
+        {
             LogHelper.Warning("the player is already entering the game.");
+            return;
+        }
         // Between the end of a session and the next start, no player is logged in who could enter the game.
-        else if (GlobalContext.luaManager == null)
+        if (GlobalContext.luaManager == null)
+        {
             LogHelper.Warning("the client is restarting, so the player can't enter the game now.");
-        else
-            GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
+            return;
+        }
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [name]);
     }
 
     private static System.Collections.IEnumerator RestartInNextFrame()

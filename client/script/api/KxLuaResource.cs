@@ -12,7 +12,7 @@ public static class KxLuaResource
     public static int GetMissingFilesCount() => GlobalContext.verMgr.GetMissingABsCount();
 
     /// <summary>Returns the total size in bytes of the files that still have to be downloaded.</summary>
-    public static long GetMissingABsDownloadSize() => Downloads.GetMissingABsDownloadSize(true);
+    public static long GetMissingABsDownloadSize() => Downloads.GetMissingABsDownloadSize(isAfter: true);
 
     /// <summary>Starts or resumes the download of all missing files.</summary>
     public static void DownloadMissingFiles() => Downloads.DownloadAllMissingABs();
@@ -38,7 +38,10 @@ public static class KxLuaResource
     public static long DownLoadAbList(LuaTable names)
     {
         using (names)
-            return names.ToTextList() is { Count: > 0 } wanted ? Downloads.DownLoadAbList(wanted, 0) : 0;
+        {
+            List<string> bundles = names.ToTextList();
+            return bundles.Count > 0 ? Downloads.DownLoadAbList(bundles, downloadId: 0) : 0;
+        }
     }
 
     /// <summary>Deletes the downloaded copies of all files except those that the game needs to start.</summary>

@@ -30,7 +30,7 @@ public static partial class KxLuaWrapper
     /// Plays a motion of an entity once. The last argument can name another file that contains the motion.
     /// </summary>
     public static void PlayMotion(long entityId, string? motionName, string? extraMotionPath) =>
-        GetEntity(entityId)?.PlayMotion(motionName, false, extraMotionPath);
+        GetEntity(entityId)?.PlayMotion(motionName, isFix: false, extraMotionPath);
 
     /// <summary>Plays an emote of a player, such as waving, dancing or sitting down.</summary>
     public static void PlayDanceMotion(long entityId, string? motionName)
@@ -54,7 +54,8 @@ public static partial class KxLuaWrapper
     /// </summary>
     public static void RoleRotation(long entityId, float x, float y, float z, bool isAnim, float rotateSpeed)
     {
-        Vector3 direction = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(ScriptArguments.CheckPosition(x, y, z)));
+        Quaternion rotation = Angles.ToRotation(ScriptArguments.CheckPosition(x, y, z));
+        Vector3 direction = Vector3.Transform(Vector3.UnitZ, rotation);
         GetEntity(entityId)?.FaceToDirection(direction, isAnim, ScriptArguments.CheckNumber(rotateSpeed, "speed"));
     }
 

@@ -14,14 +14,14 @@ public static partial class KxLuaWrapper
 
     /// <summary>Plays a sound, which replaces the current sound of this audio type, or stops the current one.</summary>
     public static void AudioPlayAndStop(int audioType, int soundId, bool bStop) =>
-        AudioPlayAndStopInternal(audioType, soundId, bStop, true);
+        AudioPlayAndStopInternal(audioType, soundId, bStop, isSync: true);
 
     /// <summary>
     /// The same as AudioPlayAndStop, but without waiting for the file of the sound. The sound plays as soon as its file
     /// is loaded.
     /// </summary>
     public static void AudioPlayAndStopAsync(int audioType, int soundId, bool bStop) =>
-        AudioPlayAndStopInternal(audioType, soundId, bStop, false);
+        AudioPlayAndStopInternal(audioType, soundId, bStop, isSync: false);
 
     /// <summary>Sets the volume of an audio type in percent, until the scene changes.</summary>
     public static void SetSourceVolume(int audioType, int volume) =>
@@ -35,8 +35,9 @@ public static partial class KxLuaWrapper
     /// </summary>
     public static void TurnOffBgm(bool isOff)
     {
-        if (GlobalContext.performManager.GetSetting(Setting.IS_OPEN_VOICE, 1) == 1)
-            Scene?.SendEvent(MgrEvent.OnMusicChange, isOff ? 0L : 1);
+        const int ON = 1, OFF = 0;
+        if (GlobalContext.performManager.GetSetting(Setting.IS_OPEN_VOICE, ON) == ON)
+            Scene?.SendEvent(MgrEvent.OnMusicChange, isOff ? OFF : ON);
     }
 
     private static void AudioPlayAndStopInternal(int audioType, int soundId, bool bStop, bool isSync)

@@ -14,7 +14,8 @@ public static partial class KxLuaWrapper
 
     /// <summary>Creates an entity by its row in the table for this type of entity. Returns the new ID.</summary>
     public static long CreateEntity(int type, int configId, float x, float y, float z) =>
-        SceneHelper.CreateEntity(type, configId, ScriptArguments.CheckPosition(x, y, z), "", false, "");
+        SceneHelper.CreateEntity(
+            type, configId, ScriptArguments.CheckPosition(x, y, z), name: "", bRobot: false, aiName: "");
 
     /// <summary>
     /// Creates a player who looks like the hero, but has only the hero's clothes and weapons. Returns the new ID.
@@ -26,7 +27,8 @@ public static partial class KxLuaWrapper
             return 0;
         var copy = new PlayerCoreData();
         hero.coreData.Copy(copy);
-        copy.magicalList = copy.magicalList?.Where(IsClothesOrWeapon).ToArray() is { Length: > 0 } worn ? worn : null;
+        int[] clothesAndWeapons = copy.magicalList?.Where(IsClothesOrWeapon).ToArray() ?? [];
+        copy.magicalList = clothesAndWeapons.Length > 0 ? clothesAndWeapons : null;
         copy.etype = EntityType.Player;
         return AddToScene(copy, position);
     }
@@ -35,7 +37,8 @@ public static partial class KxLuaWrapper
     public static long CopyTargetEntity(long eid, float x, float y, float z)
     {
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);
-        if (SceneHelper.GetEntityData(eid) is not { coreData: var source })
+        BaseCoreData? source = SceneHelper.GetEntityData(eid)?.coreData;
+        if (source is null)
             return 0;
         if (source.etype is not (EntityType.Monster or EntityType.Deputy))
         {
@@ -62,7 +65,7 @@ public static partial class KxLuaWrapper
             if (Scene is not { } scene || scene.GetHeroData() is not { } hero)
                 return;
             var pet = new PetCoreData { scene = scene };
-            pet.ParseLus(propTable, fightTable, 0, hero.id, hero.coreData.position);
+            pet.ParseLus(propTable, fightTable, entityId: 0, hero.id, hero.coreData.position);
             GlobalContext.loginManager.playerInfo.petEntityId = scene.CreateEntity(pet);
         }
     }

@@ -39,14 +39,14 @@ public static partial class KxLuaWrapper
     public static void SetEntityMaterialEffect(long entityId, int effectType, object?[]? args)
     {
         object?[] values = args ?? [];
-        bool isFit = (SpecialEffect)effectType switch
+        bool areValuesValid = (SpecialEffect)effectType switch
         {
             SpecialEffect.BehitColor => values is [Color, double or long, ..],
             SpecialEffect.Fade => values is [bool, ..],
             SpecialEffect.UIPlayer => values is [double or long, double or long, double or long, ..],
             _ => true,
         };
-        if (!isFit)
+        if (!areValuesValid)
             throw new LuaArgumentException("argument 3: effect 1 needs a table with a colour and a number, " +
                 "effect 8 a table with a boolean, effect 9 a table with three numbers");
         GetEntity(entityId)?.SetMaterialEffect((SpecialEffect)effectType, values);
@@ -59,7 +59,8 @@ public static partial class KxLuaWrapper
     /// </param>
     public static long AddEffectToScene(
         int effectId, float x, float y, float z, int sceneEffectTagID, bool isLoadWait) =>
-        Scene?.PlaySceneEffect(effectId, ScriptArguments.CheckPosition(x, y, z), sceneEffectTagID, true, isLoadWait) ?? 0;
+        Scene?.PlaySceneEffect(
+            effectId, ScriptArguments.CheckPosition(x, y, z), sceneEffectTagID, useCache: true, isLoadWait) ?? 0;
 
     /// <summary>Hides all effects that were played at positions, or shows them again.</summary>
     public static void SetAllSceneEffectHide(bool hide) => Scene?.SetAllSceneEffectHide(hide);

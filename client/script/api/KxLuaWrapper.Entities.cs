@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Data;
 using Lua;
 
@@ -28,7 +29,7 @@ public static partial class KxLuaWrapper
         if (data.config is { } config)
             result.Set("cfgId", config.configId);
         AddValuesOfType(result, data);
-        result.Set(PropDefine.speed, data.coreProp.GetFloatProp(PropDefine.speed, true));
+        result.Set(PropDefine.speed, data.coreProp.GetFloatProp(PropDefine.speed, withVariation: true));
         AddInts(result, data.coreProp, PropDefine.campId);
         AddLongs(result, data.propertyData, PropDefine.gangId);
         AddInts(result, data.propertyData, PropDefine.honourId, PropDefine.gangPrivilege, PropDefine.gangPostType);
@@ -41,7 +42,10 @@ public static partial class KxLuaWrapper
     public static bool Locate(long eid, out float x, out float y, out float z)
     {
         EntityData? data = SceneHelper.GetEntityData(eid);
-        (x, y, z) = data?.coreData.position is { } place ? (place.X, place.Y, place.Z) : default;
+        Vector3 position = data?.coreData.position ?? default;
+        x = position.X;
+        y = position.Y;
+        z = position.Z;
         return data is not null;
     }
 
@@ -92,7 +96,7 @@ public static partial class KxLuaWrapper
     private static void AddInts(LuaTable result, PropData props, params ReadOnlySpan<string> names)
     {
         foreach (string name in names)
-            result.Set(name, props.GetIntProp(name, true));
+            result.Set(name, props.GetIntProp(name, withVariation: true));
     }
 
     private static void AddLongs(LuaTable result, PropData props, params ReadOnlySpan<string> names)

@@ -16,15 +16,20 @@ public static partial class KxLuaWrapper
     public static long CreateRoleOutlookEntity(
         long entityId, int[]? magicalTable, int rideModelId, bool showEffect, long outlookEntityId)
     {
-        if (SceneHelper.GetEntityData(entityId) is not FightData source ||
-            GetOrCreateFigure(outlookEntityId, source.coreData.prof) is not { } figure)
+        if (SceneHelper.GetEntityData(entityId) is not FightData source)
             return 0;
-        // The figure may have shown a player of another profession before. Without this line it would keep the items of
-        // that profession.
-        (figure.coreData.prof, figure.outlook.config) = (source.coreData.prof, source.outlook.config);
-        int before = source.cosPlayData.beforeID;
-        figure.outlook.curModel = before > 0 ? before : source.outlook.curModel;
-        figure.outlook.ParseMagic(source.coreData.magicalList, true);
+        LookData? figure = GetOrCreateFigure(outlookEntityId, source.coreData.prof);
+        if (figure is null)
+            return 0;
+
+        // The figure may have shown a player of another profession before. Without these two lines it would keep the
+        // items of that profession.
+        figure.coreData.prof = source.coreData.prof;
+        figure.outlook.config = source.outlook.config;
+        // If the fighter is transformed at the moment, show the model that it had before.
+        int modelBeforeTransformation = source.cosPlayData.beforeID;
+        figure.outlook.curModel = modelBeforeTransformation > 0 ? modelBeforeTransformation : source.outlook.curModel;
+        figure.outlook.ParseMagic(source.coreData.magicalList, isUpdate: true);
         if (magicalTable is not null)
             figure.outlook.UpdateMagic(magicalTable, showEffect);
         figure.coreProp.SetProp(PropDefine.rideId, rideModelId);
@@ -37,7 +42,8 @@ public static partial class KxLuaWrapper
     /// <param name="outlookEntityId">The ID of an existing figure to change, or 0 to create a new one.</param>
     public static long CreateNewOutlookEntity(int modelID, int[]? magicalTable, long outlookEntityId)
     {
-        if (GetOrCreateFigure(outlookEntityId, modelID) is not { } figure)
+        LookData? figure = GetOrCreateFigure(outlookEntityId, modelID);
+        if (figure is null)
             return 0;
         figure.coreData.prof = modelID;
         figure.outlook.UpdateModelID(modelID);
@@ -67,15 +73,15 @@ public static partial class KxLuaWrapper
         var looks = new OutLookData { scene = scene };
         looks.UpdateModelID(prof);
         if (magicalTable is not null)
-            looks.ParseMagic(magicalTable, true);
+            looks.ParseMagic(magicalTable, isUpdate: true);
         return [looks.curModel, looks.headID, looks.bodyID, looks.leftWeaponID, looks.rightWeaponID];
     }
 
     private static LookData? GetOrCreateFigure(long id, int prof)
     {
-        if (SceneHelper.GetEntityData(id) is LookData known)
-            return known;
-        long created = Scene?.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = prof }) ?? 0;
-        return SceneHelper.GetEntityData(created) as LookData;
+        if (SceneHelper.GetEntityData(id) is LookData existing)
+            return existing;
+        long newId = Scene?.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = prof }) ?? 0;
+        return SceneHelper.GetEntityData(newId) as LookData;
     }
 }

@@ -47,7 +47,7 @@ public static partial class KxLuaWrapper
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);
         if (GetEntity(id) is not { } entity)
             return false;
-        entity.MoveToPoint(position, false, isIngroneObstruct);
+        entity.MoveToPoint(position, isForce: false, isIngroneObstruct);
         return true;
     }
 
@@ -71,7 +71,8 @@ public static partial class KxLuaWrapper
         if (GetEntity(entityId) is not { } entity)
             return;
         entity.Transmit(type, position);
-        if (SceneHelper.GetHeroData() is { } hero && hero.id == entityId && hero.IsSingleMode())
+        bool isOfflineHero = SceneHelper.GetHeroData() is { } hero && hero.id == entityId && hero.IsSingleMode();
+        if (isOfflineHero)
             Scene?.SendEvent(MgrEvent.OnHeroTransmited, entity.position.X, entity.position.Y, entity.position.Z);
     }
 

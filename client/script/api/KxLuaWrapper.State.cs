@@ -13,7 +13,8 @@ public static partial class KxLuaWrapper
     public static bool RoleSpeed(long id, float speed)
     {
         speed = ScriptArguments.CheckNumber(speed, "speed");
-        return SceneHelper.GetEntityData(id)?.coreProp.SetProp(PropDefine.speed, speed) is not null;
+        PropBaseData? property = SceneHelper.GetEntityData(id)?.coreProp.SetProp(PropDefine.speed, speed);
+        return property is not null;
     }
 
     /// <summary>Starts a jump of an entity, by its row in the table "jump_path". 0 ends the jump.</summary>
@@ -55,47 +56,53 @@ public static partial class KxLuaWrapper
     /// <summary>Lets the hero mount or dismount.</summary>
     public static void HeroRide()
     {
-        if (SceneHelper.GetHeroData() is { outlook.rideModelId: > 0 } hero)
-            hero.coreProp.SetProp(PropDefine.rideId, hero.propertyData.GetIntProp(PropDefine.rideId, true) != 0 ? 0 : 1);
+        const int ON_FOOT = 0, MOUNTED = 1;
+        if (SceneHelper.GetHeroData() is not { outlook.rideModelId: > 0 } hero)
+            return;
+        bool isMounted = hero.propertyData.GetIntProp(PropDefine.rideId, withVariation: true) != ON_FOOT;
+        hero.coreProp.SetProp(PropDefine.rideId, isMounted ? ON_FOOT : MOUNTED);
     }
 
     /// <summary>Adds a buff to a fighter, or removes it. The client must simulate the fighter.</summary>
     public static void RoleBuff(long id, int buffID, bool isAdd)
     {
-        if (GetFighter(id) is not { buffData: var buffs })
+        if (GetFighter(id) is not { } fighter)
             return;
         if (isAdd)
-            buffs.AddBuff(buffID);
+            fighter.buffData.AddBuff(buffID);
         else
-            buffs.RemoveBuff(buffID);
+            fighter.buffData.RemoveBuff(buffID);
     }
 
     /// <summary>Adds a feature to a fighter, or removes it. A feature is an ability that works automatically.</summary>
     public static void RoleFeature(long id, int featureID, bool isAdd)
     {
-        if (GetFighter(id) is not { featureData: var features })
+        if (GetFighter(id) is not { } fighter)
             return;
         if (isAdd)
-            features.AddFeature(featureID, false);
+            fighter.featureData.AddFeature(featureID, isCosPlay: false);
         else
-            features.RemoveFeature(featureID);
+            fighter.featureData.RemoveFeature(featureID);
     }
 
     /// <summary>Adds the features that belong to a level of a skill to a fighter.</summary>
     public static void AddGestSkill(long id, int skillId, int level)
     {
         foreach (int feature in EntityUtil.GetGestSkill(skillId, level)?.addFeature ?? [])
-            RoleFeature(id, feature, true);
+            RoleFeature(id, feature, isAdd: true);
     }
 
     /// <summary>Lets an entity roll (1), run quickly (2) or stop running quickly (3).</summary>
     public static void RoleSlide(long id, int type)
     {
         const int ROLL = 1;
-        if (SceneHelper.GetEntityData(id) is not { rollHandler: var roll } || type != ROLL && type == roll.type)
+        if (SceneHelper.GetEntityData(id) is not { } data)
             return;
-        roll.type = type;
-        roll.DirtyData();
+        // An entity can roll several times in succession, but it can't start or stop running twice.
+        if (type == data.rollHandler.type && type != ROLL)
+            return;
+        data.rollHandler.type = type;
+        data.rollHandler.DirtyData();
     }
 
     /// <summary>Sets whether a fighter is ready to fight.</summary>

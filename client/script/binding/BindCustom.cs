@@ -8,6 +8,7 @@ namespace Kestrun;
 /// <summary>The client's types that scripts may use, in the order in which they are registered.</summary>
 public static class BindCustom
 {
+    /// <summary>The types and their names in the scripts. Without a name, the full name of the type is used.</summary>
     private static readonly (Type Type, string? Name)[] mTypes =
     [
         (typeof(ShaderOutline), null),
@@ -36,9 +37,14 @@ public static class BindCustom
         (typeof(List<KxKeyValue>), "ListKeyValue"),
     ];
 
-    public static List<Action<LuaMachine>> GetBindList() =>
-        [.. mTypes.Select(row => new Action<LuaMachine>(
-            machine => machine.Export(row.Type, row.Name ?? GetFullName(row.Type))))];
+    /// <summary>Returns one action for each type, which registers the type with a Lua machine.</summary>
+    public static List<Action<LuaMachine>> GetBindList()
+    {
+        var actions = new List<Action<LuaMachine>>();
+        foreach ((Type type, string? name) in mTypes)
+            actions.Add(machine => machine.Export(type, name ?? GetFullName(type)));
+        return actions;
+    }
 
     /// <summary>
     /// Returns the full name of a type. If the type is a nested class, there is a dot before its own name instead of

@@ -29,7 +29,7 @@ internal static class SprotoConverter
                 continue;
             if (!field.IsTable)
             {
-                using var record = value.IsTable() ? ToTable(machine, field.Type!, value) : null;
+                using LuaTable? record = value.IsTable() ? ToTable(machine, field.Type!, value) : null;
                 table.Set(name, record ?? value.Value);
                 continue;
             }
@@ -38,8 +38,10 @@ internal static class SprotoConverter
             int index = 0;
             foreach (SpObject element in ProtoHelper.ToRecords(value))
             {
-                using var part = element.IsTable() ? ToTable(machine, field.Type!, element) : null;
-                array.Set(++index, part ?? element.Value);
+                // Lua arrays begin at 1.
+                index++;
+                using LuaTable? record = element.IsTable() ? ToTable(machine, field.Type!, element) : null;
+                array.Set(index, record ?? element.Value);
             }
 
             table.Set(name, array);
@@ -74,19 +76,24 @@ internal static class SprotoConverter
         // In a script, the result of a division is a double, even if it has no fraction.
         if (field.Kind == SpValueKind.Integer && value is double number && IsExactInteger(number))
             value = (long)number;
-        return (field.Kind, value) switch
+        bool fitsField = field.Kind switch
         {
-            (SpValueKind.Integer, long and >= int.MinValue and <= int.MaxValue) =>
-                SpCache.Instance.GetSimpleSpObj((int)(long)value),
-            (SpValueKind.Integer, long) or
-                (SpValueKind.Boolean, bool) or (SpValueKind.Text, string) => SpCache.Instance.GetSimpleSpObj(value),
-            _ => throw CreateTypeError(field, value),
+            SpValueKind.Integer => value is long,
+            SpValueKind.Boolean => value is bool,
+            SpValueKind.Text => value is string,
+            _ => false,
         };
+        if (!fitsField)
+            throw CreateTypeError(field, value);
+        // The codec uses an int for each number that fits into one.
+        if (value is long and >= int.MinValue and <= int.MaxValue)
+            value = (int)(long)value;
+        return SpCache.Instance.GetSimpleSpObj(value);
     }
 
     /// <summary>True if the number is an integer, and small enough to be exact as a double.</summary>
     private static bool IsExactInteger(double number) => double.IsInteger(number) && Math.Abs(number) <= 1L << 53;
 
     private static LuaArgumentException CreateTypeError(SpField field, object value) =>
-        new($"the field {field.Name} of type {field.TypeName} can't hold {value}", 2);
+        new($"the field {field.Name} of type {field.TypeName} can't hold {value}", index: 2);
 }

@@ -44,12 +44,15 @@ public static class SprotoCore
     public static object? protocol(SpTypeManager proto, object key, out SprotoType? request,
         out SprotoType? response)
     {
-        SpProtocol? found = key is string name
+        string? name = key as string;
+        SpProtocol? found = name is not null
             ? proto.GetProtocolByName(name)
             : proto.GetProtocolByTag(Convert.ToInt32(key, CultureInfo.InvariantCulture));
         request = SprotoType.Create(proto, found?.Request);
         response = SprotoType.Create(proto, found?.Response);
-        return found is null ? null : key is string ? found.Tag : found.Name;
+        if (found is null)
+            return null;
+        return name is not null ? found.Tag : found.Name;
     }
 
     public static LuaBytes encode(SprotoType type, LuaTable message)
@@ -78,7 +81,7 @@ public static class SprotoCore
     {
         var input = new SpStream(message, 0, message.Length, message.Length);
         SpObject tree = type.Codec.Decode(type.Record, input)
-            ?? throw new LuaArgumentException($"the message isn't a valid {type.Record.Name}", 2);
+            ?? throw new LuaArgumentException($"the message isn't a valid {type.Record.Name}", index: 2);
         size = input.Position;
         LuaTable table = reused ?? machine.CreateTable();
         SprotoConverter.WriteFields(table, machine, type.Record, tree);
@@ -107,7 +110,8 @@ public static class SprotoCore
         while (true)
         {
             mStream.Reset();
-            if (write(mStream))
+            bool isWritten = write(mStream);
+            if (isWritten)
                 return mStream.Buffer.AsMemory(0, mStream.Position);
             if (!mStream.IsOverflow)
                 throw new LuaArgumentException("the message doesn't fit its type, or is incomplete");

@@ -45,33 +45,37 @@ internal static class SprotoSchema
             return null;
 
         var manager = new SpTypeManager();
-        SpObject[] all = [.. types.Select(pair => pair.Value!)];
-        string[] names = Array.ConvertAll(all, type => type["name"]?.AsString() ?? "");
-        SpType[] read =
-            [.. all.Select((type, i) => ReadType(manager, names, names[i], type["fields"]?.AsTable(), all))];
-        foreach (SpType type in read)
+        // Fields and protocols refer to a type by its index in this array.
+        SpObject[] typeRecords = [.. types.Select(pair => pair.Value!)];
+        SpType[] readTypes = Array.ConvertAll(typeRecords, record => ReadType(manager, record, typeRecords));
+        foreach (SpType type in readTypes)
             manager.OnNewType(type);
         foreach ((_, SpObject? protocol) in group["protocol"]?.AsTable() ?? [])
-            manager.OnNewProtocol(ReadProtocol(protocol!, read));
+            manager.OnNewProtocol(ReadProtocol(protocol!, readTypes));
         group.DestroyObj();
         return manager;
     }
 
-    private static SpType ReadType(SpTypeManager manager, string[] names, string name, SpTable? fields, SpObject[] all)
+    private static SpType ReadType(SpTypeManager manager, SpObject typeRecord, SpObject[] typeRecords)
     {
-        var type = new SpType(name);
-        foreach ((_, SpObject? field) in fields ?? [])
+        var type = new SpType(GetTypeName(typeRecord));
+        foreach ((_, SpObject? field) in typeRecord["fields"]?.AsTable() ?? [])
         {
-            int index = field!["type"]?.AsInt() ?? 0;
-            bool isPlain = field["buildin"] is not null;
-            string typeName = isPlain ? mBuiltInTypes[field["buildin"]!.AsInt()] : names[index];
-            string? key = field["key"] is { } tag ? FindFieldName(all[index], tag.AsInt()) : null;
-            type.AddField(new SpField(manager, field["name"]!.AsString()!, (short)field["tag"]!.AsInt(), typeName,
-                field["array"]?.AsBoolean() ?? false, key));
+            int typeIndex = field!["type"]?.AsInt() ?? 0;
+            string typeName = field["buildin"] is { } builtInIndex
+                ? mBuiltInTypes[builtInIndex.AsInt()]
+                : GetTypeName(typeRecords[typeIndex]);
+            string? key = field["key"] is { } keyTag ? FindFieldName(typeRecords[typeIndex], keyTag.AsInt()) : null;
+            string name = field["name"]!.AsString()!;
+            short tag = (short)field["tag"]!.AsInt();
+            bool isArray = field["array"]?.AsBoolean() ?? false;
+            type.AddField(new SpField(manager, name, tag, typeName, isArray, key));
         }
 
         return type;
     }
+
+    private static string GetTypeName(SpObject typeRecord) => typeRecord["name"]?.AsString() ?? "";
 
     private static string? FindFieldName(SpObject type, int tag) => type["fields"]?.AsTable()?
         .FirstOrDefault(field => field.Value!["tag"]!.AsInt() == tag).Value?["name"]?.AsString();
@@ -80,10 +84,10 @@ internal static class SprotoSchema
     {
         return new SpProtocol(protocol["name"]!.AsString()!, protocol["tag"]!.AsInt())
         {
-            Request = TypeOf("request"),
-            Response = TypeOf("response"),
+            Request = GetType("request"),
+            Response = GetType("response"),
         };
 
-        SpType? TypeOf(string part) => protocol[part] is { } index ? types[index.AsInt()] : null;
+        SpType? GetType(string part) => protocol[part] is { } index ? types[index.AsInt()] : null;
     }
 }
