@@ -76,7 +76,7 @@ public abstract class BaseCase
         Directory.CreateDirectory(folder);
         string path = folder + DateTime.Now.ToString("yyMMddHHmmss", CultureInfo.InvariantCulture) + "_" + fileName;
         // Write without a buffer. A full disk would otherwise cause a second error when the file is closed.
-        return new StreamWriter(
-            new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0), KxLogWriter.TolerantEncoding);
+        var file = new FileStream(path, FileMode.Append, FileAccess.Write, FileShare.ReadWrite, bufferSize: 0);
+        return new StreamWriter(file, KxLogWriter.TolerantEncoding);
     }
 }

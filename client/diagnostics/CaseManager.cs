@@ -25,9 +25,11 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
     private string mClassName = "";
 
     /// <summary>True if there is a test case with this class name.</summary>
-    public static bool HasCase(string className) =>
-        typeof(BaseCase).Assembly.GetType($"{CASE_NAMESPACE}.{className}") is { IsAbstract: false } type &&
-        type.IsSubclassOf(typeof(BaseCase));
+    public static bool HasCase(string className)
+    {
+        Type? type = typeof(BaseCase).Assembly.GetType($"{CASE_NAMESPACE}.{className}");
+        return type is not null && !type.IsAbstract && type.IsSubclassOf(typeof(BaseCase));
+    }
 
     /// <summary>
     /// Stops the running case and starts another one. If the new case can't start, everything that it has created is
@@ -36,12 +38,13 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
     /// <param name="parameters">The values for the case, separated by "|".</param>
     public void Run(string className, string? parameters)
     {
-        Stop(true);
+        Stop(force: true);
         if (CommonHelper.CreateInstance(className, nameSpace: CASE_NAMESPACE) is not BaseCase next)
         {
             LogHelper.Error($"CaseManager: {className} class can't find !");
             return;
         }
+
         mClassName = className;
         LogHelper.Info($"CaseManager: {className} case is Enter");
         try
@@ -60,30 +63,37 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
     /// <param name="force">True to stop the case even if it hasn't finished.</param>
     public void Stop(bool force)
     {
-        if (mCurCase is not { } ended || !force && !ended.CanQuit())
+        BaseCase? stoppedCase = mCurCase;
+        if (stoppedCase is null)
+            return;
+        if (!force && !stoppedCase.CanQuit())
             return;
         mCurCase = null;
-        ended.Exit();
+        stoppedCase.Exit();
         LogHelper.Info(FormattableString.Invariant(
             $"CaseManager:  {mClassName}  is Compelte,use {(float)Time.RealNow - mStartTime} seconds"));
     }
 
     public override void Loop()
     {
-        if (GlobalConstant.START_CASE.Length > 0 && IsHeroReady() && ++mWaitedFrames > START_DELAY)
-            RunStartCase();
+        if (GlobalConstant.START_CASE.Length > 0 && IsHeroReady())
+        {
+            mWaitedFrames++;
+            if (mWaitedFrames > START_DELAY)
+                RunStartCase();
+        }
         if (mCurCase is null)
             return;
         mCurCase.Update();
-        Stop(false);
+        Stop(force: false);
     }
 
-    public override void DoClean() => Stop(true);
+    public override void DoClean() => Stop(force: true);
 
     public override void DoChangeBefore()
     {
         if (mCurCase is { destoryChangeScene: true })
-            Stop(true);
+            Stop(force: true);
     }
 
     public override void DoChangeAfter() => mCurCase?.AfterChangeScene();
@@ -94,6 +104,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
         return scene != null && scene.IsEntityExist(scene.GetHeroID()) && !GlobalContext.flowManager.isRunning;
     }
 
+    /// <summary>Starts the case from the command line, which has the format "class name:parameters".</summary>
     private void RunStartCase()
     {
         string[] parts = GlobalConstant.START_CASE.Split(':', 2);

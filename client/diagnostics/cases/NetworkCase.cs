@@ -46,7 +46,10 @@ public sealed class NetworkCase(int runFrameCount, int perDataPack)
         if (mCurSendCount >= mSampleTotal)
             return;
         for (int i = 0; i < perDataPack; i++)
-            ProtoHelper.SendTestProto(++mCurSendCount, GetCurTime(), mGuid);
+        {
+            mCurSendCount++;
+            ProtoHelper.SendTestProto(mCurSendCount, GetCurTime(), mGuid);
+        }
     }
 
     public void RecvRespData(int index, long timestamp, string? guid) =>
@@ -58,11 +61,20 @@ public sealed class NetworkCase(int runFrameCount, int perDataPack)
     public void RecvAoiData(int index, long timestamp, string? guid) =>
         RecordDelay(mAoiStats, ref mStatData.aoi, index, timestamp, guid);
 
-    private void RecordDelay(Dictionary<int, int> delays, ref float mean, int index, long timestamp, string? guid)
+    /// <summary>
+    /// Records the delay of an answer. After the last answer of one kind, calculates the average of this kind. After the
+    /// last answer of all kinds, writes the result to the log.
+    /// </summary>
+    /// <param name="index">The number of the request. A second answer to the same request is ignored.</param>
+    /// <param name="timestamp">The time at which the request was sent.</param>
+    private void RecordDelay(Dictionary<int, int> delays, ref float average, int index, long timestamp, string? guid)
     {
-        if (guid != mGuid || !delays.TryAdd(index, (int)(GetCurTime() - timestamp)) || delays.Count < mSampleTotal)
+        if (guid != mGuid)
             return;
-        mean = (float)delays.Values.Average();
+        bool isNew = delays.TryAdd(index, (int)(GetCurTime() - timestamp));
+        if (!isNew || delays.Count < mSampleTotal)
+            return;
+        average = (float)delays.Values.Average();
         if (CanQuit())
             StatOutput();
     }

@@ -1,3 +1,4 @@
+using System.Numerics;
 using Kestrun.Config;
 using Kestrun.Data;
 
@@ -12,6 +13,8 @@ public sealed class TestAddEntityCase : WaveCase
 {
     /// <summary>The number of frames that the monsters need to start their behaviour, before it can be stopped.</summary>
     private const int AI_FRAMES = 30;
+    /// <summary>The maximum distance between the hero and a monster along each axis, in metres.</summary>
+    private const int DISTANCE = 10;
 
     private int MONSTER_ID = 1004101;
     private bool isRunAI, isMove;
@@ -51,8 +54,9 @@ public sealed class TestAddEntityCase : WaveCase
             return;
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
+            Vector3 position = GetRandomPosition(mHeroData.coreData.position, DISTANCE);
             entityList.Add(SceneHelper.CreateEntity(
-                EntityType.Monster, row.configId, GetRandomPosition(mHeroData.coreData.position, 10), "", false, ""));
+                EntityType.Monster, row.configId, position, name: "", bRobot: false, aiName: ""));
         }
     }
 
@@ -73,6 +77,6 @@ public sealed class TestAddEntityCase : WaveCase
             return;
         long id = GetRandomEntity();
         if (Scene.GetEntityData(id) is { stateData.state: not State.RUN })
-            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(GetRandomPosition(mHeroData.coreData.position, 10), false, false);
+            MoveEntity(id, GetRandomPosition(mHeroData.coreData.position, DISTANCE));
     }
 }

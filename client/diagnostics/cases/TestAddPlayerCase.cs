@@ -13,7 +13,14 @@ public sealed class TestAddPlayerCase : WaveCase
 {
     private const int PET_ID = 401;
     private const int NORMAL_ATTACKS = 1;
-    private const int PERCENT = 100, MIN_REVIVE_ROLL = 71;
+    /// <summary>A dead player is revived if a random number below 100 is at least this one.</summary>
+    private const int MIN_REVIVE_ROLL = 71;
+    private const int PERCENT = 100;
+    private const long HERO_HEALTH = 100_000_000;
+    /// <summary>The maximum distance between the hero and a new player along each axis, in metres.</summary>
+    private const int CREATE_DISTANCE = 10;
+    /// <summary>The maximum distance between the hero and the target of a moving player along each axis, in metres.</summary>
+    private const int MOVE_DISTANCE = 8;
 
     private bool isFashion, isUseNormalSkill, isActive;
 
@@ -28,26 +35,28 @@ public sealed class TestAddPlayerCase : WaveCase
 
     protected override void PrepareHero(HeroData hero)
     {
-        JoinGang(hero, 1);
-        SetHealth(hero, 100_000_000);
+        JoinGang(hero, HERO_GANG);
+        SetHealth(hero, HERO_HEALTH);
     }
 
     protected override void StepCreateEntity()
     {
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
-            int profession = RandomHelper.RandomInt(5, 1);
+            int profession = RandomHelper.RandomInt(max: 5, min: 1);
             int[]? clothes = isFashion ? EntityUtil.GetPlayerRandomMagicList(profession) : null;
-            if (SimulatedPlayers.CreatePlayer(
-                profession, GetRandomPosition(mHeroData.coreData.position, 10), Quaternion.Identity, clothes) is not { } player)
+            Vector3 position = GetRandomPosition(mHeroData.coreData.position, CREATE_DISTANCE);
+            PlayerData? player = SimulatedPlayers.CreatePlayer(profession, position, Quaternion.Identity, clothes);
+            if (player is null)
                 continue;
-            int gang = RandomHelper.RandomInt(3, 1);
+            int gang = GetRandomGang();
             JoinGang(player, gang);
             player.coreProp.SetProp(PropDefine.rideId, 1);
             SimulatedPlayers.SetRandomTitles(player);
             entityList.Add(player.id);
 
-            if (SimulatedPlayers.CreatePet(PET_ID, player) is not { } pet)
+            PetData? pet = SimulatedPlayers.CreatePet(PET_ID, player);
+            if (pet is null)
                 continue;
             pet.coreData.nickName = SimulatedPlayers.GenName();
             JoinGang(pet, gang);
@@ -66,7 +75,7 @@ public sealed class TestAddPlayerCase : WaveCase
     private void RandomMove(long id)
     {
         if (Scene.GetEntityData(id) is { stateData.state: not (State.RUN or State.SKILL) })
-            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(GetRandomPosition(mHeroData.coreData.position, 8), false, false);
+            MoveEntity(id, GetRandomPosition(mHeroData.coreData.position, MOVE_DISTANCE));
     }
 
     private void RandomSkill(long id)
@@ -82,8 +91,10 @@ public sealed class TestAddPlayerCase : WaveCase
         if (fighter is not { stateData.state: not (State.RUN or State.SKILL), config: PlayerConfig row })
             return;
         int[] skills = row.keyboardSkillIds ?? [];
+        // The index after the last skill stands for the normal attack.
         int choice = isUseNormalSkill ? skills.Length : RandomHelper.RandomInt(skills.Length + 1);
-        bool isNormal = choice == skills.Length;
-        SimulatedPlayers.UseSkill(fighter, isNormal ? row.normalSkillId : skills[choice], isNormal);
+        bool isNormalAttack = choice == skills.Length;
+        int skill = isNormalAttack ? row.normalSkillId : skills[choice];
+        SimulatedPlayers.UseSkill(fighter, skill, isAutoNext: isNormalAttack);
     }
 }

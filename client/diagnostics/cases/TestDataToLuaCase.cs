@@ -61,7 +61,8 @@ public sealed class TestDataToLuaCase : BaseCase
 
     private void StepWaitSeconds()
     {
-        if (++waitCount <= WAIT_FRAME)
+        waitCount++;
+        if (waitCount <= WAIT_FRAME)
             return;
         waitCount = 0;
         mCurState = State.Create;

@@ -26,7 +26,8 @@ public sealed class TestDownloadCase : BaseCase
         mDownloader.SetDownloadContext(mFolder, GlobalContext.appMgr.serverResFilesRootUrl);
         string version = CommonHelper.ReadTxtFile(GlobalContext.verMgr.GetCurVersionFilePath());
         List<FileInfoStruct> files = [.. CommonHelper.GetVersionFile(version)?.resources ?? []];
-        mFetch = KxCoroutine.Execute(mDownloader.DownloadFiles(0, files, CheckFile, _ => false, silent: true));
+        mFetch = KxCoroutine.Execute(
+            mDownloader.DownloadFiles(uid: 0, files, CheckFile, onRetryStartCallback: _ => false, silent: true));
     }
 
     public override void Update()
@@ -58,7 +59,8 @@ public sealed class TestDownloadCase : BaseCase
         ResSpeedDownloader.FileDownloadDoneCallback doneCallback, IResDownloader downloader)
     {
         mCount++;
-        if (!successed || !GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(downloadedPath), file.md5))
+        bool isValid = successed && GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(downloadedPath), file.md5);
+        if (!isValid)
             mDamaged++;
         doneCallback(file, isDone: true);
         yield break;

@@ -30,24 +30,36 @@ public sealed class TestEffectCase : CostCase
     public override void Enter(string[] param)
     {
         base.Enter(param);
-        int id = ParseInt(param, 2);
-        mIsSingleEffect = id > 0;
-        IEnumerable<int> all = ConfigHelper.GetConfigs(ResourceDefine.EffectCfg).OfType<EffectConfig>().Select(row => row.effectId);
-        foreach (int effect in mIsSingleEffect ? [id] : (int[])[.. all.Order()])
-            mModelList.Enqueue(effect);
+        int singleEffect = ParseInt(param, 2);
+        mIsSingleEffect = singleEffect > 0;
+        if (mIsSingleEffect)
+        {
+            mModelList.Enqueue(singleEffect);
+        }
+        else
+        {
+            IEnumerable<EffectConfig> rows = ConfigHelper.GetConfigs(ResourceDefine.EffectCfg).OfType<EffectConfig>();
+            foreach (int effect in rows.Select(row => row.effectId).Order())
+                mModelList.Enqueue(effect);
+        }
         WriteLine(LOG_FILE, "Path", "ParticleSystems", "Animations", "Animators", "TrailRenderers", "Time(ms)", "DarwCall", "Score");
     }
 
     protected override void CreateNextKind()
     {
+        // A single effect stays in the queue, so that it is measured repeatedly.
         int id = mIsSingleEffect ? mModelList.Peek() : mModelList.Dequeue();
         if (ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, id) is { } row &&
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is { modelPath: { } path })
             mCurPath = path;
         for (int i = 0; i < CREATE_COUNT; i++)
         {
-            if (GlobalContext.sceneManager.PlaySceneEffect2(id, GetRandomPosition(), 0, false) is { } effect)
-                mEffectList.Add((mEffect = effect).id);
+            BaseEffect? effect = GlobalContext.sceneManager.PlaySceneEffect2(
+                id, GetRandomPosition(), tagId: 0, useCache: false);
+            if (effect is null)
+                continue;
+            mEffect = effect;
+            mEffectList.Add(effect.id);
         }
         UpdateMeasurement();
     }
@@ -56,7 +68,10 @@ public sealed class TestEffectCase : CostCase
     {
         Transform? node = mEffect?.transform;
         if (mParts is null && node != null)
-            mParts = new(Count<ParticleSystem>(node), Count<AnimationPlayer>(node), Count<Animator>(node), Count<TrailRenderer>(node));
+        {
+            mParts = new(
+                Count<ParticleSystem>(node), Count<AnimationPlayer>(node), Count<Animator>(node), Count<TrailRenderer>(node));
+        }
     }
 
     protected override void RemoveAll()
@@ -74,8 +89,10 @@ public sealed class TestEffectCase : CostCase
     {
         if (mParts is { } parts && mCurPath != "")
         {
+            const int DRAW_CALLS = 0;
             int score = parts.Particles + 2 * parts.Animations + 2 * parts.Animators + 3 * parts.Trails + time;
-            WriteLine(LOG_FILE, mCurPath, parts.Particles, parts.Animations, parts.Animators, parts.Trails, time, 0, score);
+            WriteLine(
+                LOG_FILE, mCurPath, parts.Particles, parts.Animations, parts.Animators, parts.Trails, time, DRAW_CALLS, score);
         }
         mEffect = null;
         mParts = null;

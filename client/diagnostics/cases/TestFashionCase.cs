@@ -16,7 +16,11 @@ public sealed class TestFashionCase : CrowdCase
     private const int PROFESSIONS = 5;
     /// <summary>The number of frames between two walks, and between two changes of the mount.</summary>
     private const int WALK_INTERVAL = 60, MOUNT_INTERVAL = 180;
+    /// <summary>Metres between two players of the row, and the distance along each axis that they walk.</summary>
     private const float STEP_LENGTH = 2;
+    /// <summary>Metres between the hero and the row.</summary>
+    private const float ROW_DISTANCE = 6;
+    private const long HERO_HEALTH = 100_000_000;
 
     private readonly List<int> mMountList = [];
     private bool isMoveBack;
@@ -24,30 +28,37 @@ public sealed class TestFashionCase : CrowdCase
 
     public override void Enter(string[] param)
     {
+        // The first parameter has no effect, but it must be an integer.
         ParseInt(param, 0);
-        bool isStyle = ParseInt(param, 1) == 1;
-        int mount = ParseInt(param, 2), last = ParseInt(param, 3);
-        if (mount > 0)
-        {
-            if (HasModel(mount))
-                mMountList.Add(mount);
-            else
-                LogHelper.Error($"{mount} not in config");
-        }
+        bool includeVariants = ParseInt(param, 1) == 1;
+        int mount = ParseInt(param, 2);
+        int maxModelId = ParseInt(param, 3);
+        if (mount <= 0)
+            AddAllMounts(maxModelId, includeVariants);
+        else if (HasModel(mount))
+            mMountList.Add(mount);
         else
-        {
-            mMountList.AddRange(ConfigHelper.GetConfigs(ResourceDefine.ModelCfg).OfType<ModelConfig>()
-                .Select(row => row.modelId)
-                .Where(id => id >= MOUNT_MODEL_ID && id <= last && (isStyle || id % IDS_PER_MOUNT == 0)).Order());
-        }
+            LogHelper.Error($"{mount} not in config");
         LogHelper.Info($"{mMountList.Count} mounts");
         base.Enter(param);
     }
 
+    private void AddAllMounts(int maxModelId, bool includeVariants)
+    {
+        IEnumerable<ModelConfig> rows = ConfigHelper.GetConfigs(ResourceDefine.ModelCfg).OfType<ModelConfig>();
+        foreach (int id in rows.Select(row => row.modelId).Order())
+        {
+            bool isMount = id >= MOUNT_MODEL_ID && id <= maxModelId;
+            bool isVariant = id % IDS_PER_MOUNT != 0;
+            if (isMount && (includeVariants || !isVariant))
+                mMountList.Add(id);
+        }
+    }
+
     protected override void PrepareHero(HeroData hero)
     {
-        JoinGang(hero, 1);
-        SetHealth(hero, 100_000_000);
+        JoinGang(hero, HERO_GANG);
+        SetHealth(hero, HERO_HEALTH);
     }
 
     protected override void StepCreateEntity()
@@ -57,13 +68,16 @@ public sealed class TestFashionCase : CrowdCase
         for (int profession = 1; profession <= PROFESSIONS; profession++)
         {
             LogHelper.Info($"{profession} prof 1 players");
-            Vector3 position = mHeroData.coreData.position + new Vector3(6, 0, (PROFESSIONS - profession) * STEP_LENGTH);
-            if (SimulatedPlayers.CreatePlayer(profession, position, Quaternion.Identity, GetRandomClothes(profession)) is not { } player)
+            var offset = new Vector3(ROW_DISTANCE, 0, (PROFESSIONS - profession) * STEP_LENGTH);
+            PlayerData? player = SimulatedPlayers.CreatePlayer(
+                profession, mHeroData.coreData.position + offset, Quaternion.Identity, GetRandomClothes(profession));
+            if (player is null)
                 continue;
-            JoinGang(player, RandomHelper.RandomInt(3, 1));
+            JoinGang(player, GetRandomGang());
             entityList.Add(player.id);
         }
-        ENTITY_COUNT = mCount = entityList.Count;
+        ENTITY_COUNT = entityList.Count;
+        mCount = entityList.Count;
     }
 
     protected override void StepWaitSeconds()
@@ -77,15 +91,11 @@ public sealed class TestFashionCase : CrowdCase
 
     private void MoveAll()
     {
-        float away = isMoveBack ? -STEP_LENGTH : STEP_LENGTH;
+        float distance = isMoveBack ? -STEP_LENGTH : STEP_LENGTH;
+        var offset = new Vector3(distance, 0, distance);
         foreach (long id in mAddList)
-        {
             if (Scene.GetEntityData(id) is FightData { stateData.state: not (State.RUN or State.SKILL) } fighter)
-            {
-                Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(
-                    fighter.coreData.distData.bornPos + new Vector3(away, 0, away), false, false);
-            }
-        }
+                MoveEntity(id, fighter.coreData.distData.bornPos + offset);
         isMoveBack = !isMoveBack;
     }
 
@@ -107,10 +117,14 @@ public sealed class TestFashionCase : CrowdCase
     /// <summary>Returns random additional clothes that fit a profession, for example wings.</summary>
     private static int[] GetRandomClothes(int profession) =>
     [
-        EntityUtil.GetRandomMagic(EntityUtil.GetMagicList(MagicType.WING, profession)),
-        .. ((ReadOnlySpan<int>)[MagicType.FOOT, MagicType.GOD, MagicType.FOOT_ARR, MagicType.MAGIC, MagicType.DEFENSE, MagicType.RIDE])
-            .ToArray().Select(type => EntityUtil.GetRandomMagic(EntityUtil.GetMagicList(type, 0))),
+        GetRandomItem(MagicType.WING, profession), GetRandomItem(MagicType.FOOT), GetRandomItem(MagicType.GOD),
+        GetRandomItem(MagicType.FOOT_ARR), GetRandomItem(MagicType.MAGIC), GetRandomItem(MagicType.DEFENSE),
+        GetRandomItem(MagicType.RIDE),
     ];
+
+    /// <param name="profession">0 for items that fit every profession.</param>
+    private static int GetRandomItem(int type, int profession = 0) =>
+        EntityUtil.GetRandomMagic(EntityUtil.GetMagicList(type, profession));
 
     private static bool HasModel(int id) => ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, id) is not null;
 }

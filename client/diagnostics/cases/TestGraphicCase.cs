@@ -55,13 +55,17 @@ public sealed class TestGraphicCase : BaseCase
     public override void Enter(string[] param)
     {
         SceneManager scene = GlobalContext.sceneManager;
-        if (scene.GetObjectById<Entity.BaseEntity>(scene.GetHeroID()) is not { } hero || hero.transform == null)
+        var hero = scene.GetObjectById<Entity.BaseEntity>(scene.GetHeroID());
+        if (hero is null || hero.transform == null)
             throw new InvalidOperationException("there is no hero yet");
-        mMaps = new("场景", [.. mMapIds.Select(id =>
-            $"{id}:{ConfigHelper.GetMap(id)?.mapName}")], WIDE, WIDE_LIST);
-        mModels = new("角色模型", [.. Enumerable.Range(1, PROFESSIONS).Select(id =>
-            $"{id}:{ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, id)?.name}")], NARROW, NARROW_LIST);
+
+        string[] mapNames = [.. mMapIds.Select(id => $"{id}:{ConfigHelper.GetMap(id)?.mapName}")];
+        mMaps = new("场景", mapNames, WIDE, WIDE_LIST);
+        string[] modelNames = [.. Enumerable.Range(1, PROFESSIONS).Select(id =>
+            $"{id}:{ConfigHelper.GetConfig<PlayerConfig>(ResourceDefine.PlayerCfg, id)?.name}")];
+        mModels = new("角色模型", modelNames, NARROW, NARROW_LIST);
         CreateGraphicGUI();
+
         mUICamera = SceneObject.Find(mInterfaceObjects[0]).OrNull()?.GetComponent<Camera>();
         foreach (string layer in mInterfaceObjects)
         {
@@ -70,6 +74,7 @@ public sealed class TestGraphicCase : BaseCase
                 mCanvases.Add(canvas);
         }
         ShowUI(false);
+
         mHeroCopies = new HeroCopies(hero, ResMgr.Instance.LoadResource<Texture>(FLOW_TEXTURE, false, 0, true));
         mShaders = new("角色shader", mHeroCopies.ShaderNames, NARROW, NARROW_LIST);
         mMapSurfaces = new MapSurfaces(SceneObject.Find("map"));
@@ -110,7 +115,10 @@ public sealed class TestGraphicCase : BaseCase
     {
         int fps = GlobalContext.performManager.GetFPS();
         if (mFps != fps)
-            mFpsText = string.Create(CultureInfo.InvariantCulture, $"fps:{mFps = fps}");
+        {
+            mFps = fps;
+            mFpsText = string.Create(CultureInfo.InvariantCulture, $"fps:{fps}");
+        }
         Gui.Label(MathHelper.Top(MathHelper.Right(area, FPS_WIDTH), FPS_HEIGHT), mFpsText);
     }
 
@@ -138,7 +146,7 @@ public sealed class TestGraphicCase : BaseCase
         DrawVisibilityToggle(mMapSurfaces.LightMapped, "显示Lightmap场景");
         DrawVisibilityToggle(mMapSurfaces.Others, "显示其它场景");
         if (mMaps.Draw())
-            KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.SelectedIndex], 0, 0, 0, 0);
+            KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.SelectedIndex], x: 0, y: 0, z: 0, type: 0);
         if (mT4MShaders.Draw())
             mMapSurfaces.Blended.ChangeShader(SurfaceShaders.Blended, mT4MShaders.SelectedIndex);
         if (mLightmapShaders.Draw())

@@ -43,14 +43,14 @@ public sealed class TestHeroRandomCase : BaseCase
 
     private void SetRandomClothes(HeroData hero)
     {
+        const int ALL = 0;
         int own = hero.coreData.prof;
         hero.magicalList =
         [
-            GetRandomMagic(MagicType.FASHION, own, true), GetRandomMagic(MagicType.WEAPON, own, true),
-            GetRandomMagic(MagicType.WING, own, isShowWing), GetRandomMagic(MagicType.FOOT, 0, isShowFoot),
-            GetRandomMagic(MagicType.GOD, 0, isShowGod), GetRandomMagic(MagicType.FOOT_ARR, 0, isShowFootArr),
-            GetRandomMagic(MagicType.MAGIC, 0, true), GetRandomMagic(MagicType.DEFENSE, 0, true),
-            GetRandomMagic(MagicType.RIDE, 0, true),
+            GetRandomMagic(MagicType.FASHION, own), GetRandomMagic(MagicType.WEAPON, own),
+            GetRandomMagic(MagicType.WING, own, isShowWing), GetRandomMagic(MagicType.FOOT, ALL, isShowFoot),
+            GetRandomMagic(MagicType.GOD, ALL, isShowGod), GetRandomMagic(MagicType.FOOT_ARR, ALL, isShowFootArr),
+            GetRandomMagic(MagicType.MAGIC, ALL), GetRandomMagic(MagicType.DEFENSE, ALL), GetRandomMagic(MagicType.RIDE, ALL),
         ];
     }
 
@@ -58,13 +58,15 @@ public sealed class TestHeroRandomCase : BaseCase
     {
         foreach (long id in SceneEntities.GetAllIds(hero))
         {
-            if (SceneHelper.GetEntityData(id) is not { } pet || !SceneHelper.IsHeroPet(id, pet))
+            EntityData? data = SceneHelper.GetEntityData(id);
+            if (data is null || !SceneHelper.IsHeroPet(id, data))
                 continue;
-            pet.magicalList = EntityUtil.GetPetRandomMagicList();
+            data.magicalList = EntityUtil.GetPetRandomMagicList();
             return;
         }
     }
 
-    private static int GetRandomMagic(int showType, int profession, bool isShown) =>
+    /// <summary>Returns the ID of a random item of a type, or 0 if <paramref name="isShown"/> is false.</summary>
+    private static int GetRandomMagic(int showType, int profession, bool isShown = true) =>
         isShown ? EntityUtil.GetRandomMagic(EntityUtil.GetMagicList(showType, profession)) : 0;
 }

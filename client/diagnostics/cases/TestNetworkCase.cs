@@ -6,7 +6,10 @@ namespace Kestrun.Test;
 /// </summary>
 public sealed class TestNetworkCase : BaseCase
 {
-    private static readonly int[] mPacks = [100, 200, 300, 400, 500, 1000], mFrames = [1, 2, 5, 10];
+    /// <summary>The numbers of requests in a frame that are measured.</summary>
+    private static readonly int[] mPacks = [100, 200, 300, 400, 500, 1000];
+    /// <summary>The numbers of frames that are measured with each number of requests.</summary>
+    private static readonly int[] mFrames = [1, 2, 5, 10];
 
     private readonly Queue<NetworkScheme> mSchemes = [];
     private readonly Listeners<KxEventType> mEvents = EventDispatcher.CreateListeners();
@@ -50,11 +53,16 @@ public sealed class TestNetworkCase : BaseCase
 
     private void OnReply(KxProto proto)
     {
-        if (proto.IsSuccess() && proto.originObj is { } reply)
-            mCurrNetworkCase?.RecvRespData(
-                reply.GetRequired("index").AsInt(), reply.GetRequired("timestamp").AsLong(), reply.GetRequired("guid").AsString());
+        if (!proto.IsSuccess() || proto.originObj is not { } reply)
+            return;
+        mCurrNetworkCase?.RecvRespData(
+            reply.GetRequired("index").AsInt(), reply.GetRequired("timestamp").AsLong(), reply.GetRequired("guid").AsString());
     }
 
-    private void CreateNetworkCase() => mCurrNetworkCase =
-        mSchemes.TryDequeue(out NetworkScheme scheme) ? new NetworkCase(scheme.runFrameCount, scheme.perDataPack) : null;
+    /// <summary>Starts the next measurement. After the last one, there is no current measurement.</summary>
+    private void CreateNetworkCase()
+    {
+        bool hasNext = mSchemes.TryDequeue(out NetworkScheme scheme);
+        mCurrNetworkCase = hasNext ? new NetworkCase(scheme.runFrameCount, scheme.perDataPack) : null;
+    }
 }

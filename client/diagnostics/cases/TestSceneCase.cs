@@ -23,7 +23,7 @@ public sealed class TestSceneCase : TourCase
         LogSceneCount();
         mModelPreview = new ModelPreview();
         Log.Info($"It's Have {mModelPreview.RemainingCount} models ");
-        Scene.ChangeScene(FIRST_SCENE, default, 0, 0);
+        Scene.ChangeScene(FIRST_SCENE, scenePos: default, type: 0, dungeonId: 0);
     }
 
     public override void Exit() => StepDestoryEntity();
@@ -57,22 +57,28 @@ public sealed class TestSceneCase : TourCase
     private void StepWaitSeconds()
     {
         bool hasModels = mModelPreview!.RemainingCount > 0;
-        if (++waitCount > (hasModels ? WAIT_MODEL_FRAME : WAIT_SCENE_FRAME))
-            SetState(hasModels && mEntityCount < MAX_ENTITY ? State.CreateEntity : State.ChangeScene);
+        int waitFrames = hasModels ? WAIT_MODEL_FRAME : WAIT_SCENE_FRAME;
+        waitCount++;
+        if (waitCount <= waitFrames)
+            return;
+        bool canShowModel = hasModels && mEntityCount < MAX_ENTITY;
+        SetState(canShowModel ? State.CreateEntity : State.ChangeScene);
     }
 
     private void StepChangeScene()
     {
         if (!mSceneList.TryDequeue(out int scene))
             return;
-        if ((scene == SKIPPED_SCENE || scene == Scene.GetSceneData().levelId) && !mSceneList.TryDequeue(out scene))
+        bool isSkipped = scene == SKIPPED_SCENE || scene == Scene.GetSceneData().levelId;
+        if (isSkipped && !mSceneList.TryDequeue(out scene))
             return;
         OpenScene(scene, $" , model left {mModelPreview!.RemainingCount}");
     }
 
     private void StepCreateEntity()
     {
-        if (!mModelPreview!.ShowNext(Scene.GetSpawnPos()))
+        bool isModelShown = mModelPreview!.ShowNext(Scene.GetSpawnPos());
+        if (!isModelShown)
             return;
         mEntityCount++;
         SetState(State.Wait);

@@ -31,6 +31,7 @@ public sealed class TestShaderCase : CostCase
         Shader[] shaders = [.. ResMgr.Instance.LoadAllResources<Shader>().Where(shader => name == "" || shader.Name == name)];
         if (shaders.Length == 0)
             throw new FormatException($"there is no shader \"{name}\"");
+
         if (ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, monster) is { } row &&
             ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, row.modelId) is { modelPath: { } path })
             mTemplate = ResourceHelper.LoadGoInstance(path);
@@ -82,8 +83,10 @@ public sealed class TestShaderCase : CostCase
     /// </summary>
     protected override void WriteResult(int time)
     {
+        const int DRAW_CALLS = 0;
+        int score = 5 * mPassCount + time;
         if (mCurPath != "")
-            WriteLine(LOG_FILE, mCurPath, mPassCount, time, 0, 5 * mPassCount + time);
+            WriteLine(LOG_FILE, mCurPath, mPassCount, time, DRAW_CALLS, score);
         mCurPath = "";
     }
 

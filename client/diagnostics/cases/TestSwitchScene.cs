@@ -14,14 +14,17 @@ public sealed class TestSwitchScene : TourCase
     public override void Enter(string[] param)
     {
         WAIT_FRAME = ParseInt(param, 0) * FRAMES_PER_SECOND;
-        (sceneID1, sceneID2) = (ParseInt(param, 1), ParseInt(param, 2));
+        sceneID1 = ParseInt(param, 1);
+        sceneID2 = ParseInt(param, 2);
         if (sceneID1 > 0)
         {
             mSceneList.Enqueue(sceneID1);
             mSceneList.Enqueue(sceneID2);
         }
         else
+        {
             AddAllScenes();
+        }
         LogSceneCount();
     }
 
@@ -35,8 +38,10 @@ public sealed class TestSwitchScene : TourCase
             case State.Init:
                 mCurState = State.Wait;
                 break;
-            case State.Wait when ++waitCount > WAIT_FRAME:
-                SetState(State.ChangeScene);
+            case State.Wait:
+                waitCount++;
+                if (waitCount > WAIT_FRAME)
+                    SetState(State.ChangeScene);
                 break;
             case State.ChangeScene:
                 StepChangeScene();
@@ -48,8 +53,9 @@ public sealed class TestSwitchScene : TourCase
     {
         if (!mSceneList.TryDequeue(out int scene))
             return;
+        // Two alternating scenes stay in the queue.
         if (sceneID1 > 0)
             mSceneList.Enqueue(scene);
-        OpenScene(scene, "");
+        OpenScene(scene, logSuffix: "");
     }
 }

@@ -22,11 +22,18 @@ public sealed class TestWarCase : CrowdCase
     private const int ATTACK_FRAMES = 5, SKILL_FRAMES = 15;
     /// <summary>The number of normal attacks after which all players change to skills.</summary>
     private const int ATTACKS_BEFORE_SKILLS = 2;
+    private const long HERO_HEALTH = 1_000_000, PET_HEALTH = 100_000_000;
+    private const int HERO_HEALTH_REGENERATION = 20_000, HEALTH_REGENERATION = 2000;
+    private const int PET_DEFENCE = 1_000_000;
 
     private bool isCreatePet, isAttack, isDance, isShowTitle, isDisableFeature;
     private int PROF;
     private PetConfig[] mPetConfigs = [];
-    private bool isUseSkill, addHp;
+    /// <summary>True while the players use skills, false while they use normal attacks.</summary>
+    private bool isUseSkill;
+    /// <summary>True if the players and pets have been made strong enough to survive.</summary>
+    private bool addHp;
+    /// <summary>The number of attacks since the last change between normal attacks and skills.</summary>
     private int normalCount;
     private int SKILL_INTERVAL = ATTACK_FRAMES;
 
@@ -49,9 +56,9 @@ public sealed class TestWarCase : CrowdCase
 
     protected override void PrepareHero(HeroData hero)
     {
-        JoinGang(hero, 1);
-        SetHealth(hero, 1_000_000);
-        hero.coreProp.SetProp(PropDefine.reversion, 20_000);
+        JoinGang(hero, HERO_GANG);
+        SetHealth(hero, HERO_HEALTH);
+        hero.coreProp.SetProp(PropDefine.reversion, HERO_HEALTH_REGENERATION);
     }
 
     protected override void StepCreateEntity()
@@ -60,19 +67,23 @@ public sealed class TestWarCase : CrowdCase
         Quaternion facing = Angles.LookRotation(mHeroData.coreData.forward, Vector3.UnitY);
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
-            Quaternion rotation = facing * Angles.ToRotation(new Vector3(0, 360f / PLAYERS_PER_RING * (i % PLAYERS_PER_RING), 0));
-            CreateOnePlayer(middle + Vector3.Transform(new Vector3(RING_DISTANCE * (i / PLAYERS_PER_RING + 1), 0, 0), rotation));
+            float degrees = 360f / PLAYERS_PER_RING * (i % PLAYERS_PER_RING);
+            float radius = RING_DISTANCE * (i / PLAYERS_PER_RING + 1);
+            Quaternion rotation = facing * Angles.ToRotation(new Vector3(0, degrees, 0));
+            CreateOnePlayer(middle + Vector3.Transform(new Vector3(radius, 0, 0), rotation));
         }
     }
 
     private void CreateOnePlayer(Vector3 position)
     {
-        int profession = PROF == 0 ? RandomHelper.RandomInt(6, 1) : PROF;
+        int profession = PROF == 0 ? RandomHelper.RandomInt(max: 6, min: 1) : PROF;
         Quaternion toHero = Angles.LookRotation(mHeroData.coreData.position - position, Vector3.UnitY);
-        if (SimulatedPlayers.CreatePlayer(
-            profession, position, toHero, EntityUtil.GetPlayerRandomMagicList(profession)) is not { } player)
+        int[]? clothes = EntityUtil.GetPlayerRandomMagicList(profession);
+        PlayerData? player = SimulatedPlayers.CreatePlayer(profession, position, toHero, clothes);
+        if (player is null)
             return;
-        int gang = RandomHelper.RandomInt(3, 1);
+
+        int gang = GetRandomGang();
         JoinGang(player, gang);
         if (isShowTitle)
             SimulatedPlayers.SetRandomTitles(player);
@@ -85,12 +96,16 @@ public sealed class TestWarCase : CrowdCase
 
     private void CreatePet(PlayerData player, int gang)
     {
-        if (mPetConfigs.Length == 0 ||
-            SimulatedPlayers.CreatePet(mPetConfigs[RandomHelper.RandomInt(mPetConfigs.Length)].id, player) is not { } pet)
+        if (mPetConfigs.Length == 0)
             return;
+        PetConfig row = mPetConfigs[RandomHelper.RandomInt(mPetConfigs.Length)];
+        PetData? pet = SimulatedPlayers.CreatePet(row.id, player);
+        if (pet is null)
+            return;
+
         JoinGang(pet, gang);
         if (isShowTitle)
-            pet.coreProp.SetProp(PropDefine.quality, RandomHelper.RandomInt(5, 1));
+            pet.coreProp.SetProp(PropDefine.quality, RandomHelper.RandomInt(max: 5, min: 1));
         if (isDisableFeature)
             pet.SetMode(EntityMode.MULT);
         entityList.Add(pet.id);
@@ -125,7 +140,9 @@ public sealed class TestWarCase : CrowdCase
                 RandomSkill();
         }
         else if (isDance)
+        {
             StartDance();
+        }
     }
 
     /// <summary>
@@ -140,10 +157,10 @@ public sealed class TestWarCase : CrowdCase
                 continue;
             if (fighter is PetData)
             {
-                SetHealth(fighter, 100_000_000);
-                fighter.coreProp.SetProp(PropDefine.def, 1_000_000);
+                SetHealth(fighter, PET_HEALTH);
+                fighter.coreProp.SetProp(PropDefine.def, PET_DEFENCE);
             }
-            fighter.coreProp.SetProp(PropDefine.reversion, 2000);
+            fighter.coreProp.SetProp(PropDefine.reversion, HEALTH_REGENERATION);
             fighter.SetMode(EntityMode.SINGLE);
         }
     }
@@ -155,7 +172,7 @@ public sealed class TestWarCase : CrowdCase
             return;
         long id = GetRandomEntity();
         if (Scene.GetEntityData(id) is { stateData.state: not (State.RUN or State.SKILL) } member)
-            Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(member.coreData.distData.bornPos, false, false);
+            MoveEntity(id, member.coreData.distData.bornPos);
     }
 
     private void RandomSkill()
@@ -169,10 +186,18 @@ public sealed class TestWarCase : CrowdCase
             else if (fighter.stateData.state == State.RUN)
                 continue;
             else if (fighter is PetData { config: PetConfig pet })
-                _ = SimulatedPlayers.UseSkill(fighter, pet.skillId, false) || SimulatedPlayers.UseSkill(fighter, pet.normalSkill, false);
+                UsePetSkill(fighter, pet);
             else if (fighter is PlayerData { config: PlayerConfig player })
                 UseNextAttack(fighter, player);
         }
+    }
+
+    /// <summary>Uses the special skill of a pet, or its normal skill if the special one isn't ready.</summary>
+    private static void UsePetSkill(FightData pet, PetConfig row)
+    {
+        bool hasBegun = SimulatedPlayers.UseSkill(pet, row.skillId, isAutoNext: false);
+        if (!hasBegun)
+            SimulatedPlayers.UseSkill(pet, row.normalSkill, isAutoNext: false);
     }
 
     /// <summary>Uses a normal attack or a skill. All players change between attacks and skills at the same time.</summary>
@@ -180,10 +205,15 @@ public sealed class TestWarCase : CrowdCase
     {
         int[] skills = row.keyboardSkillIds ?? [];
         bool hasBegun = isUseSkill
-            ? Array.Exists(skills, skill => SimulatedPlayers.UseSkill(fighter, skill, false))
-            : SimulatedPlayers.UseSkill(fighter, row.normalSkillId, true);
-        if (!hasBegun || ++normalCount < (isUseSkill ? skills.Length : ATTACKS_BEFORE_SKILLS))
+            ? TryUseAnySkill(fighter, skills)
+            : SimulatedPlayers.UseSkill(fighter, row.normalSkillId, isAutoNext: true);
+        if (!hasBegun)
             return;
+        normalCount++;
+        int maxCount = isUseSkill ? skills.Length : ATTACKS_BEFORE_SKILLS;
+        if (normalCount < maxCount)
+            return;
+
         normalCount = 0;
         isUseSkill = !isUseSkill;
         SKILL_INTERVAL = isUseSkill ? SKILL_FRAMES : ATTACK_FRAMES;
@@ -191,6 +221,18 @@ public sealed class TestWarCase : CrowdCase
             return;
         foreach (int skill in skills)
             fighter.skillCDData.Change(skill, CDHandleType.CLEAR);
+    }
+
+    /// <summary>Uses the first skill that is ready. Returns false if there is none.</summary>
+    private static bool TryUseAnySkill(FightData fighter, int[] skills)
+    {
+        foreach (int skill in skills)
+        {
+            bool hasBegun = SimulatedPlayers.UseSkill(fighter, skill, isAutoNext: false);
+            if (hasBegun)
+                return true;
+        }
+        return false;
     }
 
     private void StartDance()

@@ -12,6 +12,8 @@ public abstract class CrowdCase : BaseCase
 {
     private enum State { Init, Create, Wait, Destory }
 
+    protected const int HERO_GANG = 1;
+
     /// <summary>The IDs of all entities in the crowd, in the order of their creation.</summary>
     protected readonly List<long> entityList = [];
     /// <summary>
@@ -48,7 +50,10 @@ public abstract class CrowdCase : BaseCase
         if (mHeroData is null)
         {
             if (Scene.GetHeroData() is { } hero)
-                PrepareHero(mHeroData = hero);
+            {
+                mHeroData = hero;
+                PrepareHero(hero);
+            }
             return;
         }
         switch (mCurState)
@@ -96,6 +101,9 @@ public abstract class CrowdCase : BaseCase
         fighter.coreProp.SetProp(PropDefine.pkMode, (int)PkMode.Kill);
     }
 
+    /// <summary>Returns a random gang: that of the hero, or another one.</summary>
+    protected static int GetRandomGang() => RandomHelper.RandomInt(max: 3, min: HERO_GANG);
+
     protected static void SetHealth(FightData fighter, long health)
     {
         fighter.coreProp.SetProp(PropDefine.hpMax, health);
@@ -108,6 +116,10 @@ public abstract class CrowdCase : BaseCase
     protected static Vector3 GetRandomPosition(Vector3 center, int distance) => center + new Vector3(
         RandomHelper.RandomInt(distance, -distance), 0, RandomHelper.RandomInt(distance, -distance));
 
+    /// <summary>Lets an entity walk to a position, if it already exists in the scene.</summary>
+    protected static void MoveEntity(long id, Vector3 target) =>
+        Scene.GetObjectById<ISceneEntity>(id)?.MoveToPoint(target, isForce: false, isIngroneObstruct: false);
+
     private void StepRemoveEntity()
     {
         foreach (long id in entityList)
@@ -115,7 +127,8 @@ public abstract class CrowdCase : BaseCase
         entityList.Clear();
         mAddList.Clear();
         mCurState = State.Create;
-        waitCount = mCount = 0;
+        waitCount = 0;
+        mCount = 0;
     }
 
     private void OnRoleCreate(long id)
@@ -126,7 +139,8 @@ public abstract class CrowdCase : BaseCase
 
     private void OnRoleRemove(long id)
     {
-        if (mAddList.Remove(id))
+        bool wasInCrowd = mAddList.Remove(id);
+        if (wasInCrowd)
             mCount--;
     }
 }

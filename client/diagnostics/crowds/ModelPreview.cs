@@ -30,16 +30,19 @@ internal sealed class ModelPreview
         if (curEntityID == 0)
         {
             var offset = new Vector3(RandomHelper.RandomInt(DISTANCE, -DISTANCE), 0, RandomHelper.RandomInt(DISTANCE, -DISTANCE));
-            curEntityID = SceneHelper.CreateEntity(EntityType.Monster, MONSTER_ID, position + offset, "", false, "");
+            curEntityID = SceneHelper.CreateEntity(
+                EntityType.Monster, MONSTER_ID, position + offset, name: "", bRobot: false, aiName: "");
+            return false;
         }
-        else if (mEntityData is null)
-            mEntityData = SceneHelper.GetEntityData(curEntityID);
-        else if (mModelList.TryDequeue(out int model))
+        if (mEntityData is null)
         {
-            mEntityData.outlook.curModel = model;
-            return true;
+            mEntityData = SceneHelper.GetEntityData(curEntityID);
+            return false;
         }
-        return false;
+        if (!mModelList.TryDequeue(out int model))
+            return false;
+        mEntityData.outlook.curModel = model;
+        return true;
     }
 
     /// <summary>

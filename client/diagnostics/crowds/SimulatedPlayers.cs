@@ -35,7 +35,8 @@ internal static class SimulatedPlayers
     /// <returns>Null if the profession doesn't exist.</returns>
     public static PlayerData? CreatePlayer(int profession, Vector3 position, Quaternion rotation, int[]? magicalList)
     {
-        if (SceneHelper.CreateEntityCoreData(EntityType.Player, profession, false, "") is not { } core)
+        BaseCoreData? core = SceneHelper.CreateEntityCoreData(EntityType.Player, profession, isRobot: false, aiName: "");
+        if (core is null)
             return null;
         core.nickName = GenName();
         core.rotation = rotation;
@@ -45,24 +46,31 @@ internal static class SimulatedPlayers
 
     /// <summary>Creates a pet in front of its owner, with the name from its table row.</summary>
     /// <returns>Null if the row doesn't exist.</returns>
-    public static PetData? CreatePet(int row, PlayerData master)
+    public static PetData? CreatePet(int configId, PlayerData owner)
     {
-        if (SceneHelper.CreateEntityCoreData(EntityType.Pet, row, false, "") is not PetCoreData core)
+        BaseCoreData? core = SceneHelper.CreateEntityCoreData(EntityType.Pet, configId, isRobot: false, aiName: "");
+        if (core is not PetCoreData petCore)
             return null;
-        core.belongID = master.id;
-        core.magicalList = GetRandomPetAppearance();
-        return CreateEntity(core, master.coreData.position + new Vector3(0, 0, 2)) as PetData;
+        petCore.belongID = owner.id;
+        petCore.magicalList = GetRandomPetAppearance();
+        return CreateEntity(petCore, owner.coreData.position + new Vector3(0, 0, 2)) as PetData;
     }
 
-    /// <summary>Returns a random appearance. A pet needs one, because it has no other model.</summary>
-    private static int[]? GetRandomPetAppearance() => EntityUtil.GetMagicList(MagicType.PET, 0) is { } appearances
-        ? [appearances[RandomHelper.RandomInt(appearances.Count, 1)].id]
-        : null;
+    /// <summary>Returns a random appearance, or null if the tables contain none.</summary>
+    private static int[]? GetRandomPetAppearance()
+    {
+        List<MagicalConfig>? appearances = EntityUtil.GetMagicList(MagicType.PET, profession: 0);
+        if (appearances is null)
+            return null;
+        // The first item of the list stands for no appearance, but a pet needs one, because it has no other model.
+        int index = RandomHelper.RandomInt(appearances.Count, min: 1);
+        return [appearances[index].id];
+    }
 
     public static void SetRandomTitles(PlayerData player)
     {
-        player.coreProp.SetProp(PropDefine.titleId, RandomHelper.RandomInt(80, 1));
-        player.coreProp.SetProp(PropDefine.honourId, RandomHelper.RandomInt(13, 1));
+        player.coreProp.SetProp(PropDefine.titleId, RandomHelper.RandomInt(max: 80, min: 1));
+        player.coreProp.SetProp(PropDefine.honourId, RandomHelper.RandomInt(max: 13, min: 1));
     }
 
     public static void Revive(FightData fighter)
@@ -72,16 +80,18 @@ internal static class SimulatedPlayers
     }
 
     /// <returns>True if the skill has started.</returns>
-    public static bool UseSkill(FightData fighter, int skill, bool isAutoNext) =>
-        GlobalContext.sceneManager.GetObjectById<FightEntity>(fighter.id) is { } entity &&
-        entity.UseSkill(skill, 1, NO_TARGET, isAutoNext);
+    public static bool UseSkill(FightData fighter, int skill, bool isAutoNext)
+    {
+        FightEntity? entity = GlobalContext.sceneManager.GetObjectById<FightEntity>(fighter.id);
+        return entity is not null && entity.UseSkill(skill, level: 1, NO_TARGET, isAutoNext);
+    }
 
     private static EntityData? CreateEntity(BaseCoreData core, Vector3 position)
     {
-        core.position = core.distData.bornPos = position;
-        if (GlobalContext.sceneManager.CreateEntityAndData(core) is not { } data)
-            return null;
-        data.coreProp.SetUseLocal(true);
+        core.distData.bornPos = position;
+        core.position = position;
+        EntityData? data = GlobalContext.sceneManager.CreateEntityAndData(core);
+        data?.coreProp.SetUseLocal(true);
         return data;
     }
 }

@@ -21,7 +21,8 @@ public abstract class WaveCase : CrowdCase
 
     protected override void StepWaitSeconds()
     {
-        if (++waitCount > WAIT_FRAME)
+        waitCount++;
+        if (waitCount > WAIT_FRAME)
             ReplaceCrowd();
         else if (entityList.Count > 0)
             UpdateRandomEntities();

@@ -32,7 +32,11 @@ public sealed class BoxColliderDrawer : LineDrawer
 
     private static Vector3 GetCorner(BoxCollider box, int number)
     {
-        var side = new Vector3(number % 4 is 1 or 2 ? 1 : -1, number < 4 ? -1 : 1, number % 4 < 2 ? -1 : 1);
-        return box.Transform.TransformPoint(box.Center + box.Size / 2 * side);
+        // Each component is -1 or 1, for the two sides of the box along this axis.
+        int numberInRing = number % 4;
+        float x = numberInRing is 1 or 2 ? 1 : -1;
+        float y = number < 4 ? -1 : 1;
+        float z = numberInRing < 2 ? -1 : 1;
+        return box.Transform.TransformPoint(box.Center + box.Size / 2 * new Vector3(x, y, z));
     }
 }

@@ -25,7 +25,8 @@ public sealed class DebugUILine : Behaviour
     private static void Draw(Graphic graphic)
     {
         graphic.Rect.GetWorldCorners(fourCorners);
-        (Vector3 a, Vector3 b, Vector3 c, Vector3 d) = (fourCorners[0], fourCorners[1], fourCorners[2], fourCorners[3]);
-        Graphics.DrawLines([a, b, b, c, c, d, d, a], graphic is Text { Rich: true } ? KxColor.green : KxColor.blue, overAll: true);
+        Vector3 a = fourCorners[0], b = fourCorners[1], c = fourCorners[2], d = fourCorners[3];
+        Color color = graphic is Text { Rich: true } ? KxColor.green : KxColor.blue;
+        Graphics.DrawLines([a, b, b, c, c, d, d, a], color, overAll: true);
     }
 }

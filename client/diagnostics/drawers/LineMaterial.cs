@@ -8,12 +8,12 @@ internal static class LineMaterial
 
     private static readonly int mTint = Shader.GetPropertyId("_TintCol");
 
-    /// <param name="given">A material from the scene, which is copied, or null for the default one.</param>
+    /// <param name="original">A material from the scene, which is copied, or null for the default one.</param>
     /// <returns>Null if the shader of the default material isn't loaded.</returns>
-    public static Material? Create(Material? given, Color color)
+    public static Material? Create(Material? original, Color color)
     {
-        if (given != null)
-            return new Material(given);
+        if (original != null)
+            return new Material(original);
         Shader? shader = Shader.Find(SHADER);
         if (shader == null)
         {

@@ -32,7 +32,8 @@ public sealed class SceneGridDrawer : Behaviour
         Matrix4x4 toWorld = space == Space.Self ? Transform.LocalToWorld : Matrix4x4.Identity;
         for (int i = -halfSize; i <= halfSize; i++)
         {
-            if (i % Math.Max(subCounts, 1) == 0 != isMain)
+            bool isMainLine = i % Math.Max(subCounts, 1) == 0;
+            if (isMainLine != isMain)
                 continue;
             Add(new(-halfSize, 0, i), new(halfSize, 0, i));
             Add(new(i, 0, -halfSize), new(i, 0, halfSize));

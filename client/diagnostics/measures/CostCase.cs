@@ -29,6 +29,7 @@ public abstract class CostCase : BaseCase
     private State mCurState;
     private int WAIT_FRAME = 150;
     private int waitCount;
+    /// <summary>The duration of all frames in this measurement, in milliseconds.</summary>
     private int mTick;
     private HeroData? mHeroData;
 
@@ -100,7 +101,8 @@ public abstract class CostCase : BaseCase
     {
         UpdateMeasurement();
         mTick += (int)(Time.RealDelta * 1000);
-        if (++waitCount <= WAIT_FRAME)
+        waitCount++;
+        if (waitCount <= WAIT_FRAME)
             return;
         mCurState = State.Destory;
         waitCount = 0;

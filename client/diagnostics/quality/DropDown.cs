@@ -32,14 +32,21 @@ internal sealed class DropDown(string label, string[] options, float width, floa
 
     private void DrawList()
     {
-        if (Gui.Button(SelectedIndex < 0 ? "----" : options[SelectedIndex], HEIGHT))
+        string selected = SelectedIndex < 0 ? "----" : options[SelectedIndex];
+        bool isToggled = Gui.Button(selected, HEIGHT);
+        if (isToggled)
             mIsOpen = !mIsOpen;
-        for (int i = 0; mIsOpen && i < options.Length; i++)
+        if (!mIsOpen)
+            return;
+        for (int i = 0; i < options.Length; i++)
         {
-            if (!Gui.Button(options[i], HEIGHT))
-                continue;
-            mIsOpen = false;
-            SelectedIndex = i;
+            bool isClicked = Gui.Button(options[i], HEIGHT);
+            if (isClicked)
+            {
+                mIsOpen = false;
+                SelectedIndex = i;
+                return;
+            }
         }
     }
 }

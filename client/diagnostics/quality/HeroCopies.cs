@@ -22,7 +22,7 @@ public sealed class HeroCopies
     private readonly List<Renderer> mTestRolesRenderers = [];
     private readonly List<long> mTestRoles = [];
     /// <summary>The copies whose models are still loading, and their future positions.</summary>
-    private readonly List<(long Id, Vector3 Place)> mLoadingCopies = [];
+    private readonly List<(long Id, Vector3 Position)> mLoadingCopies = [];
     private uint mTimer;
 
     public HeroCopies(BaseEntity hero, Texture? reflection)
@@ -63,7 +63,7 @@ public sealed class HeroCopies
         GlobalContext.sceneManager.GetHeroData()?.outlook.curModel = model;
         HideModelRoles();
         TimerManager.Instance.RemoveTimer(mTimer);
-        mTimer = TimerManager.Instance.AddTimer(MODEL_LOAD_TIME, 0, HideModelRoles);
+        mTimer = TimerManager.Instance.AddTimer(MODEL_LOAD_TIME, interval: 0, HideModelRoles);
     }
 
     public void ChangeShader(int shader)
@@ -85,13 +85,16 @@ public sealed class HeroCopies
         mLoadingCopies.Clear();
         if (GlobalContext.sceneManager.GetHeroData() is not { } hero)
             return;
+
         for (int i = 0; i < count; i++)
         {
             (float sin, float cos) = MathF.SinCos(Random.Shared.NextSingle() * MathF.Tau);
-            float away = RADIUS * MathF.Sqrt(Random.Shared.NextSingle());
-            long id = KxLuaWrapper.CreateNewOutlookEntity(hero.modelData.modelId, null, 0);
+            // The square root distributes the copies evenly over the circle. Without it, most of them would be near the
+            // hero.
+            float distance = RADIUS * MathF.Sqrt(Random.Shared.NextSingle());
+            long id = KxLuaWrapper.CreateNewOutlookEntity(hero.modelData.modelId, magicalTable: null, outlookEntityId: 0);
             mTestRoles.Add(id);
-            mLoadingCopies.Add((id, mHero.position + new Vector3(cos * away, 0, sin * away)));
+            mLoadingCopies.Add((id, mHero.position + new Vector3(cos * distance, 0, sin * distance)));
         }
         PlaceLoadedCopies();
     }
@@ -104,17 +107,20 @@ public sealed class HeroCopies
             SceneObject? role = KxLuaWrapper.GetOutlookEntityObj(mLoadingCopies[i].Id);
             if (role == null)
                 continue;
-            role.Transform.Position = mLoadingCopies[i].Place;
+            role.Transform.Position = mLoadingCopies[i].Position;
             CommonHelper.SetGOLayer(role.Transform, Layers.IndexOf("Entity"));
             SceneObject? group = SceneObject.Find(ROLES);
-            role.Transform.SetParent((group != null ? group : new SceneObject(ROLES)).Transform);
+            if (group == null)
+                group = new SceneObject(ROLES);
+            role.Transform.SetParent(group.Transform);
             mLoadingCopies.RemoveAt(i);
         }
     }
 
     public void StopTimer() => TimerManager.Instance.RemoveTimer(mTimer);
 
-    private void ChangeShader(BaseEntity entity, int shader) => entity.SetMaterialEffect(mShaders[shader].Type, mShaders[shader].Values);
+    private void ChangeShader(BaseEntity entity, int shader) =>
+        entity.SetMaterialEffect(mShaders[shader].Type, mShaders[shader].Values);
 
     private void UpdateHeroRenderers()
     {
@@ -132,6 +138,8 @@ public sealed class HeroCopies
         HideRenderers(MODELS, []);
     }
 
+    /// <summary>Hides the renderers below an object, except the hero's.</summary>
+    /// <param name="hidden">Receives the renderers that were visible before.</param>
     private void HideRenderers(string root, List<Renderer> hidden)
     {
         hidden.Clear();

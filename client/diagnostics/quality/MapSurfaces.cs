@@ -65,7 +65,10 @@ public sealed class Surfaces
             if (renderer == null)
                 continue;
             if (!changed.TryGetValue(initial, out Material? material))
-                changed[initial] = material = shaders.CreateMaterial(choice, initial);
+            {
+                material = shaders.CreateMaterial(choice, initial);
+                changed[initial] = material;
+            }
             renderer.SharedMaterial = material;
         }
     }

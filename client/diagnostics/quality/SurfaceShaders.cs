@@ -10,6 +10,8 @@ public sealed class SurfaceShaders
 {
     private const string FOLDER = "Shader/Kestrun/", ENDING = ".shader";
     private const string ENABLE_RAIN = "_EnableRain", RAIN = "RAIN";
+    /// <summary>Indices of shaders in <see cref="Names"/>.</summary>
+    private const int PLAIN = 0, WITH_RAIN = 2;
 
     private readonly record struct MaterialProperty(string Name, ShaderPropertyType Type);
 
@@ -30,6 +32,7 @@ public sealed class SurfaceShaders
     public static SurfaceShaders LightMapped { get; } =
         new("Scene/Lightmap", [.. GetTextureProperties("_MainTex")], [.. GetBumpProperties("_NormalTex", "")], null);
 
+    /// <summary>The properties that each shader has in addition to those of the shaders before it.</summary>
     private readonly MaterialProperty[][] mProperties;
     /// <summary>How often the plain shader repeats each of its textures.</summary>
     private readonly float[]? mTiling;
@@ -47,17 +50,21 @@ public sealed class SurfaceShaders
     /// <param name="choice">The index of the shader in <see cref="Names"/>.</param>
     public Material CreateMaterial(int choice, Material initial)
     {
-        var material = new Material(ResourceHelper.LoadResource<Shader>(FOLDER + Names[choice] + ENDING)) { Queue = initial.Queue };
-        foreach (MaterialProperty[] values in mProperties[..(choice + 1)])
-            foreach (MaterialProperty value in values)
-                CopyMaterialProperty(material, initial, value.Name, value.Type);
-        if (choice > 0)
+        var shader = ResourceHelper.LoadResource<Shader>(FOLDER + Names[choice] + ENDING);
+        var material = new Material(shader) { Queue = initial.Queue };
+        // Each shader also has the properties of those before it.
+        foreach (MaterialProperty[] properties in mProperties[..(choice + 1)])
+            foreach (MaterialProperty property in properties)
+                CopyMaterialProperty(material, initial, property.Name, property.Type);
+        if (choice != PLAIN)
         {
-            material.Set(ENABLE_RAIN, choice == 2 ? 1 : 0);
-            material.SetKeyword(RAIN, choice == 2);
+            material.Set(ENABLE_RAIN, choice == WITH_RAIN ? 1 : 0);
+            material.SetKeyword(RAIN, choice == WITH_RAIN);
         }
         else if (mTiling is [var a, var b, var c, var d])
+        {
             material.Set("_SplatTiling", new System.Numerics.Vector4(a, b, c, d));
+        }
         return material;
     }
 

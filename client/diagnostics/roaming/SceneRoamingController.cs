@@ -42,10 +42,13 @@ public sealed partial class SceneRoamingController : Behaviour
     /// <summary>Calculates the position and rotation that the camera should have now.</summary>
     public void CalcTargetPos(out Vector3 position, out Quaternion rotation)
     {
-        Vector3 right = Transform.Right, ahead = Vector3.Cross(right, Vector3.UnitY);
+        Vector3 right = Transform.Right;
+        Vector3 forward = Vector3.Cross(right, Vector3.UnitY);
         Vector3 offset = cameraParams.offset;
-        Vector3 target = Transform.Position + right * offset.X + Vector3.UnitY * offset.Y + ahead * offset.Z;
-        float height = cameraParams.viewDistance, distance = height / MathF.Tan(ToRadians(cameraParams.pitchAngle));
+        Vector3 target = Transform.Position + right * offset.X + Vector3.UnitY * offset.Y + forward * offset.Z;
+
+        float height = cameraParams.viewDistance;
+        float distance = height / MathF.Tan(ToRadians(cameraParams.pitchAngle));
         (float sin, float cos) = MathF.SinCos(ToRadians(cameraParams.yawAngle - 90));
         position = target + new Vector3(distance * cos, height, distance * sin);
         rotation = Angles.LookRotation(target - position, Vector3.UnitY);
@@ -62,8 +65,9 @@ public sealed partial class SceneRoamingController : Behaviour
 
     public void AdjustCamera()
     {
-        CalcTargetPos(out Vector3 c, out Quaternion q);
-        UpdateCamera(c.X, c.Y, c.Z, true, q.X, q.Y, q.Z, q.W);
+        CalcTargetPos(out Vector3 position, out Quaternion rotation);
+        UpdateCamera(
+            position.X, position.Y, position.Z, updateRot: true, rotation.X, rotation.Y, rotation.Z, rotation.W);
         if (mCamera != null)
             mCamera.FieldOfView = cameraParams.fov;
     }
@@ -99,20 +103,23 @@ public sealed partial class SceneRoamingController : Behaviour
     private void MoveObject(NavAgent agent, Transform view)
     {
         Vector3 direction = default;
-        bool isHeld = false;
-        foreach ((Key key, Vector3 part) in mKeyDirections)
+        bool isAnyKeyPressed = false;
+        foreach ((Key key, Vector3 keyDirection) in mKeyDirections)
         {
             if (!Input.GetKey(key))
                 continue;
-            isHeld = true;
-            direction += part;
+            isAnyKeyPressed = true;
+            direction += keyDirection;
         }
-        if (!isHeld)
+        if (!isAnyKeyPressed)
             agent.IsStopped = true;
         // Opposite keys cancel each other out.
         if (direction == default)
             return;
-        direction = Vector3.Normalize(Vector3.Transform(direction, Angles.ToRotation(new(0, view.EulerAngles.Y, 0))));
+
+        // The keys move the object relative to the direction of the camera.
+        Quaternion viewRotation = Angles.ToRotation(new(0, view.EulerAngles.Y, 0));
+        direction = Vector3.Normalize(Vector3.Transform(direction, viewRotation));
         Transform.Rotation = Angles.LookRotation(direction, Vector3.UnitY);
         agent.IsStopped = false;
         agent.ResetPath();
@@ -121,11 +128,11 @@ public sealed partial class SceneRoamingController : Behaviour
 
     private void TurnCamera()
     {
-        float moved = Input.MousePosition.X - mLastMousePos.X;
+        float movement = Input.MousePosition.X - mLastMousePos.X;
         mLastMousePos = Input.MousePosition;
         // When the window gets the focus back, the mouse may have moved anywhere, so ignore that movement.
         if (mLastIsApplicationFocused && Input.GetMouseButton(RIGHT_BUTTON))
-            cameraParams.yawAngle = (cameraParams.yawAngle + moved * rotateSpeed * TURN_FACTOR) % 360;
+            cameraParams.yawAngle = (cameraParams.yawAngle + movement * rotateSpeed * TURN_FACTOR) % 360;
     }
 
     private static float ToRadians(float degrees) => degrees * MathF.PI / 180;

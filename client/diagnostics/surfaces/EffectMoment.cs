@@ -14,9 +14,9 @@ public sealed class EffectMoment : Behaviour
 
     protected override void OnStart()
     {
-        List<ParticleSystem> all = [];
-        SceneObject.GetInChildren(all, inactive: true);
-        foreach (ParticleSystem particles in all)
+        List<ParticleSystem> particleSystems = [];
+        SceneObject.GetInChildren(particleSystems, inactive: true);
+        foreach (ParticleSystem particles in particleSystems)
         {
             particles.Seed = SEED;
             particles.PlayEffect(withChildren: false);

@@ -50,19 +50,20 @@ public abstract class TourCase : BaseCase
     /// </summary>
     protected void AddAllScenes()
     {
-        IEnumerable<(int Id, int Place)> rows = [
+        IEnumerable<(int Id, int SceneId)> rows = [
             .. ConfigHelper.GetConfigs(ResourceDefine.WorldCfg).OfType<WorldConfig>().Select(row => (row.id, row.sceneId)),
             .. ConfigHelper.GetConfigs(ResourceDefine.LevelCfg).OfType<LevelConfig>().Select(row => (row.id, row.sceneId))];
-        foreach ((int id, _) in rows.DistinctBy(row => row.Place))
+        foreach ((int id, _) in rows.DistinctBy(row => row.SceneId))
             mSceneList.Enqueue(id);
     }
 
     protected void LogSceneCount() => Log.Info($"It's Have {mSceneList.Count} scenes ");
 
-    protected void OpenScene(int scene, string left)
+    /// <param name="logSuffix">A text that is added to the line in the log.</param>
+    protected void OpenScene(int scene, string logSuffix)
     {
-        LogHelper.Info($"{GetType().Name} ChangeTo {scene} , scene left {mSceneList.Count}{left}");
-        Scene.ChangeScene(scene, Vector3.Zero, 0, 0);
+        LogHelper.Info($"{GetType().Name} ChangeTo {scene} , scene left {mSceneList.Count}{logSuffix}");
+        Scene.ChangeScene(scene, Vector3.Zero, type: 0, dungeonId: 0);
         SetState(State.Wait);
     }
 }
