@@ -23,20 +23,20 @@ internal static class ValleyCrossing
         for (int copy = 0; copy < WideValley.COPIES; copy++)
         {
             var frames = new List<double>();
-            for (int i = 0; i < WideValley.FRAMES; i++)
+            for (int i = 0; i < WideValley.FRAMES_PER_COPY; i++)
             {
                 long start = Stopwatch.GetTimestamp();
-                valley.Run();
+                valley.MoveCamera();
                 frames.Add(Stopwatch.GetElapsedTime(start).TotalMilliseconds);
-                valley.LookForHoles();
+                valley.CheckMissingObjects();
             }
             frames.Sort();
             double median = frames[frames.Count / 2], slowestHundredth = frames[^(frames.Count / 100)];
             float megabytes = GC.GetTotalMemory(forceFullCollection: true) / 1048576f;
             Console.WriteLine($"{copy + 1}: frames of {median:F2} ms, one in a hundred takes {slowestHundredth:F2} ms or more, " +
-                $"{valley.Shown} objects, {megabytes:F1} MB");
+                $"{valley.ShownObjectCount} objects, {megabytes:F1} MB");
         }
-        Console.WriteLine($"The nearest object that was still missing was {valley.NearestHole:F0} metres away.");
+        Console.WriteLine($"The nearest object that was still missing was {valley.NearestMissingDistance:F0} metres away.");
         return 0;
     }
 }

@@ -3,34 +3,39 @@ using Kestrun.Test;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>What a case writes down of its results.</summary>
+/// <summary>Tests the results files of test cases.</summary>
 public sealed class BaseCaseTests : ClientTest
 {
-    private readonly NothingCase mCase = new();
+    private readonly EmptyCase mCase = new();
 
-    private static string Logs => Path.Combine(App.PersistentPath, "Logs");
+    private static string LogFolder => Path.Combine(App.PersistentPath, "Logs");
 
     [Fact]
-    public void All_results_of_a_run_stand_in_one_file()
+    public void All_results_of_a_case_are_in_one_file()
     {
         mCase.WriteFile("speed.txt", "first");
         mCase.WriteFile("other.txt", "second");
-        string file = Assert.Single(Directory.GetFiles(Logs));
-        Assert.Matches("^[0-9]{12}_speed.txt$", Path.GetFileName(file));
         mCase.DestoryFile();
+
+        string file = Assert.Single(Directory.GetFiles(LogFolder));
+        Assert.Matches("^[0-9]{12}_speed.txt$", Path.GetFileName(file));
         Assert.Equal(["first", "second"], File.ReadAllLines(file));
     }
 
-    /// <summary>The case itself goes on, and ends as it should.</summary>
     [Fact]
-    public void A_full_disk_costs_lines_and_nothing_else()
+    public void A_full_disk_causes_one_error_and_does_not_stop_the_case()
     {
-        mCase.WriteFile("/" + Path.GetRelativePath(Path.Combine(Logs, "speed.txt"), "/dev/full"), "lost");
+        // The system's file /dev/full behaves like a file on a full disk. The case writes below its log folder, so use a
+        // relative path that leads there.
+        string fullDisk = "/" + Path.GetRelativePath(Path.Combine(LogFolder, "speed.txt"), "/dev/full");
+
+        mCase.WriteFile(fullDisk, "lost");
+
         Assert.Single(Errors);
         mCase.DestoryFile();
     }
 
-    private sealed class NothingCase : BaseCase
+    private sealed class EmptyCase : BaseCase
     {
         public override void Enter(string[] param) { }
         public override void Exit() { }

@@ -5,6 +5,10 @@ namespace Kestrun.Tests.Diagnostics;
 
 public sealed class CaseManagerTests : ScriptHostTest
 {
+    /// <summary>
+    /// A case that sends records to the scripts. Parameters: the number of records, the frames between two repetitions, and 1
+    /// to add an object to each record.
+    /// </summary>
     private const string CASE = "TestDataToLuaCase";
 
     private readonly List<string> mLog = [];
@@ -20,45 +24,53 @@ public sealed class CaseManagerTests : ScriptHostTest
     }
 
     [Fact]
-    public void A_case_runs_until_another_one_takes_its_place_or_the_scene_changes()
+    public void A_case_runs_until_another_one_replaces_it_or_the_scene_changes()
     {
+        // The case does nothing in its first frame. Then it sends two records, waits for two frames, and sends them again.
         KxLuaHelper.RunCase(CASE, "2|1|1");
-        Assert.Equal([0, 2, 0, 0, 2, 0], CountRecords(6));
-        Assert.Equal("0 0.0", Ask<string>("data.levelId .. ' ' .. data.Vect.X"));
+        Assert.Equal([0, 2, 0, 0, 2, 0], CountRecordsInFrames(6));
+        Assert.Equal("0 0.0", Evaluate<string>("data.levelId .. ' ' .. data.Vect.X"));
 
         KxLuaHelper.RunCase(CASE, "3|0|0");
-        Assert.Equal([0, 3, 3], CountRecords(3));
+        Assert.Equal([0, 3, 3], CountRecordsInFrames(3));
+
         GlobalContext.caseManager.DoChangeBefore();
-        Assert.Equal([0], CountRecords(1));
+        Assert.Equal([0], CountRecordsInFrames(1));
+
+        // There is no case to stop any more, so this logs nothing. Both cases have logged their start and their end.
         KxLuaHelper.StopCase();
         Step(0);
-        Assert.Equal([false, true, false, true], mLog.Select(line => line.Contains($"  {CASE}  is Compelte,use 0")));
+        Assert.Collection(mLog, AssertIsStart, AssertIsEnd, AssertIsStart, AssertIsEnd);
     }
 
-    /// <summary>It says why, and the one before it has ended all the same.</summary>
     [Theory]
     [InlineData("TestNothing", "1", "TestNothing class can't find !")]
     [InlineData("NetworkCase", "1", "NetworkCase class can't find !")]
     [InlineData("BaseCase", "1", "BaseCase class can't find !")]
     [InlineData(CASE, "5|x|0", "value 2 must be a whole number, not \"x\"")]
     [InlineData(CASE, null, "value 1 must be a whole number, not \"\"")]
-    public void One_that_cannot_begin_leaves_nothing_behind(string name, string? values, string problem)
+    public void A_case_that_cannot_start_logs_an_error_and_still_ends_the_last_case(string name, string? parameters, string error)
     {
         KxLuaHelper.RunCase(CASE, "1|0|0");
-        KxLuaHelper.RunCase(name, values!);
-        Assert.Contains(Errors, error => error.Contains(problem, StringComparison.Ordinal));
-        Assert.Equal([0, 0], CountRecords(2));
+
+        KxLuaHelper.RunCase(name, parameters!);
+
+        Assert.Contains(Errors, logged => logged.Contains(error, StringComparison.Ordinal));
+        Assert.Equal([0, 0], CountRecordsInFrames(2));
     }
 
-    /// <summary>How many the scripts got in each frame.</summary>
-    private IEnumerable<int> CountRecords(int frames)
+    private static void AssertIsStart(string line) => Assert.DoesNotContain("is Compelte", line);
+    private static void AssertIsEnd(string line) => Assert.Contains($"  {CASE}  is Compelte,use 0", line);
+
+    /// <summary>Runs some frames, and returns how many records the scripts have received in each of them.</summary>
+    private int[] CountRecordsInFrames(int frames)
     {
         TakeCalls();
         var counts = new int[frames];
         for (int i = 0; i < frames; i++)
         {
             Step();
-            counts[i] = TakeCalls().Split("onData 0").Length - 1;
+            counts[i] = TakeCalls().Count(call => call == "onData 0");
         }
         return counts;
     }

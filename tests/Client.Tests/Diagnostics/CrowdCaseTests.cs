@@ -4,151 +4,208 @@ using Kestrun.Test;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>Cases that bring in crowds, dress the hero, or take everybody away.</summary>
+/// <summary>Tests the cases that create, change or remove entities around the hero.</summary>
 public sealed class CrowdCaseTests : EntityDataTest
 {
-    private const int STATE_WAIT = 3;
+    /// <summary>A case finds the hero in its first frame, and creates its crowd in the third.</summary>
+    private const int FRAMES_TO_CREATE = 3;
+    private const int FRAMES_PER_SECOND = 30;
+    /// <summary>Parameters for the behaviour of monsters.</summary>
+    private const int STAND_STILL = 0, NORMAL = 1, WALK_AROUND = 2;
+    private const long OTHER_PLAYER = 5, MONSTER = 6;
 
     private readonly HeroData mHero;
-    private readonly List<long> mStopped = [];
+    private readonly List<long> mStoppedMonsters = [];
 
     public CrowdCaseTests()
     {
         GlobalContext.sceneManager = Scene;
         mHero = CreateHero();
-        EventDispatcher.CreateListeners().Listen(KxEventType.OnStopAI, mStopped.Add);
+        EventDispatcher.CreateListeners().Listen(KxEventType.OnStopAI, mStoppedMonsters.Add);
     }
 
-    /// <summary>Somebody's crowd is there with the frame after it was made, and each wave one frame later than it went.</summary>
     [Theory]
-    [InlineData("3|1004101|0|1", 1, 0)]
-    [InlineData("3|1004101|1|1", 31, 0)]
-    [InlineData("3|1004101|2|0", 61, 3)]
-    [InlineData("3|1004101|1|2", 31, 0)]
-    [InlineData("0|1004101|1|0", 31, 0)]
-    public void A_wave_of_beasts_stays_as_long_as_it_should(string values, int frames, int stopped)
+    [InlineData(3, 0, NORMAL, 0)]
+    [InlineData(3, 1, NORMAL, 0)]
+    [InlineData(3, 2, STAND_STILL, 3)]
+    // The behaviour of monsters is only stopped after more than a second.
+    [InlineData(3, 1, WALK_AROUND, 0)]
+    [InlineData(0, 1, STAND_STILL, 0)]
+    public void A_new_group_of_monsters_replaces_the_last_one_after_some_seconds(
+        int monsterCount, int seconds, int behaviour, int stoppedMonsterCount)
     {
-        EntityMode usual = mHero.coreData.mode = EntityMode.MULT;
-        var beasts = new TestAddEntityCase();
-        beasts.Enter(values.Split('|'));
-        int count = values[0] - '0';
-        for (int wave = 0; wave < 2; wave++)
+        const int MONSTER_ROW = 1004101;
+        mHero.coreData.mode = EntityMode.MULT;
+        var monsters = new TestAddEntityCase();
+        monsters.Enter([$"{monsterCount}", $"{MONSTER_ROW}", $"{seconds}", $"{behaviour}"]);
+
+        for (int group = 0; group < 2; group++)
         {
-            Run(beasts, wave == 0 ? STATE_WAIT : 1);
-            Assert.Equal(count, CountOthers());
-            mStopped.Clear();
-            Run(beasts, frames);
-            Assert.Equal(count, CountOthers());
-            Assert.Equal(stopped, mStopped.Count);
-            Run(beasts, 1);
-            Assert.Equal(0, CountOthers());
+            RunFrames(monsters, group == 0 ? FRAMES_TO_CREATE : 1);
+            Assert.Equal(monsterCount, GetOtherEntities().Length);
+
+            mStoppedMonsters.Clear();
+            RunFrames(monsters, seconds * FRAMES_PER_SECOND + 1);
+            Assert.Equal(monsterCount, GetOtherEntities().Length);
+            Assert.Equal(stoppedMonsterCount, mStoppedMonsters.Count);
+
+            RunFrames(monsters, 1);
+            Assert.Empty(GetOtherEntities());
         }
-        Run(beasts, 1);
+
+        // The client calculates the hero's attacks until the case ends.
+        RunFrames(monsters, 1);
         Assert.Equal(EntityMode.SINGLE, mHero.coreData.mode);
-        beasts.Exit();
+        monsters.Exit();
         Entities.ProcessRequests();
-        Assert.Equal((0, usual), (CountOthers(), mHero.coreData.mode));
+        Assert.Empty(GetOtherEntities());
+        Assert.Equal(EntityMode.MULT, mHero.coreData.mode);
     }
 
     [Fact]
-    public void Players_come_with_their_pets()
+    public void Each_created_player_has_a_pet_in_the_same_gang()
     {
         var players = new TestAddPlayerCase();
         players.Enter(["4", "1", "1", "2"]);
-        Run(players, STATE_WAIT);
-        EntityData[] crowd = Others();
-        Assert.Equal([1, 12, 1, 12, 1, 12, 1, 12], crowd.Select(data => data.coreData.etype));
+        RunFrames(players, FRAMES_TO_CREATE);
+
+        EntityData[] crowd = GetOtherEntities();
+        int[] playerAndPet = [EntityType.Player, EntityType.Pet];
+        Assert.Equal([.. playerAndPet, .. playerAndPet, .. playerAndPet, .. playerAndPet], crowd.Select(data => data.coreData.etype));
+        // A family name has one or two characters, and a given name has two.
         Assert.All(crowd, data => Assert.InRange(data.coreData.nickName!.Length, 3, 4));
         Assert.All(crowd.OfType<PetData>(), pet => Assert.True(pet.IsSameGang(Scene.GetEntityData(pet.belongID)!)));
+
         players.Exit();
         Entities.ProcessRequests();
-        Assert.Empty(Others());
+        Assert.Empty(GetOtherEntities());
     }
 
     [Fact]
-    public void A_war_begins_in_rings_of_ten_around_the_hero()
+    public void Players_for_a_war_stand_in_rings_of_ten_around_the_hero()
     {
+        const int PLAYERS_PER_RING = 10;
+        const float RING_DISTANCE = 2;
         mHero.coreData.position = new(100, 0, 50);
         mHero.coreData.forward = Vector3.UnitX;
+        Vector3 heroRight = -Vector3.UnitZ;
         var war = new TestWarCase();
         war.Enter(["25", "0", "4", "1"]);
-        Run(war, STATE_WAIT);
-        EntityData[] crowd = Others();
+
+        RunFrames(war, FRAMES_TO_CREATE);
+
+        EntityData[] crowd = GetOtherEntities();
         for (int i = 0; i < crowd.Length; i++)
         {
-            Vector3 way = crowd[i].coreData.position - mHero.coreData.position;
-            Assert.Equal(2 * (i / 10 + 1), way.Length(), 0.001f);
-            // Each ring begins at the hero's right hand.
-            if (i % 10 == 0)
-                Assert.Equal(-Vector3.UnitZ, Vector3.Normalize(way), (a, b) => Vector3.Distance(a, b) < 0.001f);
+            int ring = i / PLAYERS_PER_RING + 1;
+            Vector3 offset = crowd[i].coreData.position - mHero.coreData.position;
+            Assert.Equal(ring * RING_DISTANCE, offset.Length(), 0.001f);
+            bool isFirstInRing = i % PLAYERS_PER_RING == 0;
+            if (isFirstInRing)
+                Assert.Equal(0, Vector3.Distance(heroRight, Vector3.Normalize(offset)), 0.001f);
         }
-        Assert.All(crowd, data => Assert.Equal((4, EntityMode.MULT, 60),
-            (data.coreData.prof, data.GetMode(), data.coreProp.GetIntProp(PropDefine.level, false))));
-        Run(war, 1);
+    }
+
+    [Fact]
+    public void Players_for_a_war_have_a_fixed_level_and_are_simulated_from_the_next_frame_on()
+    {
+        const int PROFESSION = 4, FIGHTER_LEVEL = 60;
+        var war = new TestWarCase();
+        war.Enter(["25", "0", $"{PROFESSION}", "1"]);
+
+        RunFrames(war, FRAMES_TO_CREATE);
+        EntityData[] crowd = GetOtherEntities();
+        Assert.Equal(25, crowd.Length);
+        Assert.All(crowd, data =>
+        {
+            Assert.Equal(PROFESSION, data.coreData.prof);
+            Assert.Equal(FIGHTER_LEVEL, data.coreProp.GetIntProp(PropDefine.level, withVariation: false));
+            Assert.Equal(EntityMode.MULT, data.GetMode());
+        });
+
+        RunFrames(war, 1);
         Assert.All(crowd, data => Assert.Equal(EntityMode.SINGLE, data.GetMode()));
         Assert.Contains(crowd, mHero.IsEnemy);
     }
 
     [Fact]
-    public void Every_calling_walks_to_and_fro_and_mounts()
+    public void One_player_of_each_profession_walks_back_and_forth_and_then_mounts()
     {
+        const int WALK_INTERVAL = 60, MOUNT_MODEL = 51;
+        const float STEP = 2;
         var row = new TestFashionCase();
-        row.Enter(["0", "0", "51", "0"]);
-        Run(row, STATE_WAIT);
-        EntityData[] crowd = Others();
-        Assert.Equal([(1, 8f), (2, 6), (3, 4), (4, 2), (5, 0)],
-            crowd.Select(data => (data.coreData.prof, (data.coreData.position - mHero.coreData.position).Z)));
-        foreach (float way in (float[])[2, -2])
+        row.Enter(["0", "0", $"{MOUNT_MODEL}", "0"]);
+        RunFrames(row, FRAMES_TO_CREATE);
+
+        EntityData[] players = GetOtherEntities();
+        Assert.Equal([1, 2, 3, 4, 5], players.Select(data => data.coreData.prof));
+        Assert.Equal([4 * STEP, 3 * STEP, 2 * STEP, STEP, 0], players.Select(data => (data.coreData.position - mHero.coreData.position).Z));
+
+        foreach (float distance in (float[])[STEP, -STEP])
         {
-            Run(row, 60);
-            Assert.All(crowd, data =>
-                Assert.Equal(data.coreData.distData.bornPos + new Vector3(way, 0, way), Entities[data.id].WalkTarget));
+            RunFrames(row, WALK_INTERVAL);
+            var offset = new Vector3(distance, 0, distance);
+            Assert.All(players, data => Assert.Equal(data.coreData.distData.bornPos + offset, Entities[data.id].WalkTarget));
         }
-        Assert.DoesNotContain(crowd, data => data.outlook.rideModelId == 51 && data.coreProp.GetIntProp(PropDefine.rideId, false) == 1);
-        Run(row, 60);
-        Assert.All(crowd, data => Assert.Equal((51, 1), (data.outlook.rideModelId, data.coreProp.GetIntProp(PropDefine.rideId, false))));
+
+        // The players mount after three times the interval.
+        Assert.DoesNotContain(players, IsOnMount);
+        RunFrames(row, WALK_INTERVAL);
+        Assert.All(players, data => Assert.True(IsOnMount(data)));
+
+        static bool IsOnMount(EntityData data) =>
+            data.outlook.rideModelId == MOUNT_MODEL && data.coreProp.GetIntProp(PropDefine.rideId, withVariation: false) == 1;
     }
 
-    /// <summary>However near those are whom the hero has just asked for.</summary>
     [Fact]
-    public void Everybody_goes_but_the_hero()
+    public void All_entities_except_the_hero_are_removed()
     {
-        CreatePlayer(5, new(900, 0, 0));
-        CreateMonster(6);
+        CreatePlayer(OTHER_PLAYER, new(900, 0, 0));
+        CreateMonster(MONSTER);
         Step(1, 1);
+        // The hero's last search had a small radius and found only the hero and the monster. The case must search again.
         Assert.Equal(2, mHero.GetPosData().GetAroundList(0).Count);
+
         var removal = new TestRemoveEnitty();
-        Run(removal, 2);
+        RunFrames(removal, 2);
         Assert.True(removal.CanQuit());
         Entities.ProcessRequests();
-        Assert.Empty(Others());
+
+        Assert.Empty(GetOtherEntities());
         Assert.NotNull(Scene.GetHeroData());
     }
 
     [Fact]
-    public void The_hero_and_his_pet_are_dressed()
+    public void The_hero_and_the_pet_receive_random_clothes()
     {
-        PetData pet = CreateEntity<PetData>(new PetCoreData { id = 7, etype = EntityType.Pet, belongID = HERO });
-        var mirror = new TestHeroRandomCase();
-        mirror.Enter(["0", "0", "0", "0"]);
+        PetData pet = CreatePet(id: 7, owner: HERO);
+        var clothes = new TestHeroRandomCase();
+        clothes.Enter(["0", "0", "0", "0"]);
         Step(1, 1);
-        Run(mirror, 3);
-        Assert.True(mirror.CanQuit());
-        Assert.Equal((9, 1), (mHero.coreData.magicalList!.Length, pet.coreData.magicalList!.Length));
+
+        RunFrames(clothes, 3);
+
+        Assert.True(clothes.CanQuit());
+        Assert.Single(pet.coreData.magicalList!);
+        Assert.Equal(9, mHero.coreData.magicalList!.Length);
+        // The four parameters turn off these items.
         Assert.Equal([0, 0, 0, 0], mHero.coreData.magicalList[2..6]);
     }
 
-    private void Run(BaseCase one, int frames)
+    private void RunFrames(BaseCase testCase, int frames)
     {
         for (int i = 0; i < frames; i++)
         {
-            one.Update();
+            testCase.Update();
             Entities.ProcessRequests();
         }
     }
 
-    private int CountOthers() => Others().Length;
-
-    private EntityData[] Others() => [.. Enumerable.Range(0, 100).Select(i => Scene.GetEntityData(KxData.FIRST_LOCAL_ID + i))
-        .Concat([Scene.GetEntityData(5), Scene.GetEntityData(6)]).OfType<EntityData>()];
+    /// <summary>Returns all entities except the hero and the pet: those that a case has created, and those of the test.</summary>
+    private EntityData[] GetOtherEntities()
+    {
+        const int MAX_LOCAL_ENTITIES = 100;
+        IEnumerable<long> localIds = Enumerable.Range(0, MAX_LOCAL_ENTITIES).Select(i => KxData.FIRST_LOCAL_ID + i);
+        return [.. localIds.Append(OTHER_PLAYER).Append(MONSTER).Select(Scene.GetEntityData).OfType<EntityData>()];
+    }
 }

@@ -9,17 +9,18 @@ namespace Kestrun.Tests.Diagnostics;
 public sealed class DownloadCaseTests : PackedTest
 {
     [Fact]
-    public void All_files_come_and_are_counted_and_none_stays()
+    public void The_case_downloads_and_counts_all_files_and_deletes_them_afterwards()
     {
         WriteContent("resources/Near/near.txt", "hello");
         WriteContent("resources/Far/far.txt", "hello");
         PublishAndStart();
         using var server = new WebServer(Path.Combine(OutputFolder, Publisher.WEB));
         GlobalContext.appMgr.cdnUrl = server.Address;
+        // One file fails more often than the client tries again.
         server.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "far", 9));
-        string[] before = Directory.GetFileSystemEntries(App.PersistentPath);
-        var lines = new List<string>();
-        Log.Received += line => lines.Add(line.Text);
+        string[] filesBefore = Directory.GetFileSystemEntries(App.PersistentPath);
+        var logLines = new List<string>();
+        Log.Received += line => logLines.Add(line.Text);
 
         var download = new TestDownloadCase();
         download.Enter(["2", "0"]);
@@ -27,11 +28,12 @@ public sealed class DownloadCaseTests : PackedTest
         {
             download.Update();
             return download.CanQuit();
-        }, "the end");
+        }, "the end of the download");
         download.Exit();
         Step();
-        int count = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(Versions.GetCurVersionFilePath()))!.resources!.Length;
-        Assert.Contains($"{count} files, 1 of them damaged or missing", lines);
-        Assert.Equal(before, Directory.GetFileSystemEntries(App.PersistentPath));
+
+        VersionFile version = CommonHelper.GetVersionFile(CommonHelper.ReadTxtFile(Versions.GetCurVersionFilePath()))!;
+        Assert.Contains($"{version.resources!.Length} files, 1 of them damaged or missing", logLines);
+        Assert.Equal(filesBefore, Directory.GetFileSystemEntries(App.PersistentPath));
     }
 }

@@ -4,46 +4,80 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>The valley's ground with the shaders that the quality panel gives it.</summary>
+/// <summary>Tests how the quality panel changes the shaders of the ground, in the sample game's valley.</summary>
 public sealed class GroundPictureTests : PictureTest
 {
+    /// <summary>Indices of the shaders that the panel offers.</summary>
+    private const int PLAIN = 0, WITH_BUMPS = 1, WITH_RAIN = 2;
+    /// <summary>Banners and water move, so a small part of the pixels always changes.</summary>
+    private const float MAX_CHANGE_BY_MOTION = 0.02f;
+
     protected override HostOptions Options => base.Options with { Window = true, Width = 568, Height = 320 };
 
-    /// <summary>Nothing is compared with stored pictures, so the valley is free to change.</summary>
+    /// <summary>
+    /// The images are only compared with each other and not with stored ones, so that the valley can be changed without
+    /// changing this test.
+    /// </summary>
     [WindowFact]
-    public void Ground_looks_as_its_shader_says_whatever_it_had_before()
+    public void Each_shader_looks_different_and_does_not_depend_on_the_shader_before_it()
+    {
+        MapSurfaces map = LoadSurfaces();
+        Color32[] original = DrawFrame();
+
+        Color32[] plain = DrawWithShaders(map, PLAIN);
+        Color32[] withBumps = DrawWithShaders(map, WITH_BUMPS);
+        Color32[] withRain = DrawWithShaders(map, WITH_RAIN);
+        AssertIsDifferent(original, plain);
+        AssertIsDifferent(plain, withBumps);
+        AssertIsDifferent(withBumps, withRain);
+
+        AssertIsSame(plain, DrawWithShaders(map, PLAIN));
+        AssertIsSame(withBumps, DrawWithShaders(map, WITH_BUMPS));
+    }
+
+    [WindowFact]
+    public void Each_group_of_surfaces_can_be_hidden()
+    {
+        MapSurfaces map = LoadSurfaces();
+        foreach (Surfaces surfaces in (Surfaces[])[map.LightMapped, map.Blended, map.Others])
+        {
+            Color32[] before = DrawFrame();
+            surfaces.Show(false);
+            Assert.True(GetChangedPart(before, DrawFrame()) > MAX_CHANGE_BY_MOTION, "the hidden surfaces are still visible");
+        }
+    }
+
+    /// <summary>Loads the valley, and places the camera so that it shows all groups of surfaces.</summary>
+    private MapSurfaces LoadSurfaces()
     {
         OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         LoadValley();
         Camera camera = Camera.Main!;
         camera.Transform.Position = new(-6, 4, 22);
         camera.Transform.LookAt(new(-4, 0, 12));
-        var map = new MapSurfaces(SceneObject.Find("map"));
-        Color32[][] seen = [See(), .. ((int[])[0, 1, 2, 0, 1]).Select(choice =>
-        {
-            map.Blended.ChangeShader(SurfaceShaders.Blended, choice);
-            map.LightMapped.ChangeShader(SurfaceShaders.LightMapped, choice);
-            return See();
-        })];
-        for (int i = 1; i < 4; i++)
-            Assert.True(Difference(seen[i - 1], seen[i]) > 0.3f, $"look {i} is like the one before it");
-        // Banners and water move meanwhile.
-        Assert.All([Difference(seen[1], seen[4]), Difference(seen[2], seen[5])], part => Assert.True(part < 0.02f));
-
-        foreach (Surfaces surfaces in (Surfaces[])[map.LightMapped, map.Blended, map.Others])
-        {
-            Color32[] before = See();
-            surfaces.Show(false);
-            Assert.True(Difference(before, See()) > 0.02f, "hidden things are still there");
-        }
+        return new MapSurfaces(SceneObject.Find("map"));
     }
 
-    private Color32[] See()
+    private Color32[] DrawWithShaders(MapSurfaces map, int choice)
+    {
+        map.Blended.ChangeShader(SurfaceShaders.Blended, choice);
+        map.LightMapped.ChangeShader(SurfaceShaders.LightMapped, choice);
+        return DrawFrame();
+    }
+
+    private Color32[] DrawFrame()
     {
         Step(2);
         return Screen.ReadPixels();
     }
 
-    /// <summary>Which part of the picture has another colour.</summary>
-    private static float Difference(Color32[] a, Color32[] b) => a.Zip(b).Count(pair => pair.First != pair.Second) / (float)a.Length;
+    private static void AssertIsDifferent(Color32[] a, Color32[] b) =>
+        Assert.True(GetChangedPart(a, b) > 0.3f, "two shaders look the same");
+
+    private static void AssertIsSame(Color32[] a, Color32[] b) =>
+        Assert.True(GetChangedPart(a, b) < MAX_CHANGE_BY_MOTION, "a shader looks different at its second use");
+
+    /// <summary>Returns the part of the pixels that have different colours, from 0 to 1.</summary>
+    private static float GetChangedPart(Color32[] a, Color32[] b) =>
+        a.Zip(b).Count(pair => pair.First != pair.Second) / (float)a.Length;
 }

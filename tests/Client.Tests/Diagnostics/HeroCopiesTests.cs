@@ -6,44 +6,61 @@ using Kestrun.Tests.Entities;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>Whom the quality panel leaves in the picture.</summary>
+/// <summary>Tests the copies of the hero that the quality panel creates.</summary>
 public sealed class HeroCopiesTests : EntityTest
 {
+    private const int COPY_COUNT = 3;
+    private const float MAX_DISTANCE = 10;
+
     [Fact]
-    public void The_hero_is_seen_with_as_many_of_his_likes_as_were_asked_for_and_nobody_else()
+    public void Only_the_hero_and_the_requested_number_of_copies_are_visible()
     {
         OpenBundles("resources_prefab*", "resources_shader*");
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         NpcEntity trader = AddTrader();
-        Until(() => IsSeen(hero.transform) && IsSeen(trader.transform), "both");
+        Until(() => IsVisible(hero.transform) && IsVisible(trader.transform), "the hero and the trader");
 
-        var figures = new HeroCopies(hero, null);
-        Assert.Equal((true, false), (IsSeen(hero.transform), IsSeen(trader.transform)));
-        figures.AddRoles(5);
-        figures.AddRoles(3);
-        Transform[] likes = [];
+        var heroCopies = new HeroCopies(hero, reflection: null);
+        Assert.True(IsVisible(hero.transform));
+        Assert.False(IsVisible(trader.transform));
+
+        // The second call replaces the copies of the first one.
+        heroCopies.AddRoles(5);
+        heroCopies.AddRoles(COPY_COUNT);
         Until(() =>
         {
-            figures.PlaceLoadedCopies();
-            if (SceneObject.Find("TestRoles").OrNull() is { } group)
-                likes = [.. Enumerable.Range(0, group.Transform.ChildCount).Select(group.Transform.GetChild)];
-            return likes.Length == 3 && likes.All(IsSeen);
-        }, "three of his likes");
-        Assert.All(likes, like => Assert.InRange(Vector3.Distance(like.Position, hero.position), 0, 10));
+            heroCopies.PlaceLoadedCopies();
+            Transform[] loadedCopies = FindCopies();
+            return loadedCopies.Length == COPY_COUNT && loadedCopies.All(IsVisible);
+        }, "the copies");
+        Transform[] copies = FindCopies();
+        Assert.All(copies, copy => Assert.InRange(Vector3.Distance(copy.Position, hero.position), 0, MAX_DISTANCE));
 
-        figures.Show(false);
-        Assert.DoesNotContain(likes.Append(hero.transform), IsSeen);
-        figures.Show(true);
-        Assert.All(likes.Append(hero.transform), like => Assert.True(IsSeen(like)));
-        Assert.False(IsSeen(trader.transform));
-        figures.AddRoles(0);
-        Until(() => !likes.Any(IsSeen), "their end");
+        heroCopies.Show(false);
+        Assert.False(IsVisible(hero.transform));
+        Assert.DoesNotContain(copies, IsVisible);
+
+        heroCopies.Show(true);
+        Assert.True(IsVisible(hero.transform));
+        Assert.All(copies, copy => Assert.True(IsVisible(copy)));
+        Assert.False(IsVisible(trader.transform));
+
+        heroCopies.AddRoles(0);
+        Until(() => !copies.Any(IsVisible), "the removal of the copies");
     }
 
-    private static bool IsSeen(Transform? figure)
+    private static Transform[] FindCopies()
     {
-        List<Renderer> skins = [];
-        figure.OrNull()?.SceneObject.GetInChildren(skins);
-        return skins.Exists(skin => skin.Enabled);
+        SceneObject? parent = SceneObject.Find("TestRoles");
+        if (parent == null)
+            return [];
+        return [.. Enumerable.Range(0, parent.Transform.ChildCount).Select(parent.Transform.GetChild)];
+    }
+
+    private static bool IsVisible(Transform? model)
+    {
+        List<Renderer> renderers = [];
+        model.OrNull()?.SceneObject.GetInChildren(renderers);
+        return renderers.Exists(renderer => renderer.Enabled);
     }
 }

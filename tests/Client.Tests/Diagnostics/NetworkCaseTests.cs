@@ -3,11 +3,14 @@ using Kestrun.Tests.Net;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>The way to the server and back is measured, with a server that answers when the test says so.</summary>
+/// <summary>
+/// Tests the measurement of the server's delays. The server only records the requests, and the test sends the answers.
+/// </summary>
 public sealed class NetworkCaseTests : NetTest
 {
     private readonly SilentServer mServer = new();
-    private readonly List<string[]> mReports = [];
+    /// <summary>The lines of each result in the log.</summary>
+    private readonly List<string[]> mResults = [];
 
     public NetworkCaseTests()
     {
@@ -15,7 +18,7 @@ public sealed class NetworkCaseTests : NetTest
         Log.Received += line =>
         {
             if (line.Text.StartsWith("case: ", StringComparison.Ordinal))
-                mReports.Add(line.Text.Split('\n'));
+                mResults.Add(line.Text.Split('\n'));
         };
     }
 
@@ -26,52 +29,62 @@ public sealed class NetworkCaseTests : NetTest
     }
 
     [Fact]
-    public void Each_load_ends_with_one_report_as_soon_as_every_answer_has_come_on_all_ways()
+    public void A_measurement_ends_with_a_result_when_each_request_has_its_three_answers()
     {
+        // The first measurement sends 100 requests, the second one 200.
+        const int FIRST_COUNT = 100, SECOND_COUNT = 200;
         GlobalContext.caseManager.Run("TestNetworkCase", "");
-        List<SpObject> load = Hear(100);
-        Assert.Equal(Enumerable.Range(1, 100), load.Select(sample => sample["index"]!.AsInt()));
-        string run = load[0]["guid"]!.AsString()!;
+        List<SpObject> requests = WaitForRequests(FIRST_COUNT);
+        Assert.Equal(Enumerable.Range(1, FIRST_COUNT), requests.Select(request => request["index"]!.AsInt()));
+        string measurementId = requests[0]["guid"]!.AsString()!;
 
-        for (int i = 1; i <= 100; i++)
+        // Send all answers except the last one.
+        for (int i = 1; i <= FIRST_COUNT; i++)
         {
-            Reply(i, run);
-            Push(i, run);
-            // Neither a second answer counts nor one to somebody else.
-            Push(1, run);
-            Push(i, "another one");
-            if (i < 100)
-                Echo(i, run);
+            SendReply(i, measurementId);
+            SendPushEvent(i, measurementId);
+            if (i < FIRST_COUNT)
+                SendAoiEvent(i, measurementId);
+            // A second answer to the same request, and answers to other measurements, don't count.
+            SendPushEvent(1, measurementId);
+            SendPushEvent(i, "another measurement");
         }
         Step(3);
-        Assert.Empty(mReports);
+        Assert.Empty(mResults);
 
-        Echo(100, run);
-        List<SpObject> next = Hear(300);
-        Assert.Equal("case: 1 * 100 = 100", Assert.Single(mReports)[0]);
-        Assert.Equal(["resp", "push", "aoi"], mReports[0][1..].Select(line => line.Split(": ")[0]));
-        Assert.Equal(Enumerable.Range(1, 200), next[100..].Select(sample => sample["index"]!.AsInt()));
-        Assert.NotEqual(run, next[100]["guid"]!.AsString());
+        SendAoiEvent(FIRST_COUNT, measurementId);
+        List<SpObject> allRequests = WaitForRequests(FIRST_COUNT + SECOND_COUNT);
+        string[] result = Assert.Single(mResults);
+        Assert.Equal("case: 1 * 100 = 100", result[0]);
+        Assert.Equal(["resp", "push", "aoi"], result[1..].Select(line => line.Split(": ")[0]));
+
+        List<SpObject> nextRequests = allRequests[FIRST_COUNT..];
+        Assert.Equal(Enumerable.Range(1, SECOND_COUNT), nextRequests.Select(request => request["index"]!.AsInt()));
+        Assert.NotEqual(measurementId, nextRequests[0]["guid"]!.AsString());
     }
 
-    private List<SpObject> Hear(int count)
+    /// <summary>Waits until the server has received this many requests, and returns all of them.</summary>
+    private List<SpObject> WaitForRequests(int count)
     {
         Until(() => mServer.Packets.Length >= count, $"{count} requests");
         return [.. mServer.ReadRequests().Select(request => request.Content)];
     }
 
-    private static void Reply(int index, string run)
+    private static void SendReply(int index, string measurementId)
     {
         SpObject reply = ProtoHelper.GetObj();
         reply.Insert("index", index);
         reply.Insert("timestamp", Test.NetworkCase.GetCurTime());
-        reply.Insert("guid", run);
+        reply.Insert("guid", measurementId);
         Proto.DoCallbackByName("testReq", reply);
     }
 
-    private static void Push(int index, string run) => Tell(KxEventType.OnTestRecvPush, index, run);
-    private static void Echo(int index, string run) => Tell(KxEventType.OnTestRecvAoi, index, run);
+    private static void SendPushEvent(int index, string measurementId) =>
+        SendEvent(KxEventType.OnTestRecvPush, index, measurementId);
 
-    private static void Tell(KxEventType way, int index, string run) =>
-        GlobalContext.eventDispatcher.Execute(way, [index, Test.NetworkCase.GetCurTime(), run]);
+    private static void SendAoiEvent(int index, string measurementId) =>
+        SendEvent(KxEventType.OnTestRecvAoi, index, measurementId);
+
+    private static void SendEvent(KxEventType type, int index, string measurementId) =>
+        GlobalContext.eventDispatcher.Execute(type, [index, Test.NetworkCase.GetCurTime(), measurementId]);
 }

@@ -4,109 +4,155 @@ using Kestrun.Tests.Util;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>Somebody who looks around without a hero.</summary>
+/// <summary>Tests the controls with which developers look around in a scene without a hero.</summary>
 public sealed class RoamingTests : WorldTest
 {
-    private const int RIGHT = 1;
+    private const int RIGHT_BUTTON = 1;
+    private const float GROUND_SIZE = 20;
+    /// <summary>The camera's default height above the point that it looks at.</summary>
+    private const float CAMERA_HEIGHT = 12;
+    private const float PITCH_IN_DEGREES = 38;
+    /// <summary>The horizontal distance at which the camera looks down with the default pitch.</summary>
+    private static readonly float mCameraDistance = CAMERA_HEIGHT / MathF.Tan(float.DegreesToRadians(PITCH_IN_DEGREES));
 
-    private readonly Transform mView;
-    private readonly SceneRoamingController mWalker;
+    private readonly Transform mCamera;
+    private readonly SceneRoamingController mController;
 
     public RoamingTests()
     {
-        Ground.Create(20);
-        mView = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
-        mWalker = new SceneObject("walker", typeof(NavAgent)).AddComponent<SceneRoamingController>();
+        Ground.Create(GROUND_SIZE);
+        mCamera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" }.Transform;
+        mController = new SceneObject("walker", typeof(NavAgent)).AddComponent<SceneRoamingController>();
         Step();
     }
 
-    private Vector3 Place => mWalker.Transform.Position;
+    private Vector3 Position => mController.Transform.Position;
 
     [Fact]
-    public void The_camera_stands_above_and_behind()
+    public void The_camera_is_above_and_behind_the_object()
     {
-        Near(new(0, 13, -15.359f), mView.Position);
-        Assert.Equal((38f, 28f), (MathF.Round(mView.EulerAngles.X, 2), mView.SceneObject.GetComponent<Camera>()!.FieldOfView));
-        mWalker.cameraParams.yawAngle = 90;
-        mWalker.cameraParams.offset = new(2, 0, 3);
-        Step();
-        Near(new(2 + 15.359f, 12, 3), mView.Position);
-        Assert.True(mView.Forward.X < -0.7f);
+        // By default, the camera looks at a point one metre above the object.
+        AssertIsNear(new(0, 1 + CAMERA_HEIGHT, -mCameraDistance), mCamera.Position);
+        Assert.Equal(PITCH_IN_DEGREES, mCamera.EulerAngles.X, 0.01f);
+        Assert.Equal(28, mCamera.SceneObject.GetComponent<Camera>()!.FieldOfView);
     }
 
-    /// <summary>Ahead is where the camera looks; opposite keys cancel each other.</summary>
+    [Fact]
+    public void The_camera_can_look_from_another_side_at_another_point()
+    {
+        mController.cameraParams.yawAngle = 90;
+        mController.cameraParams.offset = new(2, 0, 3);
+        Step();
+
+        AssertIsNear(new(2 + mCameraDistance, CAMERA_HEIGHT, 3), mCamera.Position);
+        Assert.True(mCamera.Forward.X < -0.7f);
+    }
+
+    /// <summary>W moves the object in the direction of the camera. Opposite keys cancel each other out.</summary>
     [Theory]
     [InlineData("W", 0, 0, 1)]
     [InlineData("WD", 0, 0.7071f, 0.7071f)]
     [InlineData("W", 90, -1, 0)]
     [InlineData("WS", 0, 0, 0)]
     [InlineData("WSA", 0, -1, 0)]
-    public void Keys_walk_at_one_speed_whichever_way(string keys, float yaw, float x, float z)
+    public void Keys_move_the_object_with_the_same_speed_in_each_direction(string keys, float yaw, float directionX, float directionZ)
     {
-        mWalker.cameraParams.yawAngle = yaw;
+        const float SPEED = 10, SECONDS = 0.5f;
+        mController.cameraParams.yawAngle = yaw;
         Step();
-        foreach (char key in keys)
-            Input.Simulate.Press(Enum.Parse<Key>($"{key}"), true);
-        Step(5, 0.1f);
-        // The last step reaches the object with the next frame.
-        foreach (char key in keys)
-            Input.Simulate.Press(Enum.Parse<Key>($"{key}"), false);
+
+        SetKeysPressed(keys, isPressed: true);
+        Step(5, SECONDS / 5);
+        // The object makes its last step in the frame after the keys are released.
+        SetKeysPressed(keys, isPressed: false);
         Step(2, 0.1f);
-        Near(new Vector3(x, 0, z) * 5, Place);
-        if (x != 0 || z != 0)
-            Near(new(x, 0, z), mWalker.Transform.Forward);
+
+        var direction = new Vector3(directionX, 0, directionZ);
+        AssertIsNear(direction * SPEED * SECONDS, Position);
+        if (direction != default)
+            AssertIsNear(direction, mController.Transform.Forward);
     }
 
     [Fact]
-    public void Nobody_walks_off_the_ground()
+    public void The_object_stops_at_the_edge_of_the_ground()
     {
         Input.Simulate.Press(Key.S, true);
         Step(40, 0.1f);
-        Near(new(0, 0, -20), Place);
+
+        AssertIsNear(new(0, 0, -GROUND_SIZE), Position);
     }
 
     [Fact]
-    public void The_mouse_turns_the_camera_but_not_on_its_way_back_to_the_window()
+    public void The_mouse_turns_the_camera_by_one_degree_for_ten_pixels()
     {
-        Input.Simulate.Button(RIGHT, true);
+        Input.Simulate.Button(RIGHT_BUTTON, true);
         Step();
-        Move(100);
-        Assert.Equal(-10, mWalker.cameraParams.yawAngle, 3);
+        MoveMouse(100);
+        Assert.Equal(-10, mController.cameraParams.yawAngle, 3);
+
+        // A full turn is removed from the angle: -380 degrees are -20 degrees.
+        MoveMouse(3800);
+        Assert.Equal(-20, mController.cameraParams.yawAngle, 3);
+
+        Input.Simulate.Button(RIGHT_BUTTON, false);
+        Step();
+        MoveMouse(0);
+        Assert.Equal(-20, mController.cameraParams.yawAngle, 3);
+    }
+
+    [Fact]
+    public void The_camera_ignores_the_mouse_until_the_window_has_the_focus_again()
+    {
+        Input.Simulate.Button(RIGHT_BUTTON, true);
+        Step();
         Input.Simulate.Focus(false);
         Step(2);
-        Input.Simulate.Focus(true);
-        Move(500);
-        Assert.Equal(-10, mWalker.cameraParams.yawAngle, 3);
-        Move(4200);
-        Assert.Equal((-10 - 370) % 360, mWalker.cameraParams.yawAngle, 3);
-        Input.Simulate.Button(RIGHT, false);
-        Step();
-        Move(0);
-        Assert.Equal(-20, mWalker.cameraParams.yawAngle, 3);
 
-        foreach ((float turn, float height) in ((float, float)[])[(5, 11), (1000, 2), (-1000, 100)])
-        {
-            Input.Simulate.Wheel(new(0, turn));
-            Step();
-            Assert.Equal(height, mWalker.cameraParams.viewDistance, 3);
-        }
+        // The mouse has entered the window at another position.
+        Input.Simulate.Focus(true);
+        MoveMouse(500);
+        Assert.Equal(0, mController.cameraParams.yawAngle, 3);
+
+        MoveMouse(600);
+        Assert.Equal(-10, mController.cameraParams.yawAngle, 3);
+    }
+
+    [Theory]
+    [InlineData(5, CAMERA_HEIGHT - 1)]
+    [InlineData(1000, 2)]
+    [InlineData(-1000, 100)]
+    public void The_mouse_wheel_changes_the_height_of_the_camera_within_limits(float wheelMovement, float expectedHeight)
+    {
+        Input.Simulate.Wheel(new(0, wheelMovement));
+        Step();
+
+        Assert.Equal(expectedHeight, mController.cameraParams.viewDistance, 3);
     }
 
     [Fact]
-    public void Without_an_agent_it_says_so_and_rests()
+    public void Without_a_navigation_agent_the_component_logs_an_error_and_is_disabled()
     {
         ExpectErrors("needs a NavAgent");
-        SceneRoamingController lost = new SceneObject("lost").AddComponent<SceneRoamingController>();
+        SceneRoamingController controller = new SceneObject("walker without agent").AddComponent<SceneRoamingController>();
+
         Step(2);
-        Assert.False(lost.Enabled);
+
+        Assert.False(controller.Enabled);
     }
 
-    private void Move(float x)
+    private static void SetKeysPressed(string keys, bool isPressed)
+    {
+        foreach (char key in keys)
+            Input.Simulate.Press(Enum.Parse<Key>($"{key}"), isPressed);
+    }
+
+    /// <summary>Moves the mouse to a horizontal position, and runs a frame.</summary>
+    private void MoveMouse(float x)
     {
         Input.Simulate.Mouse(new(x, 0));
         Step();
     }
 
-    private static void Near(Vector3 wanted, Vector3 place) =>
-        Assert.True(Vector3.Distance(wanted, place) < 0.02f, $"{place}, not {wanted}");
+    private static void AssertIsNear(Vector3 expected, Vector3 actual) =>
+        Assert.True(Vector3.Distance(expected, actual) < 0.02f, $"expected {expected}, but was {actual}");
 }

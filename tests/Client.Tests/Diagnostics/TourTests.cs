@@ -5,10 +5,15 @@ using Kestrun.Test;
 
 namespace Kestrun.Tests.Diagnostics;
 
-/// <summary>Cases that lead from scene to scene. The test arrives for them.</summary>
+/// <summary>
+/// Tests the cases that open many scenes one after the other. No scene is really loaded: the test itself reports each
+/// arrival.
+/// </summary>
 public sealed class TourTests : EntityDataTest
 {
-    private readonly List<string> mVisited = [];
+    private const int FRAMES_PER_SECOND = 30;
+
+    private readonly List<string> mSceneChanges = [];
 
     public TourTests()
     {
@@ -21,61 +26,76 @@ public sealed class TourTests : EntityDataTest
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         CreateHero();
-        // Alone he is taken at his word.
+        // In single-player mode, no server has to allow a change of scene.
         GlobalConstant.IS_NETWORK = false;
         Log.Received += line =>
         {
             if (line.Text.Contains(" ChangeTo ", StringComparison.Ordinal))
-                mVisited.Add(line.Text);
+                mSceneChanges.Add(line.Text);
         };
     }
 
     [Fact]
-    public void To_and_fro_it_goes_on_for_ever_and_each_time_after_the_same_wait()
+    public void The_case_alternates_between_two_scenes_and_stays_in_each_for_the_same_time()
     {
+        const int SECONDS = 3, FIRST_SCENE = 1001, SECOND_SCENE = 1002;
         var tour = new TestSwitchScene();
-        tour.Enter(["3", "1001", "1002"]);
-        Run(tour, 2);
-        for (int i = 0; i < 5; i++)
+        tour.Enter([$"{SECONDS}", $"{FIRST_SCENE}", $"{SECOND_SCENE}"]);
+        RunFrames(tour, 2);
+
+        for (int change = 0; change < 5; change++)
         {
-            // A change that takes long costs no scene.
+            // The time doesn't count while another change is running.
             GlobalContext.flowManager.isRunning = true;
-            Run(tour, 200);
+            RunFrames(tour, 200);
             GlobalContext.flowManager.isRunning = false;
-            Run(tour, 91);
-            Assert.Equal(i, mVisited.Count);
-            Run(tour, 1);
-            Assert.EndsWith($"ChangeTo {1001 + i % 2} , scene left 2", mVisited[^1]);
-            Arrive(tour);
+
+            RunFrames(tour, SECONDS * FRAMES_PER_SECOND + 1);
+            Assert.Equal(change, mSceneChanges.Count);
+            RunFrames(tour, 1);
+            int expectedScene = change % 2 == 0 ? FIRST_SCENE : SECOND_SCENE;
+            Assert.EndsWith($"ChangeTo {expectedScene} , scene left 2", mSceneChanges[^1]);
+            ReportArrival(tour);
         }
+
         Assert.False(tour.CanQuit());
     }
 
     [Fact]
-    public void Every_place_is_visited_once_however_many_rows_open_it()
+    public void Each_scene_is_opened_once_even_if_several_table_rows_open_it()
     {
+        const int MAX_FRAMES = 20;
         var tour = new TestSwitchScene();
         tour.Enter(["0", "0", "0"]);
-        for (int i = 0; i < 20 && !tour.CanQuit(); i++)
+
+        for (int i = 0; i < MAX_FRAMES && !tour.CanQuit(); i++)
         {
-            Run(tour, 1);
+            RunFrames(tour, 1);
             if (GlobalContext.flowManager.isRunning)
-                Arrive(tour);
+                ReportArrival(tour);
         }
-        Assert.Equal(["TestSwitchScene ChangeTo 1001 , scene left 1", "TestSwitchScene ChangeTo 1003 , scene left 0"], mVisited);
-        Assert.Throws<FormatException>(() => new TestSwitchScene().Enter(["3", "1001"]));
+
+        // The row 1002 opens the same scene as the row 1001.
+        Assert.Equal(
+            ["TestSwitchScene ChangeTo 1001 , scene left 1", "TestSwitchScene ChangeTo 1003 , scene left 0"],
+            mSceneChanges);
     }
 
-    private static void Arrive(TourCase tour)
+    [Fact]
+    public void A_missing_parameter_is_an_error() =>
+        Assert.Throws<FormatException>(() => new TestSwitchScene().Enter(["3", "1001"]));
+
+    private static void ReportArrival(TourCase tour)
     {
         GlobalContext.flowManager.isRunning = false;
         tour.AfterChangeScene();
     }
 
-    private void Run(BaseCase one, int frames)
+    private void RunFrames(BaseCase testCase, int frames)
     {
         for (int i = 0; i < frames; i++)
-            one.Update();
+            testCase.Update();
+        // The log reports its lines in the next frame.
         Step(0);
     }
 }

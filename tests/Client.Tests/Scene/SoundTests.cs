@@ -3,115 +3,180 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests;
 
-/// <summary>Sounds that scripts play, as they play them.</summary>
+/// <summary>Tests the music and the sounds that scripts play.</summary>
 public sealed class SoundTests : StageTest
 {
+    /// <summary>Rows of the sample game's table "sound".</summary>
     private const int THEME = 1, CLICK = 2, CONFIRM = 3, HIT = 6;
-    private const int TYPE = 3;
+    /// <summary>Types of sounds. Each type plays one sound at a time.</summary>
+    private const int MUSIC_TYPE = 0, TYPE = 3, OTHER_TYPE = 4;
+    private const int ON = 1, OFF = 0;
+    /// <summary>The number with which scripts turn sounds on and off.</summary>
+    private const int SOUND_SETTING = 4;
+    private const string SILENCE = "";
 
     public SoundTests() => Step();
 
     private static AudioSource Music => GlobalContext.audioBgm.GetComponent<AudioSource>()!;
 
-    private static AudioSource? Source(int type = TYPE) =>
-        SceneObject.Find($"AudioBgm/Audio_{type}").OrNull()?.GetComponent<AudioSource>();
-
-    private static string Playing(int type = TYPE) =>
-        Source(type).OrNull()?.IsPlaying == true ? Source(type)!.Clip!.Name : "";
-
     [Fact]
     public void Each_type_plays_one_sound_at_a_time()
     {
         OpenBundles("resources_sound*");
-        KxLuaWrapper.AudioPlayAndStop(TYPE, CONFIRM, false);
-        KxLuaWrapper.AudioPlayAndStop(TYPE + 1, HIT, false);
+        PlaySound(TYPE, CONFIRM);
+        PlaySound(OTHER_TYPE, HIT);
         Step(3);
-        float reached = Source()!.Time;
-        KxLuaWrapper.AudioPlayAndStop(TYPE, CONFIRM, false);
-        KxLuaWrapper.AudioPlayAndStop(TYPE, 0, false);
-        Assert.Equal(reached, Source()!.Time);
-        Assert.Equal(("confirm", "hit"), (Playing(), Playing(TYPE + 1)));
+        float playedSeconds = FindSource(TYPE)!.Time;
 
+        // The same sound continues, and there is no sound with the ID 0.
+        PlaySound(TYPE, CONFIRM);
+        PlaySound(TYPE, soundId: 0);
+        Assert.Equal(playedSeconds, FindSource(TYPE)!.Time);
+        Assert.Equal("confirm", GetPlayingSound(TYPE));
+        Assert.Equal("hit", GetPlayingSound(OTHER_TYPE));
+
+        // Another sound replaces the first one, and keeps the volume of the type.
         KxLuaWrapper.SetSourceVolume(TYPE, 50);
-        KxLuaWrapper.AudioPlayAndStop(TYPE, HIT, false);
-        Assert.Equal(("hit", 0.5f), (Playing(), Source()!.Volume));
-        KxLuaWrapper.AudioPlayAndStop(TYPE, 0, true);
-        Assert.Equal(("", "hit"), (Playing(), Playing(TYPE + 1)));
+        PlaySound(TYPE, HIT);
+        Assert.Equal("hit", GetPlayingSound(TYPE));
+        Assert.Equal(0.5f, FindSource(TYPE)!.Volume);
 
-        // Who wants no sounds hears no new ones, and the place that is left takes its own along.
-        GlobalContext.performManager.UpdateSetting(4, 0);
-        KxLuaWrapper.AudioPlayAndStop(TYPE, HIT, false);
-        Assert.Equal(("", false), (Playing(), Scene.GetAudioOpenState()));
-        Scene.DoChangeBefore();
-        Assert.Null(Source(TYPE + 1));
+        StopSound(TYPE);
+        Assert.Equal(SILENCE, GetPlayingSound(TYPE));
+        Assert.Equal("hit", GetPlayingSound(OTHER_TYPE));
     }
 
     [Fact]
-    public void The_last_sound_asked_for_plays_when_its_file_has_come()
+    public void No_new_sound_plays_while_sounds_are_turned_off()
     {
-        KxLuaWrapper.AudioPlayAndStopAsync(TYPE, CLICK, false);
-        KxLuaWrapper.AudioPlayAndStopAsync(TYPE, CONFIRM, false);
-        KxLuaWrapper.AudioPlayAndStopAsync(TYPE + 1, HIT, false);
-        KxLuaWrapper.AudioPlayAndStopAsync(TYPE + 1, 0, true);
-        // Somebody of the same number hears of something else.
+        OpenBundles("resources_sound*");
+        GlobalContext.performManager.UpdateSetting(SOUND_SETTING, OFF);
+
+        PlaySound(TYPE, HIT);
+
+        Assert.False(Scene.GetAudioOpenState());
+        Assert.Equal(SILENCE, GetPlayingSound(TYPE));
+    }
+
+    [Fact]
+    public void A_change_of_scene_ends_all_sounds()
+    {
+        OpenBundles("resources_sound*");
+        PlaySound(TYPE, HIT);
+        Assert.Equal("hit", GetPlayingSound(TYPE));
+
+        Scene.DoChangeBefore();
+
+        Assert.Null(FindSource(TYPE));
+    }
+
+    [Fact]
+    public void The_last_requested_sound_of_a_type_plays_when_its_file_is_loaded()
+    {
+        KxLuaWrapper.AudioPlayAndStopAsync(TYPE, CLICK, bStop: false);
+        KxLuaWrapper.AudioPlayAndStopAsync(TYPE, CONFIRM, bStop: false);
+        KxLuaWrapper.AudioPlayAndStopAsync(OTHER_TYPE, HIT, bStop: false);
+        KxLuaWrapper.AudioPlayAndStopAsync(OTHER_TYPE, soundId: 0, bStop: true);
+        // The ID of the event can also belong to an entity. This event is about an entity's model.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnResourceLoaded, TYPE, "Prefab/Role/Dancer/dancer.prefab");
-        Until(() => Playing() != "");
-        Assert.Equal("confirm", Playing());
+
+        Until(() => GetPlayingSound(TYPE) != SILENCE);
+        Assert.Equal("confirm", GetPlayingSound(TYPE));
+
+        // The stopped sound doesn't play, although its file is loaded too.
         Until(() => GlobalContext.resMgr.IsResourceLoaded("Sound/hit.wav"));
         Step(2);
-        Assert.Equal("", Playing(TYPE + 1));
+        Assert.Equal(SILENCE, GetPlayingSound(OTHER_TYPE));
     }
 
-    /// <summary>As at the login, where there is no place yet whose music could begin.</summary>
     [Fact]
-    public void Music_that_was_asked_for_while_it_was_off_begins_when_it_is_on()
+    public void Music_that_was_requested_while_music_was_off_begins_when_it_is_turned_on()
     {
+        // There is no scene yet whose own music could begin, as at the login.
         OpenBundles("resources_sound*");
-        Scene.SendEvent(MgrEvent.OnMusicChange, 0);
-        KxLuaWrapper.AudioPlayAndStop(0, THEME, false);
-        Scene.SendEvent(MgrEvent.OnMusicChange, 1);
+        Scene.SendEvent(MgrEvent.OnMusicChange, OFF);
+        PlaySound(MUSIC_TYPE, THEME);
+        Scene.SendEvent(MgrEvent.OnMusicChange, ON);
         Step(3);
         Assert.True(Music.IsPlaying);
-        // What the place has played doesn't come along into the next one.
+
+        // The next scene doesn't continue the music of the last one.
         Scene.DoChangeBefore();
-        Scene.SendEvent(MgrEvent.OnMusicChange, 0);
-        Scene.SendEvent(MgrEvent.OnMusicChange, 1);
+        Scene.SendEvent(MgrEvent.OnMusicChange, OFF);
+        Scene.SendEvent(MgrEvent.OnMusicChange, ON);
         Step(3);
         Assert.False(Music.IsPlaying);
     }
 
     [Fact]
-    public void Music_rests_while_somebody_speaks_and_begins_anew_when_it_was_off()
+    public void Music_begins_in_the_next_frame_and_begins_again_if_it_stops()
     {
         OpenBundles("resources_sound*");
-        KxLuaWrapper.AudioPlayAndStop(0, THEME, false);
+        PlaySound(MUSIC_TYPE, THEME);
         Assert.False(Music.IsPlaying);
         Step(3);
-        Assert.True(Music.IsPlaying && Music.Loop);
-        KxLuaWrapper.SetBgSourceVolume(50);
-        Assert.Equal(0.5f, Music.Volume);
-
-        Scene.SendEvent(MgrEvent.OnMusicPause, 1);
-        float reached = Music.Time;
-        Step(3);
-        Assert.Equal((false, reached), (Music.IsPlaying, Music.Time));
-        Scene.SendEvent(MgrEvent.OnMusicPause, 0);
-        Step();
-        Assert.True(Music.IsPlaying && Music.Time > reached);
-
-        // It is switched off while he speaks, and he ends before it comes back.
-        Scene.SendEvent(MgrEvent.OnMusicPause, 1);
-        KxLuaWrapper.TurnOffBgm(true);
-        KxLuaWrapper.SetBgSourceVolume(20);
-        Scene.SendEvent(MgrEvent.OnMusicPause, 0);
-        KxLuaWrapper.TurnOffBgm(false);
-        Assert.Equal(0.5f, Music.Volume);
-        KxLuaWrapper.AudioPlayAndStop(0, THEME, true);
-        Step(2);
         Assert.True(Music.IsPlaying);
+        Assert.True(Music.Loop);
 
         Music.StopClip();
         Step();
         Assert.True(Music.IsPlaying);
+    }
+
+    [Fact]
+    public void Music_pauses_during_a_voice_message()
+    {
+        OpenBundles("resources_sound*");
+        PlaySound(MUSIC_TYPE, THEME);
+        Step(3);
+
+        Scene.SendEvent(MgrEvent.OnMusicPause, ON);
+        float playedSeconds = Music.Time;
+        Step(3);
+        Assert.False(Music.IsPlaying);
+        Assert.Equal(playedSeconds, Music.Time);
+
+        Scene.SendEvent(MgrEvent.OnMusicPause, OFF);
+        Step();
+        Assert.True(Music.IsPlaying);
+        Assert.True(Music.Time > playedSeconds);
+    }
+
+    [Fact]
+    public void Music_that_is_turned_off_during_a_voice_message_plays_when_it_is_turned_on_again()
+    {
+        OpenBundles("resources_sound*");
+        PlaySound(MUSIC_TYPE, THEME);
+        Step(3);
+        KxLuaWrapper.SetBgSourceVolume(50);
+        Assert.Equal(0.5f, Music.Volume);
+
+        Scene.SendEvent(MgrEvent.OnMusicPause, ON);
+        KxLuaWrapper.TurnOffBgm(true);
+        // The volume can't be changed while the music is off.
+        KxLuaWrapper.SetBgSourceVolume(20);
+        Scene.SendEvent(MgrEvent.OnMusicPause, OFF);
+        KxLuaWrapper.TurnOffBgm(false);
+        Assert.Equal(0.5f, Music.Volume);
+        Step(2);
+        Assert.True(Music.IsPlaying);
+
+        // Scripts can't stop the music in the same way as a sound.
+        StopSound(MUSIC_TYPE, THEME);
+        Step(2);
+        Assert.True(Music.IsPlaying);
+    }
+
+    private static void PlaySound(int type, int soundId) => KxLuaWrapper.AudioPlayAndStop(type, soundId, bStop: false);
+    private static void StopSound(int type, int soundId = 0) => KxLuaWrapper.AudioPlayAndStop(type, soundId, bStop: true);
+
+    private static AudioSource? FindSource(int type) =>
+        SceneObject.Find($"AudioBgm/Audio_{type}").OrNull()?.GetComponent<AudioSource>();
+
+    /// <summary>Returns the file name of the sound that a type is playing, or an empty text.</summary>
+    private static string GetPlayingSound(int type)
+    {
+        AudioSource? source = FindSource(type);
+        return source != null && source.IsPlaying ? source.Clip!.Name : SILENCE;
     }
 }

@@ -4,36 +4,41 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests;
 
-/// <summary>The land of the sample game.</summary>
+/// <summary>Tests the landscape of the sample game.</summary>
 public sealed class ValleyTests : StageTest
 {
-    private const float CLOUDS = -25;
-    /// <summary>Corners of a stone that lies on a ledge.</summary>
-    private const int STONE = 12;
+    /// <summary>The height of the clouds below the land, in metres.</summary>
+    private const float CLOUD_HEIGHT = -25;
+    /// <summary>The number of corners of a stone that lies on a ledge. The edge of the land has more corners.</summary>
+    private const int STONE_CORNERS = 12;
 
     [Fact]
-    public void The_land_is_one_piece_whose_edge_ends_in_the_clouds()
+    public void The_land_is_one_piece_and_its_edge_extends_into_the_clouds()
     {
         OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
         LoadValley();
-        Assert.Single(FindPieces(SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!));
+
+        Mesh ground = SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!;
+        Assert.Single(FindPieces(ground));
+
         Mesh brink = SceneObject.Find("map/meadow/brink")!.GetComponent<MeshRenderer>()!.Mesh!;
-        HashSet<Vector3> edge = Assert.Single(FindPieces(brink), piece => piece.Count > STONE);
-        Assert.True(edge.Min(corner => corner.Y) < CLOUDS);
+        HashSet<Vector3> edge = Assert.Single(FindPieces(brink), piece => piece.Count > STONE_CORNERS);
+        Assert.True(edge.Min(corner => corner.Y) < CLOUD_HEIGHT);
     }
 
-    /// <summary>The corners of each piece; faces that have one in common belong together.</summary>
+    /// <summary>Returns the corners of each separate piece of a mesh. Triangles with a common corner are in one piece.</summary>
     private static List<HashSet<Vector3>> FindPieces(Mesh mesh)
     {
         List<HashSet<Vector3>> pieces = [];
-        foreach (Vector3[] face in mesh.GetTriangles(0).Select(i => mesh.Positions[i]).Chunk(3))
+        foreach (Vector3[] triangle in mesh.GetTriangles(0).Select(i => mesh.Positions[i]).Chunk(3))
         {
-            List<HashSet<Vector3>> touched = pieces.FindAll(piece => piece.Overlaps(face));
-            HashSet<Vector3> whole = touched.MaxBy(piece => piece.Count) ?? [];
-            pieces.RemoveAll(touched.Contains);
-            touched.ForEach(whole.UnionWith);
-            whole.UnionWith(face);
-            pieces.Add(whole);
+            // The triangle connects all pieces that it touches. Add the smaller ones to the largest one.
+            List<HashSet<Vector3>> touchedPieces = pieces.FindAll(piece => piece.Overlaps(triangle));
+            HashSet<Vector3> connected = touchedPieces.MaxBy(piece => piece.Count) ?? [];
+            pieces.RemoveAll(touchedPieces.Contains);
+            touchedPieces.ForEach(connected.UnionWith);
+            connected.UnionWith(triangle);
+            pieces.Add(connected);
         }
         return pieces;
     }

@@ -3,175 +3,232 @@ using Kestrun.Game;
 
 namespace Kestrun.Tests;
 
-/// <summary>Messages that are spoken, by a service that notes what it is asked for and answers when the test says so.</summary>
+/// <summary>Tests voice messages with a fake service.</summary>
 public sealed class VoiceTests : EntityDataTest
 {
-    private readonly Service mService = new();
-    private readonly List<string> mHeard;
+    private const int PLAYER_ID = 77;
+    /// <summary>The request for the key that the service needs for messages, with the timeout in milliseconds.</summary>
+    private const string APPLY_KEY = "ApplyMessageKey 60000";
+
+    /// <summary>The numbers with which services report a success. All others, for example 1, are errors.</summary>
+    private const int KEY_APPLIED = 7, UPLOADED = 11, DOWNLOADED = 13, CONVERTED = 15, PLAYED = 21, ERROR = 1;
+
+    private readonly FakeVoiceService mService = new();
+    private readonly List<string> mEvents;
 
     public VoiceTests()
     {
         GlobalConstant.IS_NETWORK = true;
         VoiceMgr.GetEngine = () => mService;
-        mHeard = RecordEvents(MgrEvent.OnVoiceMessage, MgrEvent.OnMicLevelChange, MgrEvent.OnMusicPause);
-        Player.playerId = 77;
+        mEvents = RecordEvents(MgrEvent.OnVoiceMessage, MgrEvent.OnMicLevelChange, MgrEvent.OnMusicPause);
+        Player.playerId = PLAYER_ID;
     }
 
     private static string VoiceFolder => Path.Combine(App.PersistentPath, "Voice");
 
-    private void Open()
+    [Fact]
+    public void Messages_are_possible_when_the_service_has_accepted_the_player()
     {
+        const int ERRORS = 4;
+        Assert.False(Scene.StartRecord());
+
         CreateHero();
-        mService.Answers.Enqueue(() => mService.ApplyKey(7));
-        Step();
+        for (int i = 0; i < ERRORS; i++)
+            mService.Replies.Enqueue(() => mService.ReplyToKeyRequest(ERROR));
+        Step(ERRORS + 1);
+        Assert.False(Scene.StartRecord());
+
+        AcceptPlayer();
+        Assert.Equal(ERRORS + 1, mService.Requests.Count(request => request == APPLY_KEY));
+        // The app's ID and key are empty, because there is no table with parameters.
+        Assert.Equal(
+            [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
+            mService.Requests[..6]);
+        Assert.True(Scene.StartRecord());
     }
 
     [Fact]
-    public void It_opens_when_the_service_lets_the_hero_in_and_again_after_a_reconnect()
+    public void Messages_are_possible_again_after_a_reconnect()
     {
-        Assert.False(Scene.StartRecord());
         CreateHero();
-        for (int i = 0; i < 4; i++)
-            mService.Answers.Enqueue(() => mService.ApplyKey(1));
-        Step(5);
-        Assert.False(Scene.StartRecord());
-        mService.Answers.Enqueue(() => mService.ApplyKey(7));
-        Step();
-        Assert.Equal(5, mService.Asked.Count(what => what == "key 60000"));
-        Assert.Equal(["app   77", "longest 90000", "log False", "init", "mode 2", "key 60000"], mService.Asked[..6]);
+        AcceptPlayer();
         Assert.True(Scene.StartRecord());
 
         Scene.ReconnectClearData();
         Assert.False(Directory.Exists(VoiceFolder));
+
         Scene.ReconnectInitData();
         Scene.SendEvent(MgrEvent.OnHeroCreate, HERO);
-        mService.Answers.Enqueue(() => mService.ApplyKey(7));
-        Step();
+        AcceptPlayer();
         Assert.True(Scene.StartRecord());
     }
 
     [Fact]
-    public void Who_is_never_let_in_hears_so_once()
+    public void The_client_logs_an_error_and_stops_asking_after_six_failed_requests_for_the_key()
     {
+        const int REQUESTS = 6;
         CreateHero();
-        for (int i = 0; i < 6; i++)
-            mService.Answers.Enqueue(() => mService.ApplyKey(1));
-        Step(7);
-        Assert.Equal((6, 1), (mService.Asked.Count(what => what == "key 60000"), CountErrors("req ApplyMessageKey failure")));
+
+        for (int i = 0; i < REQUESTS; i++)
+            mService.Replies.Enqueue(() => mService.ReplyToKeyRequest(ERROR));
+        Step(REQUESTS + 1);
+
+        Assert.Equal(REQUESTS, mService.Requests.Count(request => request == APPLY_KEY));
+        Assert.Equal(1, CountErrors("req ApplyMessageKey failure"));
     }
 
     [Theory]
     [InlineData(1, "OnVoiceMessage m1 3.5")]
     [InlineData(2, "OnVoiceMessage m1 3.5 hello")]
-    public void What_the_hero_says_goes_to_the_scripts_when_it_is_on_its_way(int mode, string expected)
+    public void Scripts_receive_a_sent_message_with_its_length_and_in_mode_2_with_its_text(int mode, string expectedEvent)
     {
-        Open();
+        const int UNKNOWN_MODE = 3;
+        CreateHero();
+        AcceptPlayer();
         Scene.ChangeVoiceMode(mode);
-        Scene.ChangeVoiceMode(3);
+        Scene.ChangeVoiceMode(UNKNOWN_MODE);
+
         Assert.True(Scene.StartRecord());
         Assert.False(Scene.StartRecord());
-        mService.Level = 4;
+        mService.MicLevel = 4;
         Step(3);
-        Assert.True(Scene.StopRecord(false));
+        Assert.True(Scene.StopRecord(isCancelled: false));
         string file = Path.Combine(VoiceFolder, "record_1.data");
-        Assert.Contains($"upload {file}", mService.Asked);
-        File.WriteAllText(file, "");
-        mService.Answers.Enqueue(() => mService.Upload(11, file, "m1"));
-        mService.Answers.Enqueue(() => mService.Text(15, "m1", "hello"));
-        Step(2);
-        Assert.Equal(["OnMicLevelChange 4", expected], mHeard);
-        Assert.False(File.Exists(file));
+        Assert.Contains($"UploadRecordedFile {file}", mService.Requests);
 
-        // One that nobody is to hear.
-        Scene.StartRecord();
-        Scene.StopRecord(true);
-        Assert.DoesNotContain(mService.Asked, what => what.StartsWith("upload", StringComparison.Ordinal) && what.Contains("record_2"));
+        File.WriteAllText(file, "");
+        mService.Replies.Enqueue(() => mService.ReplyToUpload(file, "m1"));
+        mService.Replies.Enqueue(() => mService.ReplyToSpeechToText("m1", "hello"));
+        Step(2);
+        Assert.Equal(["OnMicLevelChange 4", expectedEvent], mEvents);
+        Assert.False(File.Exists(file));
     }
 
     [Fact]
-    public void Messages_play_one_after_another_and_the_music_rests()
+    public void A_cancelled_message_is_not_sent()
     {
-        const string EVIL = "../../x";
-        Open();
-        Assert.True(Scene.PlayVoice(EVIL, false));
-        string first = Path.Combine(VoiceFolder, "download_1.data");
-        Assert.Equal($"download {EVIL} {first}", mService.Asked[^1]);
-        mService.Answers.Enqueue(() => mService.Download(13, first, EVIL));
-        Step();
-        Assert.Equal(("OnMusicPause 1", $"play {first}"), (mHeard[^1], mService.Asked[^1]));
+        CreateHero();
+        AcceptPlayer();
 
-        Assert.False(Scene.PlayVoice("b", false));
-        mService.Answers.Enqueue(() => mService.Played(21, first));
-        Step();
-        string second = Path.Combine(VoiceFolder, "download_2.data");
-        Assert.Equal($"download b {second}", mService.Asked[^1]);
-        mService.Answers.Enqueue(() => mService.Download(13, second, "b"));
-        Step();
+        Assert.True(Scene.StartRecord());
+        Assert.True(Scene.StopRecord(isCancelled: true));
 
-        // One that is here already needs no way, and takes the other's place.
-        Assert.True(Scene.PlayVoice("b", true));
-        Assert.Equal(["stop", $"play {second}"], mService.Asked[^2..]);
-        // The service never says that it is over.
-        Step(1, 5.9f);
-        Assert.Equal("OnMusicPause 1", mHeard[^1]);
-        Step(2, 0.1f);
-        Assert.Equal("OnMusicPause 0", mHeard[^1]);
-
-        Scene.PlayVoice("b", false);
-        Scene.PlayVoice("c", false);
-        Scene.StopVoice();
-        mService.Answers.Enqueue(() => mService.Played(21, second));
-        Step();
-        Assert.DoesNotContain(mService.Asked, what => what.StartsWith("download c", StringComparison.Ordinal));
+        Assert.DoesNotContain(mService.Requests, request => request.StartsWith("UploadRecordedFile", StringComparison.Ordinal));
     }
 
-    /// <summary>Each message takes 3.5 seconds.</summary>
-    private sealed class Service : IVoiceService
+    [Fact]
+    public void Messages_play_one_after_another_and_the_music_pauses()
+    {
+        // The ID comes from another player, so it must not become a part of the file's path.
+        const string MALICIOUS_ID = "../../x";
+        CreateHero();
+        AcceptPlayer();
+
+        Assert.True(Scene.PlayVoice(MALICIOUS_ID, playNow: false));
+        string firstFile = Path.Combine(VoiceFolder, "download_1.data");
+        Assert.Equal($"DownloadRecordedFile {MALICIOUS_ID} {firstFile}", mService.Requests[^1]);
+        SendReply(() => mService.ReplyToDownload(firstFile, MALICIOUS_ID));
+        Assert.Equal("OnMusicPause 1", mEvents[^1]);
+        Assert.Equal($"PlayRecordedFile {firstFile}", mService.Requests[^1]);
+
+        // The second message waits for the end of the first one.
+        Assert.False(Scene.PlayVoice("b", playNow: false));
+        SendReply(() => mService.ReportEndOfPlaying(firstFile));
+        string secondFile = Path.Combine(VoiceFolder, "download_2.data");
+        Assert.Equal($"DownloadRecordedFile b {secondFile}", mService.Requests[^1]);
+        SendReply(() => mService.ReplyToDownload(secondFile, "b"));
+
+        // A message that was already downloaded isn't downloaded again. Here it replaces the current message.
+        Assert.True(Scene.PlayVoice("b", playNow: true));
+        Assert.Equal(["StopPlaying", $"PlayRecordedFile {secondFile}"], mService.Requests[^2..]);
+
+        // If the service doesn't report the end, the message ends after its length and two seconds, rounded to 6 seconds.
+        Step(1, 5.9f);
+        Assert.Equal("OnMusicPause 1", mEvents[^1]);
+        Step(2, 0.1f);
+        Assert.Equal("OnMusicPause 0", mEvents[^1]);
+    }
+
+    [Fact]
+    public void Stopping_a_message_also_removes_the_waiting_ones()
+    {
+        CreateHero();
+        AcceptPlayer();
+        Scene.PlayVoice("b", playNow: false);
+        string file = Path.Combine(VoiceFolder, "download_1.data");
+        SendReply(() => mService.ReplyToDownload(file, "b"));
+        Assert.False(Scene.PlayVoice("c", playNow: false));
+
+        Scene.StopVoice();
+        SendReply(() => mService.ReportEndOfPlaying(file));
+
+        Assert.DoesNotContain(mService.Requests, request => request.StartsWith("DownloadRecordedFile c", StringComparison.Ordinal));
+    }
+
+    private void AcceptPlayer() => SendReply(() => mService.ReplyToKeyRequest(KEY_APPLIED));
+
+    /// <summary>Lets the service send a reply in the next frame.</summary>
+    private void SendReply(Action reply)
+    {
+        mService.Replies.Enqueue(reply);
+        Step();
+    }
+
+    /// <summary>
+    /// Records all requests, and sends the replies that the test has prepared. Each message is 3.5 seconds long.
+    /// </summary>
+    private sealed class FakeVoiceService : IVoiceService
     {
         public event Action<VoiceCode>? MessageKeyApplied;
         public event Action<VoiceCode, string, string>? UploadDone, DownloadDone, SpeechToTextDone;
         public event Action<VoiceCode, string>? PlayDone;
 
-        public List<string> Asked { get; } = [];
-        /// <summary>One for each poll.</summary>
-        public Queue<Action> Answers { get; } = [];
-        public int Level { get; set; }
+        /// <summary>The names of the called methods with their arguments.</summary>
+        public List<string> Requests { get; } = [];
+        /// <summary>The replies to send. Each call of <see cref="Poll"/> sends one.</summary>
+        public Queue<Action> Replies { get; } = [];
+        public int MicLevel { get; set; }
 
-        public void ApplyKey(int code) => MessageKeyApplied?.Invoke((VoiceCode)code);
-        public void Upload(int code, string file, string id) => UploadDone?.Invoke((VoiceCode)code, file, id);
-        public void Download(int code, string file, string id) => DownloadDone?.Invoke((VoiceCode)code, file, id);
-        public void Text(int code, string id, string text) => SpeechToTextDone?.Invoke((VoiceCode)code, id, text);
-        public void Played(int code, string file) => PlayDone?.Invoke((VoiceCode)code, file);
+        public void ReplyToKeyRequest(int code) => MessageKeyApplied?.Invoke((VoiceCode)code);
+        public void ReplyToUpload(string file, string id) => UploadDone?.Invoke((VoiceCode)UPLOADED, file, id);
+        public void ReplyToDownload(string file, string id) => DownloadDone?.Invoke((VoiceCode)DOWNLOADED, file, id);
 
-        public void SetAppInfo(string appId, string appKey, string openId) => Asked.Add($"app {appId} {appKey} {openId}");
-        public void SetMaxMessageLength(int milliseconds) => Asked.Add($"longest {milliseconds}");
-        public void EnableLog(bool isEnabled) => Asked.Add($"log {isEnabled}");
-        public void Init() => Asked.Add("init");
-        public void SetMode(int mode) => Asked.Add($"mode {mode}");
-        public void ApplyMessageKey(int timeOut) => Asked.Add($"key {timeOut}");
+        public void ReplyToSpeechToText(string id, string text) =>
+            SpeechToTextDone?.Invoke((VoiceCode)CONVERTED, id, text);
+
+        public void ReportEndOfPlaying(string file) => PlayDone?.Invoke((VoiceCode)PLAYED, file);
+
+        public void SetAppInfo(string appId, string appKey, string openId) =>
+            Requests.Add($"SetAppInfo {appId} {appKey} {openId}");
+
+        public void SetMaxMessageLength(int milliseconds) => Requests.Add($"SetMaxMessageLength {milliseconds}");
+        public void EnableLog(bool isEnabled) => Requests.Add($"EnableLog {isEnabled}");
+        public void Init() => Requests.Add("Init");
+        public void SetMode(int mode) => Requests.Add($"SetMode {mode}");
+        public void ApplyMessageKey(int timeOut) => Requests.Add($"ApplyMessageKey {timeOut}");
 
         public void Poll()
         {
-            if (Answers.TryDequeue(out Action? answer))
-                answer();
+            if (Replies.TryDequeue(out Action? reply))
+                reply();
         }
 
-        public void StartRecording(string file) => Asked.Add($"record {file}");
+        public void StartRecording(string file) => Requests.Add($"StartRecording {file}");
         public int StopRecording() => 0;
-        public void UploadRecordedFile(string file, int timeOut) => Asked.Add($"upload {file}");
+        public void UploadRecordedFile(string file, int timeOut) => Requests.Add($"UploadRecordedFile {file}");
 
         public int DownloadRecordedFile(string messageId, string file, int timeOut)
         {
-            Asked.Add($"download {messageId} {file}");
+            Requests.Add($"DownloadRecordedFile {messageId} {file}");
             return 0;
         }
 
-        public void PlayRecordedFile(string file) => Asked.Add($"play {file}");
-        public void StopPlaying() => Asked.Add("stop");
-        public void SpeechToText(string messageId, int language, int timeOut) => Asked.Add($"text {messageId}");
-        public int GetMicLevel() => Level;
+        public void PlayRecordedFile(string file) => Requests.Add($"PlayRecordedFile {file}");
+        public void StopPlaying() => Requests.Add("StopPlaying");
+        public void SpeechToText(string messageId, int language, int timeOut) => Requests.Add($"SpeechToText {messageId}");
+        public int GetMicLevel() => MicLevel;
         public (int Bytes, float Seconds) GetFileParam(string file) => (0, 3.5f);
-        public void Pause() => Asked.Add("pause");
-        public void Resume() => Asked.Add("resume");
+        public void Pause() => Requests.Add("Pause");
+        public void Resume() => Requests.Add("Resume");
     }
 }

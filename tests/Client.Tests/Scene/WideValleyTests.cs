@@ -4,38 +4,58 @@ using Kestrun.Tests.Components;
 
 namespace Kestrun.Tests;
 
+/// <summary>Tests how the client loads the objects of a large scene while the player crosses it.</summary>
 public sealed class WideValleyTests : StageTest
 {
+    /// <summary>The copies of the valley that the camera crosses. The last two would have fewer objects in front of it.</summary>
+    private const int CROSSED_COPIES = WideValley.COPIES - 2;
+    /// <summary>In the first copies, the process also allocates memory that it needs only once.</summary>
+    private const int COPIES_WITHOUT_MEASUREMENT = 2;
+    private const int MAX_GROWTH_IN_BYTES = 1 << 19;
+    /// <summary>Metres from the camera within which no object may be missing.</summary>
+    private const float COMPLETE_DISTANCE = 75;
+
     [Fact]
-    public void Who_crosses_a_land_ten_times_as_wide_sees_no_hole_and_carries_no_more_with_him()
+    public void All_near_objects_are_shown_and_objects_left_behind_use_no_memory()
     {
         OpenBundles("resources_prefab*", "resources_shader*", "scene_valley");
-        // No frame waits here, so a slow disk alone would tear holes.
-        var list = (Dictionary<string, KxConfig>)GlobalContext.streamcfgManager.LoadSceneConfig("scene/valley", nameof(SceneGoInfo));
-        foreach (string prefab in list.Values.Select(thing => ((SceneGoInfo)thing).prefab!).Distinct())
-            Run(GlobalContext.resMgr.LoadResourceAsync(prefab, typeof(Template), true, 0, false));
+        LoadAllTemplates();
         var valley = new WideValley(Stage, () => Step());
-        long before = 0;
-        List<long> gains = [];
-        int most = 0;
-        for (int copy = 0; copy < WideValley.COPIES - 2; copy++)
+
+        long lastMemory = 0;
+        List<long> growths = [];
+        int maxShownObjects = 0;
+        for (int copy = 0; copy < CROSSED_COPIES; copy++)
         {
-            for (int frame = 0; frame < WideValley.FRAMES; frame++)
+            for (int frame = 0; frame < WideValley.FRAMES_PER_COPY; frame++)
             {
-                valley.Run();
-                valley.LookForHoles();
+                valley.MoveCamera();
+                valley.CheckMissingObjects();
             }
-            most = Math.Max(most, valley.Shown);
-            long now = GC.GetTotalMemory(true);
-            if (copy > 1)
-                gains.Add(now - before);
-            before = now;
+            maxShownObjects = Math.Max(maxShownObjects, valley.ShownObjectCount);
+            long memory = GC.GetTotalMemory(forceFullCollection: true);
+            if (copy >= COPIES_WITHOUT_MEASUREMENT)
+                growths.Add(memory - lastMemory);
+            lastMemory = memory;
         }
-        // What is left behind grows with each copy. Whatever else a process keeps comes once.
-        gains.Sort();
-        Assert.InRange(gains[gains.Count / 2], long.MinValue, 1 << 19);
-        Assert.InRange(valley.NearestHole, 75, float.PositiveInfinity);
-        // Of 830.
-        Assert.InRange(most, 50, 250);
+
+        // A leak would need more memory in each copy. The median ignores what the process allocates only once.
+        growths.Sort();
+        long medianGrowth = growths[growths.Count / 2];
+        Assert.InRange(medianGrowth, long.MinValue, MAX_GROWTH_IN_BYTES);
+        Assert.InRange(valley.NearestMissingDistance, COMPLETE_DISTANCE, float.PositiveInfinity);
+        // The whole scene has 830 objects.
+        Assert.InRange(maxShownObjects, 50, 250);
+    }
+
+    /// <summary>
+    /// Loads the templates of all objects. The test's frames take no real time, so objects would otherwise be missing only
+    /// because the disk is slow.
+    /// </summary>
+    private void LoadAllTemplates()
+    {
+        var records = (Dictionary<string, KxConfig>)GlobalContext.streamcfgManager.LoadSceneConfig("scene/valley", nameof(SceneGoInfo));
+        foreach (string template in records.Values.Select(record => ((SceneGoInfo)record).prefab!).Distinct())
+            Run(GlobalContext.resMgr.LoadResourceAsync(template, typeof(Template), bNeedCache: true, notifyData: 0, isSync: false));
     }
 }

@@ -1,4 +1,3 @@
-using System.Runtime.CompilerServices;
 using Engine;
 using Kestrun.Game;
 using Lua;
@@ -7,31 +6,52 @@ namespace Kestrun.Tests.Script;
 
 public sealed class LuaManagerTests : ScriptHostTest
 {
+    /// <summary>The numbers of two events, as scripts receive them.</summary>
+    private const int PAUSE_EVENT = 3, SCRIPTS_STARTED_EVENT = 117;
+
     [Theory]
     [InlineData("/Main.lua", "Main")]
     [InlineData("/ui/login.lua", "ui_login")]
     [InlineData("/lib/json.lua", "json")]
     [InlineData("/lib/lib_util.lua", "util")]
     [InlineData("/ui/lib_x.lua", "ui_lib_x")]
-    public void Files_have_module_keys(string file, string key) => Assert.Equal(key, LuaManager.GenLuaKey(file));
+    public void The_cache_key_of_a_script_file_depends_on_its_path(string file, string key) =>
+        Assert.Equal(key, LuaManager.GenLuaKey(file));
 
     [Fact]
-    public void The_entry_module_runs_first_and_then_hears_all_that_happens()
+    public void Modules_have_several_names_and_those_in_lib_have_a_short_one()
     {
-        var completed = new List<long>();
         WriteScript("ui/login", "return { name = ... }");
         WriteScript("lib/words", "return 'words'");
+
         StartScripts("""
-            assert(require("ui.login") ~= nil and require("ui/login").name == "ui/login" and require("words") == "words")
+            assert(require("ui.login") ~= nil)
+            assert(require("ui/login").name == "ui/login")
+            assert(require("words") == "words")
             """);
-        Assert.Equal("onStart; onInit; onEvent 117 0", TakeCalls());
+
+        Assert.False(Scripts.IsBroken);
+    }
+
+    [Fact]
+    public void Scripts_are_notified_after_the_entry_module_has_run()
+    {
+        StartScripts();
+        Assert.Equal(["onStart", "onInit", $"onEvent {SCRIPTS_STARTED_EVENT} 0"], TakeCalls());
 
         Scripts.DoGame();
         Scripts.DoLogin();
         Scripts.DoChangeBefore();
         Scripts.DoProto(7, "aGk=");
         Scripts.DoPush(8, "text");
-        Assert.Equal("onGame; onLogin; onChangeBefore; onProto 7 aGk=; onPush 8 text", TakeCalls());
+        Assert.Equal(["onGame", "onLogin", "onChangeBefore", "onProto 7 aGk=", "onPush 8 text"], TakeCalls());
+    }
+
+    [Fact]
+    public void Scripts_receive_events_with_any_arguments()
+    {
+        StartScripts();
+        TakeCalls();
 
         EventDispatcher events = GlobalContext.eventDispatcher;
         events.Execute(KxEventType.OnPause, 5L, true);
@@ -39,113 +59,124 @@ public sealed class LuaManagerTests : ScriptHostTest
         events.Execute(KxEventType.OnPause, 1.5f, 2, 3);
         events.Execute(KxEventType.OnPause, [5, "x", null]);
         events.Execute(KxEventType.OnPause, []);
+
         Assert.Equal(
-            "onEvent 3 5 true; onEvent 3 1 2 3; onEvent 3 1.5 2.0 3.0; onEvent 3 5 x nil; onEvent 3", TakeCalls());
+            [
+                $"onEvent {PAUSE_EVENT} 5 true", $"onEvent {PAUSE_EVENT} 1 2 3", $"onEvent {PAUSE_EVENT} 1.5 2.0 3.0",
+                $"onEvent {PAUSE_EVENT} 5 x nil", $"onEvent {PAUSE_EVENT}",
+            ],
+            TakeCalls());
     }
 
     [Fact]
-    public void A_pause_stops_the_loop()
+    public void Scripts_are_not_called_in_each_frame_during_a_pause()
     {
         StartScripts();
         Step();
         TakeCalls();
+
         Step(2);
         Scripts.DoPauseLoop(true);
         Step(3);
         Scripts.DoPauseLoop(false);
         Step();
-        Assert.Equal("onLoop; onLoop; onPause true; onPause false; onLoop", TakeCalls());
+
+        Assert.Equal(["onLoop", "onLoop", "onPause true", "onPause false", "onLoop"], TakeCalls());
     }
 
     [Fact]
-    public void Another_login_starts_the_scripts_at_once_and_an_updated_module_anew()
+    public void The_next_login_starts_the_scripts_immediately_with_the_cached_code()
     {
         StartScripts("version = 1");
-        TakeCalls();
-        LuaMachine first = Scripts.Machine!;
+        LuaMachine firstMachine = Scripts.Machine!;
         GlobalContext.Relogin(true);
         Step();
-        Assert.False(first.IsOpen);
+        Assert.False(firstMachine.IsOpen);
 
         WriteScript("Main", "version = 2");
         GlobalContext.Init(GlobalContext.ContextType.Update);
         Step();
+
         Assert.True(Scripts.IsComplete);
-        Assert.Equal(1, Ask<int>("version"));
+        Assert.Equal(1, Evaluate<int>("version"));
     }
 
     [Fact]
-    public void A_host_that_ended_while_it_loaded_stays_dead()
+    public void Scripts_do_not_start_if_the_session_ends_while_they_are_loading()
     {
-        GlobalContext.Init(GlobalContext.ContextType.Start);
-        GlobalContext.Init(GlobalContext.ContextType.Update);
-        Step();
-        LuaManager host = Scripts;
-        Assert.False(host.IsComplete);
+        LuaManager host = StartLoading();
+
         GlobalContext.CleanFlowMgrs();
         Until(() => GlobalContext.resMgr.luaCaches.Count > 0);
         Step(2);
-        Assert.Null(host!.Machine);
+
+        Assert.Null(host.Machine);
     }
 
     [Fact]
-    public void A_host_reads_all_modules_where_the_last_one_ended_halfway()
+    public void The_next_start_reads_all_modules_if_the_last_one_ended_while_they_were_loading()
     {
         WriteScript("Main", "version = 1");
-        GlobalContext.Init(GlobalContext.ContextType.Start);
-        GlobalContext.Init(GlobalContext.ContextType.Update);
-        Step();
-        Assert.False(Scripts.IsComplete);
+        StartLoading();
+        // This module has been loaded before the end, but the entry module hasn't.
         GlobalContext.resMgr.luaCaches["first"] = [];
         GlobalContext.CleanFlowMgrs();
+
         GlobalContext.Init(GlobalContext.ContextType.Update);
         Until(() => Scripts.IsComplete);
-        Assert.Equal(1, Ask<int>("version"));
+
+        Assert.Equal(1, Evaluate<int>("version"));
     }
 
     [Fact]
-    public void A_module_whose_code_was_dropped_is_read_again_at_the_next_start()
+    public void The_next_start_reads_a_module_again_if_its_code_was_removed_from_the_cache()
     {
         StartScripts("version = 1 Kestrun.KxLuaHelper.RemoveLuaCache('Main')");
         WriteScript("Main", "version = 2");
+
         GlobalContext.CleanFlowMgrs();
         GlobalContext.Init(GlobalContext.ContextType.Update);
         Until(() => Scripts.IsComplete);
-        Assert.Equal(2, Ask<int>("version"));
+
+        Assert.Equal(2, Evaluate<int>("version"));
     }
 
     [Fact]
-    public void The_scripts_hear_of_their_end()
+    public void Scripts_are_notified_of_their_end()
     {
         StartScripts("""
-            for _, hook in ipairs { "onQuit", "onClear", "onUninit" } do
-                Kestrun.KxLuaCore[hook] = function() Kestrun.KxLuaHelper.LogError(hook) end
+            for _, name in ipairs { "onQuit", "onClear", "onUninit" } do
+                Kestrun.KxLuaCore[name] = function() Kestrun.KxLuaHelper.LogError(name) end
             end
             """);
+
         Scripts.DoQuit();
         GlobalContext.CleanFlowMgrs();
+
         Assert.Equal(["onQuit", "onClear", "onUninit"], Errors);
     }
 
     [Fact]
-    public void A_script_that_asks_for_another_login_still_comes_to_its_end()
+    public void A_script_function_that_requests_a_new_login_still_runs_to_its_end()
     {
         StartScripts("""
             function Kestrun.KxLuaCore.onLogin()
                 Kestrun.KxLuaHelper.Relogin()
-                Kestrun.KxLuaHelper.LogError("still here")
+                Kestrun.KxLuaHelper.LogError("still running")
             end
             """);
         LuaManager host = Scripts;
+
         host.DoLogin();
         Step();
+
         Assert.Null(host.Machine);
-        // The chain that starts again finds no scenes here.
-        Assert.Equal("still here", Errors[0]);
+        // More errors follow, because the new login doesn't find its scenes in this test.
+        Assert.Equal("still running", Errors[0]);
     }
 
     [Fact]
-    public void Scripts_that_want_another_login_when_they_end_because_of_one_end_once()
+    public void Scripts_that_request_a_new_login_while_they_end_for_one_end_only_once()
     {
         StartScripts("""
             function Kestrun.KxLuaCore.onClear()
@@ -153,20 +184,33 @@ public sealed class LuaManagerTests : ScriptHostTest
                 Kestrun.KxLuaHelper.Relogin()
             end
             """);
+
         GlobalContext.appMgr.Relogin(true);
+
         Assert.Equal("cleared", Errors[0]);
         Assert.Equal(1, CountErrors("cleared"));
     }
 
     [Fact]
-    public void Errors_in_scripts_are_logged_with_their_place_and_go_no_further()
+    public void Errors_in_scripts_are_logged_with_their_line_and_do_not_stop_the_client()
     {
         ExpectErrors();
-        WriteScript("ui/broken", "local function open()\n  local x = nil\n  x.y = 1\nend\nreturn open");
-        StartScripts("Kestrun.KxLuaCore.onLogin = require('ui.broken')\nerror('at the end')");
+        WriteScript("ui/broken", """
+            local function open()
+                local x = nil
+                x.y = 1
+            end
+            return open
+            """);
+
+        StartScripts("""
+            Kestrun.KxLuaCore.onLogin = require('ui.broken')
+            error('at the end')
+            """);
         Scripts.DoLogin();
+
         Assert.Collection(Errors,
-            error => Assert.Contains("Main:20: at the end", error),
+            error => Assert.Contains($"Main:{RECORDER_LINES + 2}: at the end", error),
             error =>
             {
                 Assert.StartsWith("ui.broken:3: attempt to index a nil value (local 'x')", error);
@@ -175,30 +219,45 @@ public sealed class LuaManagerTests : ScriptHostTest
     }
 
     [Fact]
-    public void Without_scripts_the_client_goes_on()
+    public void The_client_runs_without_scripts()
     {
         ExpectErrors();
         File.Delete(Path.Combine(DataFolder, "data/Lua/Main.lua"));
+
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.Init(GlobalContext.ContextType.Update);
         Until(() => Scripts.IsComplete);
         Scripts.DoLogin();
+
         Assert.Contains("module 'Main' not found", Assert.Single(Errors));
     }
 
     [Fact]
-    public void Views_tell_the_scripts_of_their_life()
+    public void Scripts_are_notified_when_a_view_is_created_enabled_disabled_and_destroyed()
     {
         StartScripts("""
-            heard = {}
+            viewEvents = {}
             Kestrun.KxLuaCore.onEvent = function(id, view)
-                if id < 20 then heard[#heard + 1] = id .. view.Name end
+                -- Events with higher numbers aren't about views.
+                if id < 20 then viewEvents[#viewEvents + 1] = id .. " " .. view.Name end
             end
             """);
+
         var view = new SceneObject("bag", typeof(KxLuaView));
         view.SetActive(false);
         EngineObject.Destroy(view);
         Step();
-        Assert.Equal("14bag,15bag,16bag,17bag", Ask<string>("table.concat(heard, ',')"));
+
+        Assert.Equal("14 bag, 15 bag, 16 bag, 17 bag", Evaluate<string>("table.concat(viewEvents, ', ')"));
+    }
+
+    /// <summary>Starts the client, and stops waiting before its scripts are loaded.</summary>
+    private LuaManager StartLoading()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        GlobalContext.Init(GlobalContext.ContextType.Update);
+        Step();
+        Assert.False(Scripts.IsComplete);
+        return Scripts;
     }
 }

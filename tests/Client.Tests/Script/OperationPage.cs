@@ -4,60 +4,80 @@ using System.Text.RegularExpressions;
 namespace Kestrun.Tests.Script;
 
 /// <summary>
-/// The part of the scripts' page that lists what they can call, one line for each operation, made from the code's own
-/// summaries.
+/// Generates the part of the page about scripts that lists what they can call. Each operation is one line, which comes
+/// from its summary in the code.
 /// </summary>
 internal static partial class OperationPage
 {
-    private static readonly string mCode = Path.Combine(SampleContent.Folder, "../client/script/api");
+    private static readonly string mCodeFolder = Path.Combine(SampleContent.Folder, "../client/script/api");
 
     public static string Describe()
     {
         var text = new StringBuilder();
-        string last = "";
-        foreach (string file in Directory.GetFiles(mCode, "*.cs").OrderBy(Path.GetFileNameWithoutExtension, StringComparer.Ordinal))
+        string lastType = "";
+        foreach (string file in Directory.GetFiles(mCodeFolder, "*.cs").OrderBy(Path.GetFileNameWithoutExtension, StringComparer.Ordinal))
         {
             string code = File.ReadAllText(file);
-            MatchCollection operations = Operation().Matches(code);
-            Match theme = Theme().Match(code);
-            if (!theme.Success)
+            Match classMatch = ClassPattern().Match(code);
+            if (!classMatch.Success)
                 continue;
-            string type = theme.Groups["type"].Value;
-            if (type != last)
-                text.Append($"\n### {last = type}\n");
-            text.Append($"\n{Join(theme.Groups["text"].Value)}\n");
+
+            // A class can have several files. Only the first one gets a heading.
+            string type = classMatch.Groups["type"].Value;
+            if (type != lastType)
+                text.Append($"\n### {type}\n");
+            lastType = type;
+            text.Append($"\n{ToPlainText(classMatch.Groups["comment"].Value)}\n");
+
+            MatchCollection operations = OperationPattern().Matches(code);
             if (operations.Count > 0)
                 text.Append("\n| | |\n|---|---|\n");
             foreach (Match operation in operations)
-                text.Append($"| `{operation.Groups["name"]}({Names(operation)})` | {Join(operation.Groups["text"].Value)} |\n");
+            {
+                string parameters = GetParameterNames(operation.Groups["parameters"].Value);
+                string description = ToPlainText(operation.Groups["comment"].Value);
+                text.Append($"| `{operation.Groups["name"]}({parameters})` | {description} |\n");
+            }
         }
         return text.ToString();
     }
 
-    /// <summary>Those that scripts give.</summary>
-    private static string Names(Match operation) => string.Join(", ", operation.Groups["arguments"].Value
-        .Split(',', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries)
-        .Where(argument => !argument.StartsWith("out ", StringComparison.Ordinal))
-        .Select(argument => argument.Split('=')[0].Trim().Split(' ')[^1]));
+    /// <summary>Returns the names of the parameters without the "out" parameters, because scripts don't pass those.</summary>
+    private static string GetParameterNames(string parameters)
+    {
+        var names = new List<string>();
+        foreach (string parameter in parameters.Split(',', StringSplitOptions.TrimEntries | StringSplitOptions.RemoveEmptyEntries))
+        {
+            if (parameter.StartsWith("out ", StringComparison.Ordinal))
+                continue;
+            string typeAndName = parameter.Split('=')[0].Trim();
+            names.Add(typeAndName.Split(' ')[^1]);
+        }
+        return string.Join(", ", names);
+    }
 
-    /// <summary>Without what only the compiler needs.</summary>
-    private static string Join(string comment) =>
-        Spaces().Replace(Reference().Replace(comment.Replace("///", ""), "$1"), " ").Trim();
+    /// <summary>Removes slashes, line breaks and references from a comment.</summary>
+    private static string ToPlainText(string comment)
+    {
+        string text = comment.Replace("///", "");
+        text = ReferencePattern().Replace(text, "$1");
+        return SpacePattern().Replace(text, " ").Trim();
+    }
 
     [GeneratedRegex(
-        """<(summary|content)>(?<text>(.(?!</\1>))*.)</\1>\s*(\[\w+\]\s*)?public static (partial )?class (?<type>\w+)""",
+        """<(summary|content)>(?<comment>(.(?!</\1>))*.)</\1>\s*(\[\w+\]\s*)?public static (partial )?class (?<type>\w+)""",
         RegexOptions.Singleline)]
-    private static partial Regex Theme();
+    private static partial Regex ClassPattern();
 
     [GeneratedRegex(
-        """    (/// <summary>(?<text>((?!</summary>).)*)</summary>\n(    ///[^\n]*\n)*    )?""" +
-        """public static [^\n=({]+ (?<name>\w+)\((?<arguments>[^)]*)\)""",
+        """    (/// <summary>(?<comment>((?!</summary>).)*)</summary>\n(    ///[^\n]*\n)*    )?""" +
+        """public static [^\n=({]+ (?<name>\w+)\((?<parameters>[^)]*)\)""",
         RegexOptions.Singleline)]
-    private static partial Regex Operation();
+    private static partial Regex OperationPattern();
 
     [GeneratedRegex("""<see cref="(?:\w+\.)*(\w+)"/>""")]
-    private static partial Regex Reference();
+    private static partial Regex ReferencePattern();
 
     [GeneratedRegex("""\s+""")]
-    private static partial Regex Spaces();
+    private static partial Regex SpacePattern();
 }

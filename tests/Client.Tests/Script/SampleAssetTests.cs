@@ -2,53 +2,81 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>The sample game's scripts wait for what they show.</summary>
-public sealed class SampleAssetTests
+/// <summary>Tests how the sample game's scripts wait for assets.</summary>
+public sealed class SampleAssetTests : IDisposable
 {
-    /// <summary>A slow machine takes its time, and a change of place makes the client forget who waits.</summary>
-    [Fact]
-    public void What_comes_late_comes_and_what_is_missing_ends_the_wait()
+    /// <summary>
+    /// Replaces the parts of the client that the module "assets" uses. A test sets whether the client can load assets, and
+    /// whether it knows them at all. One frame passes in each second.
+    /// </summary>
+    private const string FAKE_CLIENT = """
+        local now = 0
+        lastRequestId, isLoaded, isKnown = 0, false, true
+        Engine = { Time = setmetatable({}, { __index = function() return now end }) }
+        Kestrun = { KxLuaHelper = { LogError = error } }
+        function Kestrun.KxLuaHelper.LoadResource(_, _, _, id)
+            lastRequestId = id or lastRequestId
+            if id and not isKnown then require("events").raise(require("events").RESOURCE_MISSING, id) end
+            return isLoaded and "hero" or nil
+        end
+        assets, events, routines = require("assets"), require("events"), require("routines")
+        function waitSeconds(seconds)
+            for _ = 1, seconds do
+                now = now + 1
+                routines.step()
+            end
+        end
+        result = "nothing yet"
+        function startLoading() routines.start(function() result = assets.load("hero") end) end
+        """;
+
+    private readonly List<string> mErrors = [];
+    private readonly LuaMachine mMachine;
+
+    public SampleAssetTests()
     {
-        List<string> errors = [];
-        var machine = new LuaMachine(errors.Add);
-        foreach (string script in (string[])["events", "routines", "assets"])
-            Run($"package.preload.{script} = function() {File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{script}.lua")}\nend");
-        Run("""
-            local now, asked, isThere, isKnown = 0, 0, false, true
-            Engine = { Time = setmetatable({}, { __index = function() return now end }) }
-            Kestrun = { KxLuaHelper = { LogError = error } }
-            function Kestrun.KxLuaHelper.LoadResource(_, _, _, id)
-                asked = id or asked
-                if id and not isKnown then require("events").raise(require("events").RESOURCE_MISSING, id) end
-                return isThere and "hero" or nil
-            end
-            local assets, events, routines = require("assets"), require("events"), require("routines")
-            local function pass(seconds)
-                for _ = 1, seconds do
-                    now = now + 1
-                    routines.step()
-                end
-            end
-            local found = "nothing"
-            routines.start(function() found = assets.load("hero") end)
-            pass(35)
-            assert(found == "nothing")
-            isThere = true
-            pass(11)
-            assert(found == "hero")
-
-            isThere = false
-            routines.start(function() found = assets.load("ghost") end)
-            pass(25)
-            events.raise(events.RESOURCE_MISSING, asked)
-            assert(found == nil)
-
-            isKnown, found = false, "nothing"
-            routines.start(function() found = assets.load("nobody") end)
-            assert(found == nil)
-            """);
-        machine.Close();
-
-        void Run(string code) => Assert.True(machine.Run(code), string.Join("\n", errors));
+        mMachine = new LuaMachine(mErrors.Add);
+        foreach (string module in (string[])["events", "routines", "assets"])
+        {
+            string code = File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{module}.lua");
+            Run($"package.preload.{module} = function() {code}\nend");
+        }
+        Run(FAKE_CLIENT);
     }
+
+    public void Dispose() => mMachine.Close();
+
+    /// <summary>
+    /// There is no event here. In the game, it is missing if a change of scene has cancelled the load. The scripts try
+    /// again every ten seconds.
+    /// </summary>
+    [Fact]
+    public void A_script_receives_an_asset_however_late_it_is_loaded() => Run("""
+        startLoading()
+        waitSeconds(35)
+        assert(result == "nothing yet")
+
+        isLoaded = true
+        waitSeconds(11)
+        assert(result == "hero")
+        """);
+
+    [Fact]
+    public void Waiting_ends_when_the_client_reports_that_an_asset_is_missing() => Run("""
+        startLoading()
+        waitSeconds(25)
+        assert(result == "nothing yet")
+
+        events.raise(events.RESOURCE_MISSING, lastRequestId)
+        assert(result == nil)
+        """);
+
+    [Fact]
+    public void A_script_does_not_wait_for_an_asset_that_the_client_does_not_know() => Run("""
+        isKnown = false
+        startLoading()
+        assert(result == nil)
+        """);
+
+    private void Run(string code) => Assert.True(mMachine.Run(code), string.Join("\n", mErrors));
 }

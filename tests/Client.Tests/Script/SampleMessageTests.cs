@@ -3,7 +3,7 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>The sample game's scripts speak with the server in the schemas that both read.</summary>
+/// <summary>Tests the messages between the sample game's scripts and the server. Both read the same schemas.</summary>
 [Collection("messages of scripts")]
 public sealed class SampleMessageTests : IDisposable
 {
@@ -14,14 +14,17 @@ public sealed class SampleMessageTests : IDisposable
     {
         mMachine = new LuaMachine(mErrors.Add);
         Lua3rdDLL.open(mMachine);
-        foreach (string script in (string[])["base64", "schema", "events", "server"])
-            Run($"package.preload.{script} = function() {File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{script}.lua")}\nend");
+        foreach (string module in (string[])["base64", "schema", "events", "server"])
+        {
+            string code = File.ReadAllText($"{SampleContent.Folder}/scripts/lib/{module}.lua");
+            Run($"package.preload.{module} = function() {code}\nend");
+        }
     }
 
     public void Dispose() => mMachine.Close();
 
     [Fact]
-    public void What_they_write_the_server_reads()
+    public void The_server_can_read_a_request_of_the_scripts()
     {
         using LuaTable globals = mMachine.GetGlobals();
         globals["text"] = LogicSchema.ReadSchemas();
@@ -33,34 +36,44 @@ public sealed class SampleMessageTests : IDisposable
             body = core.pack(core.encode(request, { curpos = { x = 1, y = -2, z = 3 << 33 }, speed = 450 }))
             assert(base64.decode(base64.encode(body)) == body)
             """);
+
         var schema = new LogicSchema();
-        SpProtocol move = schema.FindProtocol(globals.Get<int>("tag"))!;
-        SpObject args = schema.ReadRequest(move, globals.Get<byte[]>("body"));
-        Assert.Equal(("move", 450, 3L << 33, -2),
-            (move.Name, args["speed"]!.AsInt(), args["curpos"]!["z"]!.AsLong(), args["curpos"]!["y"]!.AsInt()));
+        SpProtocol protocol = schema.FindProtocol(globals.Get<int>("tag"))!;
+        SpObject arguments = schema.ReadRequest(protocol, globals.Get<byte[]>("body"));
+
+        Assert.Equal("move", protocol.Name);
+        Assert.Equal(450, arguments["speed"]!.AsInt());
+        Assert.Equal(-2, arguments["curpos"]!["y"]!.AsInt());
+        Assert.Equal(3L << 33, arguments["curpos"]!["z"]!.AsLong());
     }
 
     [Fact]
-    public void They_hear_of_what_the_server_leaves_to_them_and_log_what_nobody_knows()
+    public void Scripts_receive_their_events_from_the_server_and_log_an_unknown_one_once()
     {
-        SpObject thing = ProtoHelper.GetObj();
-        thing.Insert("itemId", 7);
+        SpObject record = ProtoHelper.GetObj();
+        record.Insert("itemId", 7);
         using LuaTable globals = mMachine.GetGlobals();
-        globals["number"] = ScriptEvents.ReadNumbers()[Server.ScriptEvent.Got];
-        globals["record"] = new LogicSchema().EncodeAsText("Got", thing);
+        globals["eventNumber"] = ScriptEvents.ReadNumbers()[Server.ScriptEvent.Got];
+        globals["record"] = new LogicSchema().EncodeAsText("Got", record);
         globals["resources"] = $"{SampleContent.Folder}/resources/";
         Run("""
-            local heard = ""
             Engine = {}
             Kestrun = { KxLuaCore = {}, KxLuaHelper = {} }
             function Kestrun.KxLuaHelper.LoadResource(file) return { Text = io.open(resources .. file):read("a") } end
-            function Kestrun.KxLuaHelper.LogError(text) heard = heard .. text end
+            local errors = {}
+            function Kestrun.KxLuaHelper.LogError(text) errors[#errors + 1] = text end
+            local itemIds = {}
+            require("server").listen("Got", function(event) itemIds[#itemIds + 1] = event.itemId end)
 
-            require("server").listen("Got", function(got) heard = heard .. got.itemId .. " " end)
-            Kestrun.KxLuaCore.onPush(number, record)
-            Kestrun.KxLuaCore.onPush(99, record)
-            Kestrun.KxLuaCore.onPush(99, record)
-            assert(heard == "7 the server tells of something with the number 99, which nobody knows", heard)
+            Kestrun.KxLuaCore.onPush(eventNumber, record)
+            assert(#itemIds == 1 and itemIds[1] == 7)
+
+            local UNKNOWN_EVENT = 99
+            Kestrun.KxLuaCore.onPush(UNKNOWN_EVENT, record)
+            Kestrun.KxLuaCore.onPush(UNKNOWN_EVENT, record)
+            assert(#itemIds == 1)
+            assert(#errors == 1)
+            assert(errors[1] == "the server tells of something with the number 99, which nobody knows", errors[1])
             """);
     }
 
@@ -69,12 +82,18 @@ public sealed class SampleMessageTests : IDisposable
     [InlineData("f")]
     [InlineData("fo")]
     [InlineData("foo\0\xff")]
-    public void Bytes_become_the_text_that_everybody_knows(string bytes)
+    public void Scripts_encode_and_decode_base64_in_the_same_way_as_dotnet(string characters)
     {
-        string text = Convert.ToBase64String(System.Text.Encoding.Latin1.GetBytes(bytes));
+        byte[] bytes = System.Text.Encoding.Latin1.GetBytes(characters);
         using LuaTable globals = mMachine.GetGlobals();
-        globals["bytes"] = new LuaBytes(System.Text.Encoding.Latin1.GetBytes(bytes));
-        Run($"local base64 = require('base64') assert(base64.encode(bytes) == '{text}' and base64.decode('{text}') == bytes)");
+        globals["bytes"] = new LuaBytes(bytes);
+        globals["text"] = Convert.ToBase64String(bytes);
+
+        Run("""
+            local base64 = require("base64")
+            assert(base64.encode(bytes) == text)
+            assert(base64.decode(text) == bytes)
+            """);
     }
 
     private void Run(string code) => Assert.True(mMachine.Run(code), string.Join("\n", mErrors));

@@ -7,71 +7,111 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>Windows of the sample game, and what they share.</summary>
+/// <summary>Tests the sample game's scripts in the client: their windows, texts and controls.</summary>
 public sealed class SampleWindowTests : ScriptHostTest
 {
     [Fact]
-    public void A_window_works_and_leaves_nothing_behind()
+    public void A_window_works_and_releases_everything_when_it_closes()
     {
         using var content = new LoadingBundle();
         using var server = new FixedResponseServer("HTTP/1.1 200 OK\r\nContent-Length: 9\r\n\r\nThank you");
-        LuaMachine machine = StartSample();
+        LuaMachine machine = StartSampleGame();
         Assert.True(machine.Run("Feedback = require('ui.feedback')"));
-        OpenAndClose();
-        Settle(machine);
-        (int, int) before = (machine.HandleCount, machine.ReferenceCount);
+        // Open the window once before measuring, because the first window also creates what stays in memory.
+        machine.Run("Feedback:open(''):close()");
+        CollectGarbage(machine);
+        int handlesBefore = machine.HandleCount;
+        int referencesBefore = machine.ReferenceCount;
 
-        WeakReference window = Use(machine, server);
-        Settle(machine);
+        WeakReference window = SendFeedback(machine, server);
+        CollectGarbage(machine);
+
         Assert.False(window.IsAlive);
-        Assert.Equal(before, (machine.HandleCount, machine.ReferenceCount));
+        Assert.Equal(handlesBefore, machine.HandleCount);
+        Assert.Equal(referencesBefore, machine.ReferenceCount);
         Assert.Equal(0, SceneObject.Find("Windows")!.Transform.ChildCount);
+    }
 
-        void OpenAndClose() => machine.Run("Feedback:open(''):close()");
+    /// <summary>
+    /// Opens the window for feedback, writes three lines, sends them and closes the window. This is a method of its own, so
+    /// that no local variable of the test keeps the window alive.
+    /// </summary>
+    [MethodImpl(MethodImplOptions.NoInlining)]
+    private WeakReference SendFeedback(LuaMachine machine, FixedResponseServer server)
+    {
+        string[] texts = ["More kestrels", "", "Less wind"];
+        Assert.True(machine.Run($"Feedback:open('{server.Address}')"));
+        Transform window = SceneObject.Find("Windows")!.Transform.GetChild(0);
+        InputField input = window.Find("input")!.GetComponent<InputField>()!;
+        foreach (string text in texts)
+        {
+            input.Value = text;
+            Click(window, "add");
+        }
+
+        // The first child is the hidden template of a line. The window has ignored the empty text.
+        Assert.Equal(["", "More kestrels", "Less wind"],
+            GetChildren(window.Find("list/view/lines")!).Select(line => GetText(line, "text")));
+
+        Click(window, "send");
+        Until(() => GetText(window, "answer") == "Thank you");
+        Assert.EndsWith("text=More+kestrels%0ALess+wind", server.LastRequest);
+
+        Click(window, "close");
+        Step(10);
+        Assert.True(window == null);
+        return new WeakReference(window);
     }
 
     [Fact]
-    public void A_long_list_has_only_the_rows_that_are_seen()
+    public void A_long_list_creates_only_the_visible_rows()
     {
         using var content = new LoadingBundle();
-        Assert.True(StartSample().Run("""
-            local all = {}
-            for i = 1, 1000 do all[i] = { name = { en = "Server " .. i }, state = "busy" } end
-            require("ui.servers"):open(all, all[1], function(server) chosen = server.name.en end)
+        Assert.True(StartSampleGame().Run("""
+            local servers = {}
+            for i = 1, 1000 do servers[i] = { name = { en = "Server " .. i }, state = "busy" } end
+            require("ui.servers"):open(servers, servers[1], function(server) chosen = server.name.en end)
             """));
         ScrollView list = SceneObject.Find("Windows/servers/panel/servers")!.GetComponent<ScrollView>()!;
-        Transform rows = list.Content!;
-        Assert.InRange(rows.ChildCount, 5, 10);
+        Assert.InRange(list.Content!.ChildCount, 5, 10);
 
-        list.Position = Vector2.Zero;
-        Step(2);
-        Transform last = Enumerable.Range(0, rows.ChildCount).Select(rows.GetChild)
-            .Single(row => row.SceneObject.ActiveSelf && TextOf(row, "name") == "Server 1000");
-        last.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
-        Assert.Equal("Server 1000", Ask<string>("chosen"));
+        ScrollToEnd();
+        Transform lastRow = GetChildren(list.Content).Single(row =>
+            row.SceneObject.ActiveSelf && GetText(row, "name") == "Server 1000");
+        lastRow.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
+        Assert.Equal("Server 1000", Evaluate<string>("chosen"));
+
+        void ScrollToEnd()
+        {
+            list.Position = Vector2.Zero;
+            Step(2);
+        }
     }
 
     [Fact]
-    public void All_rows_of_a_list_have_larger_letters_as_long_as_the_game_is_small()
+    public void All_rows_of_a_list_have_larger_letters_while_the_game_is_small()
     {
         using var content = new LoadingBundle();
         Screen.Resize(640, 360);
-        Assert.True(StartSample().Run("require('ui.servers'):open({}, nil, print)"));
+        Assert.True(StartSampleGame().Run("require('ui.servers'):open({}, nil, print)"));
         Transform rows = SceneObject.Find("Windows/servers/panel/servers")!.GetComponent<ScrollView>()!.Content!;
-        int small = SizeOfAll();
+        int fontSizeInSmallGame = GetCommonFontSize();
+
         Screen.Resize(1136, 640);
         Step();
-        Assert.True(SizeOfAll() < small);
 
-        int SizeOfAll() => Assert.Single(Enumerable.Range(0, rows.ChildCount)
-            .Select(row => rows.GetChild(row).Find("name")!.GetComponent<Text>()!.FontSize).Distinct());
+        Assert.True(GetCommonFontSize() < fontSizeInSmallGame);
+
+        int GetCommonFontSize() => Assert.Single(
+            GetChildren(rows).Select(row => row.Find("name")!.GetComponent<Text>()!.FontSize).Distinct());
     }
 
     [Fact]
-    public void Both_languages_have_all_texts()
+    public void Both_languages_have_the_same_texts()
     {
-        StartSample();
-        Assert.Equal("", Ask<string>("""
+        StartSampleGame();
+
+        string missingKeys = Evaluate<string>("""
             (function()
                 local missing = {}
                 local function compare(a, b)
@@ -83,59 +123,71 @@ public sealed class SampleWindowTests : ScriptHostTest
                 compare(en, cn) compare(cn, en) compare(en.codes, cn.codes) compare(cn.codes, en.codes)
                 return table.concat(missing, " ")
             end)()
-            """));
+            """);
+
+        Assert.Equal("", missingKeys);
     }
 
     [Fact]
-    public void What_comes_between_two_places_disturbs_nobody()
+    public void Input_and_events_without_a_hero_or_during_a_change_of_scene_cause_no_errors()
     {
-        LuaMachine machine = StartSample();
+        LuaMachine machine = StartSampleGame();
         Input.Simulate.Button(1, down: true);
         Step();
+
         Assert.True(machine.Run("""
             local entities, events, server = require("entities"), require("events"), require("server")
             local controls, items = require("play.controls"), require("play.items")
-            local function come()
+            local function raiseEvents()
                 events.raise(events.SHAKE, 3)
                 events.raise(events.DRAG, Engine.Vector2(4, 2))
                 controls.release()
             end
-            come()
+
+            -- There is no hero yet.
+            raiseEvents()
+
+            -- The scene changes while the hero takes an item.
             entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
             server.handle("take", function() return { retcode = 0 } end)
             items.take({ id = 2, x = 1, y = 0, z = 0 })
             events.raise(events.SCENE_CHANGE, 0)
-            come()
+            raiseEvents()
             """));
         Step(3);
     }
 
     [Fact]
-    public void Who_has_fallen_mounts_no_horse()
+    public void A_defeated_hero_cannot_mount_a_horse()
     {
-        Assert.True(StartSample().Run("""
+        Assert.True(StartSampleGame().Run("""
             local entities, server = require("entities"), require("server")
-            local own = { id = 1, x = 0, y = 0, z = 0, rideMagicId = 4, isSoul = 1 }
-            entities.heroId, entities.all[1] = 1, own
-            rides = 0
-            server.handle("ride", function() rides = rides + 1 return { retcode = 0 } end)
+            local hero = { id = 1, x = 0, y = 0, z = 0, rideMagicId = 4, isSoul = 1 }
+            entities.heroId, entities.all[1] = 1, hero
+            rideRequests = 0
+            server.handle("ride", function() rideRequests = rideRequests + 1 return { retcode = 0 } end)
             server.handle("remember", function() return { retcode = 0 } end)
+
             require("play.riding").toggle()
-            own.isSoul = 0
+            assert(rideRequests == 0)
+
+            hero.isSoul = 0
             require("play.riding").toggle()
             """));
-        Assert.Equal(1, Ask<int>("rides"));
+        Assert.Equal(1, Evaluate<int>("rideRequests"));
     }
 
     [Fact]
-    public void Who_becomes_a_ram_on_his_way_to_a_foe_forgets_what_he_meant_to_do() => Assert.True(StartSample().Run("""
-        local entities = require("entities")
-        entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
-        require("play.blessings").getMonsterShape = function() return {} end
-        require("play.hero").useSkill(2, { id = 2, x = 1, y = 0, z = 0 })
-        """));
+    public void Using_a_skill_that_the_hero_lacks_after_a_transformation_causes_no_error() =>
+        Assert.True(StartSampleGame().Run("""
+            local entities = require("entities")
+            entities.heroId, entities.all[1] = 1, { id = 1, x = 0, y = 0, z = 0 }
+            -- The hero has become a monster that has no skills.
+            require("play.blessings").getMonsterShape = function() return {} end
+            require("play.hero").useSkill(2, { id = 2, x = 1, y = 0, z = 0 })
+            """));
 
-    private LuaMachine StartSample()
+    private LuaMachine StartSampleGame()
     {
         CopyScripts();
         LoadParameters();
@@ -145,37 +197,33 @@ public sealed class SampleWindowTests : ScriptHostTest
         return Scripts.Machine!;
     }
 
-    [MethodImpl(MethodImplOptions.NoInlining)]
-    private WeakReference Use(LuaMachine machine, FixedResponseServer server)
+    private void CopyScripts()
     {
-        Assert.True(machine.Run($"Feedback:open('{server.Address}')"));
-        Transform window = SceneObject.Find("Windows")!.Transform.GetChild(0);
-        InputField input = window.Find("input")!.GetComponent<InputField>()!;
-        foreach (string line in (string[])["More kestrels", "", "Less wind"])
-        {
-            input.Value = line;
-            Click(window, "add");
-        }
-
-        Transform lines = window.Find("list/view/lines")!;
-        Assert.Equal(["", "More kestrels", "Less wind"],
-            Enumerable.Range(0, lines.ChildCount).Select(i => TextOf(lines.GetChild(i), "text")));
-
-        Click(window, "send");
-        Until(() => TextOf(window, "answer") == "Thank you");
-        Assert.EndsWith("text=More+kestrels%0ALess+wind", server.LastRequest);
-        Click(window, "close");
-        Step(10);
-        Assert.True(window == null);
-        return new WeakReference(window);
+        string folder = Path.Combine(SampleContent.Folder, "scripts");
+        foreach (string script in Directory.GetFiles(folder, "*.lua", SearchOption.AllDirectories))
+            WriteScript(Path.ChangeExtension(Path.GetRelativePath(folder, script), null), File.ReadAllText(script));
     }
 
-    private static string TextOf(Transform parent, string path) => parent.Find(path)!.GetComponent<Text>()!.Value;
+    /// <summary>Loads the table with parameters, because most modules read their parameters when they are loaded.</summary>
+    private void LoadParameters()
+    {
+        WritePackageFile("test.txt", File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Config/config.txt")));
+        StreamManager.Instance.PreLoad();
+    }
+
+    private static IEnumerable<Transform> GetChildren(Transform parent) =>
+        Enumerable.Range(0, parent.ChildCount).Select(parent.GetChild);
+
+    private static string GetText(Transform parent, string path) => parent.Find(path)!.GetComponent<Text>()!.Value;
 
     private static void Click(Transform window, string button) =>
         window.Find(button)!.GetComponent<Button>()!.OnPointerClick(new PointerEvent());
 
-    private void Settle(LuaMachine machine)
+    /// <summary>
+    /// Removes all unused objects of Lua and .NET. This takes several rounds, because objects of one side can keep objects of
+    /// the other side alive.
+    /// </summary>
+    private void CollectGarbage(LuaMachine machine)
     {
         for (int i = 0; i < 3; i++)
         {
@@ -185,21 +233,6 @@ public sealed class SampleWindowTests : ScriptHostTest
             GC.WaitForPendingFinalizers();
             GC.Collect();
         }
-
         machine.CollectGarbage();
-    }
-
-    /// <summary>Most modules read theirs when they are loaded.</summary>
-    private void LoadParameters()
-    {
-        WritePackageFile("test.txt", File.ReadAllText(Path.Combine(SampleContent.Folder, "resources/Config/config.txt")));
-        StreamManager.Instance.PreLoad();
-    }
-
-    private void CopyScripts()
-    {
-        string folder = Path.Combine(SampleContent.Folder, "scripts");
-        foreach (string script in Directory.GetFiles(folder, "*.lua", SearchOption.AllDirectories))
-            WriteScript(Path.ChangeExtension(Path.GetRelativePath(folder, script), null), File.ReadAllText(script));
     }
 }

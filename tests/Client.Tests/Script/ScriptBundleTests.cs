@@ -7,23 +7,27 @@ namespace Kestrun.Tests.Script;
 
 public sealed class ScriptBundleTests : PackedTest
 {
-    [Fact]
-    public void Another_login_runs_the_scripts_that_an_update_brought()
-    {
-        WriteContent("scripts/lib/number.lua", "return 1");
-        WriteContent("scripts/Main.lua", "version = require('number')");
-        PublishAndStart();
-        Assert.Equal(1, Login());
-        byte[] loaded = Bundles.luaCaches["number"];
-        Assert.Equal(1, Login());
-        Assert.Same(loaded, Bundles.luaCaches["number"]);
+    private const string MODULE = "number";
 
-        WriteContent("scripts/lib/number.lua", "return 2");
+    [Fact]
+    public void A_login_uses_the_cached_scripts_until_an_update_brings_new_ones()
+    {
+        WriteContent($"scripts/lib/{MODULE}.lua", "return 1");
+        WriteContent("scripts/Main.lua", $"version = require('{MODULE}')");
         PublishAndStart();
-        Assert.Equal(2, Login());
+        Assert.Equal(1, LogInAndGetVersion());
+        byte[] cachedCode = Bundles.luaCaches[MODULE];
+
+        Assert.Equal(1, LogInAndGetVersion());
+        Assert.Same(cachedCode, Bundles.luaCaches[MODULE]);
+
+        WriteContent($"scripts/lib/{MODULE}.lua", "return 2");
+        PublishAndStart();
+        Assert.Equal(2, LogInAndGetVersion());
     }
 
-    private int Login()
+    /// <summary>Starts the scripts again, and returns the value of their variable "version".</summary>
+    private int LogInAndGetVersion()
     {
         GlobalContext.Relogin(true);
         Step();

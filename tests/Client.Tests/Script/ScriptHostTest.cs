@@ -2,38 +2,43 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>The base of tests with scripts of their own in the client's script host.</summary>
+/// <summary>The base of tests that run their own scripts in the client.</summary>
 public abstract class ScriptHostTest : ClientTest
 {
-    /// <summary>Registers every hook, and keeps what each is called with.</summary>
+    /// <summary>
+    /// Registers a function for each notification of the client. The functions record their calls, with the arguments.
+    /// </summary>
     private const string RECORDER = """
         calls = {}
-        local function note(hook)
+        local function createRecorder(name)
             return function(...)
-                local parts = { hook }
+                local parts = { name }
                 for i = 1, select("#", ...) do parts[#parts + 1] = tostring((select(i, ...))) end
                 calls[#calls + 1] = table.concat(parts, " ")
             end
         end
-        for _, hook in ipairs { "onStart", "onGame", "onInit", "onUninit", "onLogin", "onLogout", "onChangeBefore",
+        for _, name in ipairs { "onStart", "onGame", "onInit", "onUninit", "onLogin", "onLogout", "onChangeBefore",
                 "onChangeAfter", "onDaily", "onLoop", "onPause", "onClear", "onQuit", "onProto", "onPush", "onEvent",
                 "onData" } do
-            Kestrun.KxLuaCore[hook] = note(hook)
+            Kestrun.KxLuaCore[name] = createRecorder(name)
         end
         function takeCalls()
-            local all = table.concat(calls, "; ")
+            local result = table.concat(calls, "; ")
             calls = {}
-            return all
+            return result
         end
 
         """;
 
+    /// <summary>The number of lines in the module "Main" before the code of the test.</summary>
+    protected static readonly int RECORDER_LINES = RECORDER.Count(character => character == '\n');
+
     protected static Game.LuaManager Scripts => GlobalContext.luaManager;
 
-    /// <summary>The clock stands still, so that nobody's patience ends before the machine's.</summary>
+    /// <summary>No time passes for the client while the test waits, so its timeouts can't end on a slow machine.</summary>
     protected override float FrameTime => 0;
 
-    /// <summary>Brings up the client with these scripts, and waits until they run.</summary>
+    /// <summary>Starts the client with this code in the scripts' entry module, and waits until it has run.</summary>
     protected void StartScripts(string main = "")
     {
         WriteScript("Main", RECORDER + main);
@@ -42,14 +47,19 @@ public abstract class ScriptHostTest : ClientTest
         Until(() => Scripts.IsComplete, "the scripts");
     }
 
-    /// <summary>What the scripts have heard since the last time.</summary>
-    protected static string TakeCalls() => Ask<string>("takeCalls()");
+    /// <summary>
+    /// Returns the functions that the client has called in the scripts since the last call of this method, each with its
+    /// arguments: "onPause true".
+    /// </summary>
+    protected static string[] TakeCalls() =>
+        Evaluate<string>("takeCalls()").Split("; ", StringSplitOptions.RemoveEmptyEntries);
 
-    protected static T Ask<T>(string expression)
+    /// <summary>Returns the value of a Lua expression.</summary>
+    protected static T Evaluate<T>(string expression)
     {
-        Assert.True(Scripts.Machine!.Run($"function ask() return {expression} end"));
+        Assert.True(Scripts.Machine!.Run($"function evaluate() return {expression} end"));
         using LuaTable globals = Scripts.Machine.GetGlobals();
-        using LuaFunction ask = globals.Get<LuaFunction>("ask");
-        return ask.CallWithResult<T>();
+        using LuaFunction evaluate = globals.Get<LuaFunction>("evaluate");
+        return evaluate.CallWithResult<T>();
     }
 }

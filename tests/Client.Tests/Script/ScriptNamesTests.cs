@@ -5,102 +5,136 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
-/// <summary>What luacheck makes of the scripts, by the rules in ".luacheckrc".</summary>
+/// <summary>
+/// Tests the search for mistyped names in scripts. The program luacheck does it, with the rules in ".luacheckrc".
+/// </summary>
 public sealed class ScriptNamesTests : ScriptHostTest
 {
-    private const BindingFlags OWN = BindingFlags.Public | BindingFlags.Static;
+    private const int MAX_LINE_LENGTH = 120;
+    private const string INDENTATION = "   ";
+
+    private string ContentFolder => Path.Combine(Folder, "game");
 
     [Fact]
-    public void Luacheck_has_nothing_to_say_of_the_sample_game()
+    public void Luacheck_finds_no_problems_in_the_sample_game()
     {
-        PackResult found = LuaCheck.Run(SampleContent.Folder);
-        Assert.Equal([], found.Problems.Concat(found.Warnings).Select(problem => $"{problem}"));
+        PackResult result = LuaCheck.Run(SampleContent.Folder);
+
+        Assert.Equal([], result.Problems.Concat(result.Warnings).Select(problem => $"{problem}"));
     }
 
     [Fact]
-    public void A_mistyped_name_is_found_with_its_line_and_kept_from_players()
+    public void Unknown_global_names_are_problems_and_all_other_findings_are_warnings()
     {
-        string content = Path.Combine(Folder, "game");
-        Folder.Write("game/scripts/ui/news.lua", """
+        WriteContentScript("ui/news", """
             local wrapper, place = Kestrun.KxLuaWrapper, Engine.Vector3(0, 0, 1)
             local function show(place) return texts.news, wrapper.RoleStpo(1) end
             Engine.Time.Scale = place.Z
             return { show, Engine.Txet, Engine.Key.Q }
             """);
-        PackResult found = LuaCheck.Run(content);
-        string file = Path.Combine(content, "scripts/ui/news.lua");
-        Assert.Equal([new PackProblem(file, "line 2", "accessing undefined variable 'texts'")], found.Problems);
+
+        PackResult result = LuaCheck.Run(ContentFolder);
+
+        string file = Path.Combine(ContentFolder, "scripts/ui/news.lua");
+        Assert.Equal([new PackProblem(file, "line 2", "accessing undefined variable 'texts'")], result.Problems);
         Assert.Equal(
         [
             new PackProblem(file, "line 2", "unused argument 'place'"),
             new PackProblem(file, "line 2", "shadowing upvalue 'place' on line 1"),
             new PackProblem(file, "line 2", "indirectly accessing undefined field 'KxLuaWrapper.RoleStpo' of global 'Kestrun'"),
             new PackProblem(file, "line 4", "accessing undefined field 'Txet' of global 'Engine'"),
-        ], found.Warnings);
+        ], result.Warnings);
     }
 
     [Fact]
-    public void Scripts_may_have_global_names_of_their_own_and_add_to_those_of_the_language()
+    public void Scripts_can_define_global_names_and_extend_the_tables_of_the_language()
     {
-        Folder.Write("game/scripts/shop.lua", "Shop = {}\nfunction table.last(all) return all[#all] end");
-        Folder.Write("game/scripts/Main.lua", "local unpack = unpack or table.unpack\nreturn unpack(table.last({ Shop }))");
-        Assert.Empty(LuaCheck.Run(Path.Combine(Folder, "game")).Problems);
+        WriteContentScript("shop", "Shop = {}\nfunction table.last(all) return all[#all] end");
+        WriteContentScript("Main", "local unpack = unpack or table.unpack\nreturn unpack(table.last({ Shop }))");
+
+        Assert.Empty(LuaCheck.Run(ContentFolder).Problems);
     }
 
     [Fact]
-    public void Who_has_no_luacheck_or_one_that_breaks_off_is_told_so()
+    public void There_is_a_warning_if_luacheck_is_not_installed_or_fails()
     {
-        string content = Path.Combine(Folder, "game");
-        Folder.Write("game/scripts/Main.lua", "return 1");
-        Assert.Contains("nobody-has-this isn't installed", Assert.Single(LuaCheck.Run(content, "nobody-has-this").Warnings).Text);
+        WriteContentScript("Main", "return 1");
+        PackResult resultWithoutProgram = LuaCheck.Run(ContentFolder, "no-such-program");
+        Assert.Contains("no-such-program isn't installed", Assert.Single(resultWithoutProgram.Warnings).Text);
+
         Folder.Write("game/.luacheckrc", "std = {");
-        Assert.Contains("syntax error", Assert.Single(LuaCheck.Run(content).Warnings).Text);
+        PackResult resultWithInvalidRules = LuaCheck.Run(ContentFolder);
+        Assert.Contains("syntax error", Assert.Single(resultWithInvalidRules.Warnings).Text);
     }
 
-    /// <summary>With KESTRUN_ACCEPT_PAGES=1 the rules are written anew.</summary>
+    /// <summary>With KESTRUN_ACCEPT_PAGES=1, this test updates the rules instead of checking them.</summary>
     [Fact]
-    public void The_rules_name_what_the_client_gives_to_scripts()
+    public void The_rules_contain_all_names_that_the_client_gives_to_scripts()
     {
         StartScripts();
-        var classes = new List<string>();
+
+        var rules = new List<string>();
         using LuaTable globals = Scripts.Machine!.GetGlobals();
         foreach ((string name, object value) in globals.GetPairs<string, object>())
             if (value is Type || name is "Engine" or "Kestrun")
-                AddClasses(name, value, classes);
-        classes.Sort(StringComparer.Ordinal);
-        Page.Check(".luacheckrc", "add [[\n", string.Concat(classes) + "]]\n");
+                AddRules(name, value, rules);
+        rules.Sort(StringComparer.Ordinal);
+
+        GeneratedPage.Check(".luacheckrc", "add [[\n", string.Concat(rules) + "]]\n");
     }
 
-    private static void AddClasses(string name, object value, List<string> classes)
+    private void WriteContentScript(string name, string code) => Folder.Write($"game/scripts/{name}.lua", code);
+
+    /// <summary>Adds the rule for a class or an enum. For a table that contains these, adds the rules for its content.</summary>
+    private static void AddRules(string name, object value, List<string> rules)
     {
         if (value is Type type)
-            classes.Add(Describe(name, type.IsAbstract && type.IsSealed ? NamesOf(type.GetMembers(OWN)) : ["*"]));
+        {
+            bool isStaticClass = type.IsAbstract && type.IsSealed;
+            rules.Add(CreateRule(name, isStaticClass ? GetMemberNames(type) : ["*"]));
+        }
         if (value is not LuaTable table)
             return;
         using (table)
         {
-            List<KeyValuePair<string, object>> inner = table.GetPairs<string, object>();
-            if (inner.TrueForAll(constant => constant.Value is long))
-                classes.Add(Describe(name, [.. inner.Select(constant => constant.Key)]));
-            else
-                inner.ForEach(one => AddClasses($"{name}.{one.Key}", one.Value, classes));
+            List<KeyValuePair<string, object>> entries = table.GetPairs<string, object>();
+            // In Lua, an enum is a table of integers.
+            bool isEnum = entries.TrueForAll(entry => entry.Value is long);
+            if (isEnum)
+            {
+                rules.Add(CreateRule(name, [.. entries.Select(entry => entry.Key)]));
+                return;
+            }
+            foreach ((string entryName, object entryValue) in entries)
+                AddRules($"{name}.{entryName}", entryValue, rules);
         }
     }
 
-    /// <summary>Accessors and inner classes are members, too, and not for scripts.</summary>
-    private static string[] NamesOf(MemberInfo[] members) =>
-        [.. members.Where(member => member is not (MethodBase { IsSpecialName: true } or Type)).Select(member => member.Name).Distinct()];
+    /// <summary>
+    /// Returns the names of a class's public static members. Accessors of properties and nested classes aren't included,
+    /// because scripts can't use them as members.
+    /// </summary>
+    private static string[] GetMemberNames(Type type) =>
+    [
+        .. type.GetMembers(BindingFlags.Public | BindingFlags.Static)
+            .Where(member => member is not (MethodBase { IsSpecialName: true } or Type))
+            .Select(member => member.Name)
+            .Distinct(),
+    ];
 
-    private static string Describe(string name, string[] members)
+    /// <summary>Returns a rule in the format "name: member member", which is wrapped into several lines if it is long.</summary>
+    private static string CreateRule(string name, string[] members)
     {
         var text = new StringBuilder(name).Append(':');
-        int start = 0;
+        int lineStart = 0;
         foreach (string member in members.Order(StringComparer.Ordinal))
         {
-            if (text.Length - start + member.Length >= 120)
+            int lineLength = text.Length - lineStart;
+            if (lineLength + member.Length >= MAX_LINE_LENGTH)
             {
-                text.Append("\n   ");
-                start = text.Length - 3;
+                text.Append('\n');
+                lineStart = text.Length;
+                text.Append(INDENTATION);
             }
             text.Append($" {member}");
         }

@@ -3,11 +3,12 @@ using Lua;
 
 namespace Kestrun.Tests.Script;
 
+/// <summary>Tests the module "sproto.core", with which scripts encode and decode messages.</summary>
 [Collection("messages of scripts")]
 public sealed class SprotoCoreTests : SprotoTest, IDisposable
 {
-    /// <summary>In which scripts compile their schemas.</summary>
-    private const string COMPILED = """
+    /// <summary>The message types of a compiled schema, which is a message itself.</summary>
+    private const string COMPILED_SCHEMA = """
         .field {
             name 0 : string
             buildin 1 : integer
@@ -41,82 +42,113 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
         mMachine = new LuaMachine(mErrors.Add);
         mMachine.Preload("sproto.core", SprotoCore.Opener);
         using LuaTable globals = mMachine.GetGlobals();
-        globals["schema"] = new LuaBytes(Schema());
+        globals["schema"] = new LuaBytes(CompileSchema());
         Run("core = require('sproto.core') proto = core.newproto(schema) person = core.querytype(proto, 'Person')");
     }
 
     public void Dispose() => mMachine.Close();
 
     [Fact]
-    public void Messages_come_back_as_they_went() => Run("""
-        local sent = { name = "Ann", age = 1 << 40, married = true, scores = { 3, 4 }, friends = { { name = "好" }, { age = 5 } } }
-        local text = core.encode(person, sent)
-        local got = core.decode(person, text)
-        assert(got.name == "Ann" and got.age == 1 << 40 and got.married and got.scores[2] == 4 and #got.friends == 2)
-        assert(got.friends[1].name == "好" and math.type(got.friends[2].age) == "integer" and got.home == nil)
-        local packed = core.pack(text)
-        assert(#packed < #text and core.unpack(packed):sub(1, #text) == text)
+    public void A_decoded_message_has_the_same_content_as_the_original() => Run("""
+        local message = { name = "Ann", age = 1 << 40, married = true, scores = { 3, 4 }, friends = { { name = "好" }, { age = 5 } } }
+        local bytes = core.encode(person, message)
+
+        local decoded = core.decode(person, bytes)
+        assert(decoded.name == "Ann" and decoded.age == 1 << 40 and decoded.married)
+        assert(decoded.scores[2] == 4 and decoded.home == nil)
+        assert(#decoded.friends == 2 and decoded.friends[1].name == "好")
+        assert(math.type(decoded.friends[2].age) == "integer")
+
+        local packed = core.pack(bytes)
+        assert(#packed < #bytes)
+        assert(core.unpack(packed):sub(1, #bytes) == bytes)
         """);
 
     [Fact]
-    public void A_header_is_read_into_a_table_that_is_there_and_tells_where_the_rest_begins() => Run("""
+    public void Decoding_can_fill_an_existing_table_and_returns_the_size_of_the_header() => Run("""
+        -- Lua's division returns 5.0, which is accepted as an integer.
         local header = core.encode(person, { age = 10 / 2 })
-        local place = { name = "old" }
-        local got, size = core.decode(person, header .. core.encode(person, { name = "Ann" }), place)
-        assert(got == place and place.age == 5 and place.name == "old" and size == #header)
-        assert(not pcall(core.encode, person, { age = 2.5 }))
+        local rest = core.encode(person, { name = "Ann" })
+        local existing = { name = "old" }
+
+        local decoded, size = core.decode(person, header .. rest, existing)
+
+        assert(decoded == existing)
+        assert(existing.age == 5 and existing.name == "old")
+        assert(size == #header)
         """);
 
     [Fact]
-    public void A_record_that_came_damaged_leaves_the_others() => Run("""
-        local text = core.encode(person, { name = "Ann", friends = { { name = "Bo" }, { name = "Cid" }, { name = "Dee" } } })
-        -- A word of the second one's says that there is a number where it has its name.
-        local word = text:find("Cid", 1, true) - 6
-        local got = core.decode(person, text:sub(1, word - 1) .. "\4" .. text:sub(word + 1))
-        assert(got.name == "Ann" and #got.friends == 2 and got.friends[2].name == "Dee")
+    public void A_number_with_a_fraction_does_not_fit_an_integer_field() =>
+        Run("assert(not pcall(core.encode, person, { age = 2.5 }))");
+
+    [Fact]
+    public void A_damaged_record_in_an_array_is_left_out() => Run("""
+        local bytes = core.encode(person, { name = "Ann", friends = { { name = "Bo" }, { name = "Cid" }, { name = "Dee" } } })
+        -- Change the header of the second friend. It now says that the name is a number.
+        local position = bytes:find("Cid", 1, true) - 6
+        local damaged = bytes:sub(1, position - 1) .. "\4" .. bytes:sub(position + 1)
+
+        local decoded = core.decode(person, damaged)
+
+        assert(decoded.name == "Ann")
+        assert(#decoded.friends == 2 and decoded.friends[2].name == "Dee")
         """);
 
     [Fact]
-    public void Scripts_and_client_read_each_other()
+    public void The_client_can_decode_a_message_of_the_scripts()
     {
-        Run("text = core.encode(person, { name = 'Ann', age = 30, scores = { 1 } })");
+        Run("bytes = core.encode(person, { name = 'Ann', age = 30, scores = { 1 } })");
+
         using LuaTable globals = mMachine.GetGlobals();
-        byte[] bytes = globals.Get<byte[]>("text");
-        SpObject read = Types.Codec.Decode("Person", new SpStream(bytes, 0, bytes.Length, bytes.Length))!;
-        Assert.Equal(("Ann", 30), (read["name"]!.AsString(), read["age"]!.AsInt()));
+        byte[] bytes = globals.Get<byte[]>("bytes");
+        SpObject decoded = Types.Codec.Decode("Person", new SpStream(bytes, 0, bytes.Length, bytes.Length))!;
+
+        Assert.Equal("Ann", decoded["name"]!.AsString());
+        Assert.Equal(30, decoded["age"]!.AsInt());
     }
 
     [Fact]
-    public void Protocols_are_found_by_name_and_tag() => Run("""
+    public void Protocols_are_found_by_name_and_by_tag() => Run("""
         local tag, request, response = core.protocol(proto, "greet")
-        assert(tag == 7 and request and not response and core.protocol(proto, 7) == "greet" and not core.protocol(proto, 8))
+        assert(tag == 7 and request and not response)
+
+        assert(core.protocol(proto, 7) == "greet")
+        assert(not core.protocol(proto, 8))
         """);
+
+    [Fact]
+    public void An_invalid_schema_is_nil() => Run("assert(core.newproto('nonsense') == nil)");
 
     [Theory]
     [InlineData("core.encode(person, { name = 5 })", "the field name of type string can't hold 5")]
     [InlineData("core.decode(person, 'nonsense')", "the message isn't a valid Person")]
-    [InlineData("assert(core.newproto('nonsense') == nil) error('none')", "none")]
-    public void What_is_wrong_is_an_error_of_the_script(string code, string error)
+    public void Invalid_messages_cause_an_error_in_the_script(string code, string expectedError)
     {
         Assert.False(mMachine.Run(code));
-        Assert.Contains(error, Assert.Single(mErrors));
+        Assert.Contains(expectedError, Assert.Single(mErrors));
     }
 
     private void Run(string code) => Assert.True(mMachine.Run(code), string.Join("\n", mErrors));
 
-    private static byte[] Schema()
+    /// <summary>Returns a compiled schema with the type Person and the protocol "greet".</summary>
+    private static byte[] CompileSchema()
     {
-        SpObject group = NewTable(
-            ("type", NewArray(NewTable(("name", "Person"), ("fields", NewArray(
-                NewTable(("name", "name"), ("buildin", 2), ("tag", 0)),
-                NewTable(("name", "age"), ("buildin", 0), ("tag", 1)),
-                NewTable(("name", "married"), ("buildin", 1), ("tag", 2)),
-                NewTable(("name", "friends"), ("type", 0), ("tag", 3), ("array", true)),
-                NewTable(("name", "scores"), ("buildin", 0), ("tag", 5), ("array", true))))))),
-            ("protocol", NewArray(NewTable(("name", "greet"), ("tag", 7), ("request", 0)))));
-        SpTypeManager types = SpTypeManager.Import(COMPILED);
+        // The numbers of the built-in types, and the index of the type Person in this schema.
+        const int INTEGER = 0, BOOLEAN = 1, STRING = 2, PERSON = 0;
+        SpObject fields = NewArray(
+            NewTable(("name", "name"), ("buildin", STRING), ("tag", 0)),
+            NewTable(("name", "age"), ("buildin", INTEGER), ("tag", 1)),
+            NewTable(("name", "married"), ("buildin", BOOLEAN), ("tag", 2)),
+            NewTable(("name", "friends"), ("type", PERSON), ("tag", 3), ("array", true)),
+            NewTable(("name", "scores"), ("buildin", INTEGER), ("tag", 5), ("array", true)));
+        SpObject schema = NewTable(
+            ("type", NewArray(NewTable(("name", "Person"), ("fields", fields)))),
+            ("protocol", NewArray(NewTable(("name", "greet"), ("tag", 7), ("request", PERSON)))));
+
+        SpTypeManager types = SpTypeManager.Import(COMPILED_SCHEMA);
         var stream = new SpStream(4096);
-        Assert.True(types.Codec.Encode(types.GetType("group"), group, stream));
+        Assert.True(types.Codec.Encode(types.GetType("group"), schema, stream));
         return stream.Buffer[..stream.Position];
     }
 }
