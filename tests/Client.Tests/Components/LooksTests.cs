@@ -78,7 +78,7 @@ public sealed class LooksTests : StageTest
         ShowFlash(seconds: 0.2f);
         Step(2);
 
-        // The first effect has no look of its own here, and the second one is limited to the materials of players.
+        // The first effect isn't supported, and the second one is limited to the materials of players.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.TransparentXray);
         mLooks.SetShaderTypeFilters(ShaderType.KxPlayer);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.KxPlayer);

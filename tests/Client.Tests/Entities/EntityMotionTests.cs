@@ -60,7 +60,7 @@ public sealed class EntityMotionTests : EntityTest
         Assert.Equal([$"OnShakeCamera {SHAKE}"], mPictureEvents);
     }
 
-    /// <summary>An exception are camera shakes with the setting "forceShake", which all players see.</summary>
+    /// <summary>Camera shakes with the setting "forceShake" are an exception: all players see them.</summary>
     [Theory]
     [InlineData(false, "OnShakeCamera 1")]
     [InlineData(true, "OnShakeCamera 2", "OnShakeCamera 1", "OnWhiteScreen 0.5", "OnRadialBlur 0.25")]

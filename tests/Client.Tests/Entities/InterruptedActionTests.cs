@@ -202,7 +202,7 @@ public sealed class InterruptedActionTests : FightTest
         Until(() => Hero.position.X > 1, "the ride");
     }
 
-    /// <summary>In a straight move, the entity ignores obstacles and doesn't use its navigation agent.</summary>
+    /// <summary>In a straight move, which ignores obstacles, a tween moves the entity.</summary>
     /// <param name="buff">The buff that stops the move, or 0 if the move is stopped directly.</param>
     [Theory]
     [InlineData(STUNNED)]

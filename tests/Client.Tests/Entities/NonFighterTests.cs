@@ -45,7 +45,7 @@ public sealed class NonFighterTests : EntityTest
         Assert.True(drop.isActive);
     }
 
-    /// <summary>The loot falls from one metre aside, or straight down.</summary>
+    /// <summary>The loot starts 3 metres above the point where it will lie, or half a metre beside it.</summary>
     [Theory]
     [InlineData(4, 3)]
     [InlineData(3.5f, 0)]

@@ -285,7 +285,7 @@ internal sealed class RandomStory
     {
         EndActivity(entity);
         string activity = mActivities[mRandom.Next(mActivities.Length)].Prop;
-        // Meditating is possible on a mount.
+        // Meditating only interrupts a ride.
         if (activity != PropDefine.impart)
             StandUp(entity);
         entity.Activity = activity;

@@ -51,7 +51,7 @@ public sealed class StateTests : FighterTest
         machine.SetCurState(state);
         foreach (int condition in conditions)
         {
-            // Each condition has one of these types. The machine ignores the values of other types.
+            // Each condition only uses one of these three values.
             machine.SetParamValue(condition, true);
             machine.SetParamValue(condition, () => true);
             machine.SetParamValue(condition, 1L);
