@@ -110,7 +110,8 @@ internal sealed class World
         catch (Exception e) when (ReportError is not null)
         {
             // An action that fails in every step is reported only once.
-            if (mReportedErrors.Add(name()))
+            bool isNew = mReportedErrors.Add(name());
+            if (isNew)
                 ReportError($"Error in {name()}: {e}");
         }
     }
