@@ -177,6 +177,7 @@ internal static class Program
         PublishedVersion version = PublishedVersion.OpenNewest(options.Package, options.Content);
         PublishedVersion.SetCurrent(() => version);
 
+        // Get the newest state of heroes that were also played in other copies of the game.
         foreach (string other in data?.OtherRolesPaths ?? [])
             RoleFiles.Import(data!.RolesPath, other);
 
