@@ -32,13 +32,13 @@ internal sealed class Duels
         [(1, ""), (3, "1, 6, 14"), (5, "1, 6, 14, 2, 5"), (10, "1, 6, 14, 2, 5")];
 
     /// <summary>The players by their skill. The first one only clicks the monster, and needs no simulated player.</summary>
-    private static readonly (string Name, Func<int, Duelist?> Create)[] mPlayers =
+    private static readonly (string Name, Func<int, SimulatedFighter?> Create)[] mPlayers =
     [
         ("clicks once", _ => null),
-        ("mashes one key", seed => new Duelist([Key.D1], seed: seed)),
-        ("mashes all skills", seed => new Duelist(Duelist.AllSkills, seed: seed)),
-        ("avoids half of the warned hits", seed => new Duelist(Duelist.AllSkills, 0.5f, rolls: true, seed)),
-        ("avoids most of the warned hits", seed => new Duelist(Duelist.AllSkills, 0.85f, rolls: true, seed)),
+        ("mashes one key", seed => new SimulatedFighter([Key.D1], seed: seed)),
+        ("mashes all skills", seed => new SimulatedFighter(SimulatedFighter.AllSkills, seed: seed)),
+        ("avoids half of the warned hits", seed => new SimulatedFighter(SimulatedFighter.AllSkills, 0.5f, rolls: true, seed)),
+        ("avoids most of the warned hits", seed => new SimulatedFighter(SimulatedFighter.AllSkills, 0.85f, rolls: true, seed)),
     ];
 
     private readonly OfflineRun mRun;
@@ -49,7 +49,7 @@ internal sealed class Duels
     {
         using var run = new OfflineRun(calling);
         var duels = new Duels(run);
-        Hands.ShutGates();
+        HeroControl.DisableGates();
         foreach (var (level, equipment) in mHeroes)
         {
             PrepareHero(level, equipment);
@@ -58,7 +58,7 @@ internal sealed class Duels
                 if (level == 1)
                 {
                     duels.Repeat(count, $"level {level}, a ram, {name}", createPlayer,
-                        () => duels.MeetMonster(Hands.MOSSRAM, Hands.Meadow));
+                        () => duels.MeetMonster(HeroControl.MOSSRAM, HeroControl.Meadow));
                     duels.Repeat(count, $"level {level}, a windling, {name}", createPlayer,
                         () => duels.MeetMonster(WINDLING, mRidge));
                 }
@@ -72,7 +72,7 @@ internal sealed class Duels
     /// <summary>
     /// Gives the hero a level and equipment. From now on, fights give no experience, so the level stays the same.
     /// </summary>
-    private static void PrepareHero(int level, string equipment) => Hands.Run($$"""
+    private static void PrepareHero(int level, string equipment) => HeroControl.RunScript($$"""
         local heroes, experience = require("heroes"), require("offline.experience")
         gain = gain or experience.gain
         function experience.gain() end
@@ -87,7 +87,7 @@ internal sealed class Duels
         """);
 
     /// <summary>Repeats a fight, with another seed for the player each time, and prints the averages.</summary>
-    private void Repeat(int count, string title, Func<int, Duelist?> createPlayer, Func<MonsterData> meetMonster)
+    private void Repeat(int count, string title, Func<int, SimulatedFighter?> createPlayer, Func<MonsterData> meetMonster)
     {
         int wins = 0;
         float healthOfWinners = 0, totalSeconds = 0, quickestWin = MAX_FRAMES;
@@ -107,10 +107,10 @@ internal sealed class Duels
     }
 
     /// <returns>The health is the remaining part of the hero's full health, from 0 to 1.</returns>
-    private (bool IsWon, float Health, float Seconds) Fight(Duelist? player, MonsterData monster)
+    private (bool IsWon, float Health, float Seconds) Fight(SimulatedFighter? player, MonsterData monster)
     {
-        HeroData hero = Hands.Data;
-        Hands.Touch(monster.id);
+        HeroData hero = HeroControl.Data;
+        HeroControl.Click(monster.id);
         int frame = 0;
         while (!hero.isDead && !monster.isDead && frame < MAX_FRAMES)
         {
@@ -118,7 +118,7 @@ internal sealed class Duels
             mRun.Step();
             frame++;
         }
-        player?.Rest();
+        player?.ReleaseKeys();
         float health = (float)hero.propertyData.GetLongProp(PropDefine.hp) / hero.propertyData.GetLongProp(PropDefine.hpMax);
         return (monster.isDead && !hero.isDead, health, (float)frame / FRAMES_PER_SECOND);
     }
@@ -129,16 +129,16 @@ internal sealed class Duels
     private MonsterData MeetMonster(int configId, Vector3 area)
     {
         GoTo(VALLEY);
-        Hands.GetUp();
-        Hands.Hero.UpdateToPoint(area);
+        HeroControl.ReviveHero();
+        HeroControl.Hero.UpdateToPoint(area);
         MonsterData? monster = null;
         mRun.Until(() =>
         {
-            monster = Hands.Around<MonsterData>().FirstOrDefault(IsUnhurt);
+            monster = HeroControl.FindNearby<MonsterData>().FirstOrDefault(IsUnhurt);
             return monster is not null;
         }, "a monster");
         Vector3 position = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(monster!.id)!.position;
-        Hands.Hero.UpdateToPoint(NavMesh.Slide(position, position - 4 * Vector3.UnitZ, NavMesh.ALL_AREAS));
+        HeroControl.Hero.UpdateToPoint(NavMesh.Slide(position, position - 4 * Vector3.UnitZ, NavMesh.ALL_AREAS));
         Heal();
         return monster;
 
@@ -162,13 +162,13 @@ internal sealed class Duels
         Input.Simulate.Press(Key.W, down: true);
         mRun.Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
         Input.Simulate.Press(Key.W, down: false);
-        return Hands.Around<MonsterData>().First();
+        return HeroControl.FindNearby<MonsterData>().First();
     }
 
     private void Heal()
     {
-        Hands.GetUp();
-        Hands.Data.coreProp.SetProp(PropDefine.hp, Hands.Data.propertyData.GetLongProp(PropDefine.hpMax));
+        HeroControl.ReviveHero();
+        HeroControl.Data.coreProp.SetProp(PropDefine.hp, HeroControl.Data.propertyData.GetLongProp(PropDefine.hpMax));
         mRun.Step();
     }
 

@@ -11,7 +11,7 @@ namespace Kestrun.Benchmarks;
 internal sealed class FriendStories : IDisposable
 {
     /// <summary>The players; null after a failed story, because they could spoil the next one.</summary>
-    private Friends? mFriends;
+    private MultiplayerGame? mFriends;
 
     public static int Run(int firstSeed, int lastSeed)
     {
@@ -38,8 +38,8 @@ internal sealed class FriendStories : IDisposable
     private string? Play(int seed, IReadOnlyCollection<int>? actions = null)
     {
         mFriends ??= CreateFriends();
-        var story = new Story(mFriends, seed, actions);
-        string fault = story.Play();
+        var story = new RandomGroupStory(mFriends, seed, actions);
+        string fault = story.PlayAndCheck();
         if (fault == "")
             return null;
         mFriends.Dispose();
@@ -54,7 +54,7 @@ internal sealed class FriendStories : IDisposable
     private void PrintShortestVersion(int seed)
     {
         mFriends ??= CreateFriends();
-        List<int> actions = [.. Enumerable.Range(0, new Story(mFriends, seed).Length)];
+        List<int> actions = [.. Enumerable.Range(0, new RandomGroupStory(mFriends, seed).ActionCount)];
         string? fault = Play(seed, actions);
         for (int count = actions.Count / 2; count > 0 && fault is not null; count /= 2)
         {
@@ -76,11 +76,11 @@ internal sealed class FriendStories : IDisposable
         Console.WriteLine(fault ?? "    The story succeeds with new players, so an earlier story has caused the fault.");
     }
 
-    private static Friends CreateFriends()
+    private static MultiplayerGame CreateFriends()
     {
-        var friends = new Friends(seed: 1);
+        var friends = new MultiplayerGame(seed: 1);
         foreach (string name in (string[])["Wren", "Anna", "Mira"])
-            friends.Invite(name);
+            friends.Join(name);
         return friends;
     }
 }

@@ -12,12 +12,12 @@ internal static class HeroStories
     public static int Run(int count, int calling, int firstSeed)
     {
         using var run = new OfflineRun(calling);
-        var hands = new Hands(run.Host);
-        hands.Prepare();
+        var control = new HeroControl(run.Host);
+        control.Prepare();
         int failed = 0;
         for (int seed = firstSeed; seed < firstSeed + count; seed++)
         {
-            bool hasSucceeded = Play(new Tale(hands, seed));
+            bool hasSucceeded = Play(new RandomInputStory(control, seed));
             if (!hasSucceeded)
                 failed++;
         }
@@ -25,12 +25,12 @@ internal static class HeroStories
         return failed + run.Errors == 0 ? 0 : 1;
     }
 
-    private static bool Play(Tale story)
+    private static bool Play(RandomInputStory story)
     {
-        string? fault = story.Tell();
+        string? fault = story.PlayAndCheck();
         if (fault is null)
             return true;
-        story.Shrink();
+        story.RemoveIrrelevantSteps();
         Console.WriteLine($"At the end the hero {fault}. {story}");
         return false;
     }

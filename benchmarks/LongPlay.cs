@@ -46,7 +46,7 @@ internal sealed class LongPlay : IDisposable
             run.mGame.Player.Play((float)remainingSeconds);
             run.PrintReport(minute);
         }
-        Console.WriteLine(string.Join(", ", run.mGame.Player.Deeds.Select(deed => $"{deed.Key} {deed.Value}")));
+        Console.WriteLine(string.Join(", ", run.mGame.Player.ActionCounts.Select(action => $"{action.Key} {action.Value}")));
         return run.mGame.Errors == 0 ? 0 : 1;
     }
 

@@ -32,7 +32,7 @@ internal sealed class OfflineRun : IDisposable
     public int Errors { get; private set; }
 
     /// <summary>Returns whether the hero is in a place and can be controlled.</summary>
-    public static bool IsHeroReady() => Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is { } hero &&
+    public static bool IsHeroReady() => HeroControl.IsGameVisible && GlobalContext.sceneManager.GetHeroData() is { } hero &&
         GlobalContext.sceneManager.GetObjectById<HeroEntity>(hero.id) is { isActive: true };
 
     public void Step() => Host.Step(FRAME_SECONDS);

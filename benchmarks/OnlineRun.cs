@@ -35,11 +35,11 @@ internal sealed class OnlineRun : IDisposable
         // Don't print the client's log, so that the errors are easy to see.
         Prefs.Set(Setting.IS_SHOW_LOG, 0);
         Log.Received += OnLogLine;
-        Player = new Wanderer(Until, seed: 1);
+        Player = new RandomPlayer(Until, seed: 1);
     }
 
     public Host Host { get; }
-    public Wanderer Player { get; }
+    public RandomPlayer Player { get; }
     public Stopwatch Clock { get; } = Stopwatch.StartNew();
     public int Errors { get; private set; }
 
@@ -68,6 +68,6 @@ internal sealed class OnlineRun : IDisposable
         if (line.Level is not (LogLevel.Error or LogLevel.Exception))
             return;
         Errors++;
-        Console.WriteLine($"{Clock.Elapsed:hh\\:mm\\:ss}, while the player {Player.Doing}: {line.Text}\n{line.Stack}");
+        Console.WriteLine($"{Clock.Elapsed:hh\\:mm\\:ss}, while the player {Player.CurrentAction}: {line.Text}\n{line.Stack}");
     }
 }

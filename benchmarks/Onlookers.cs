@@ -37,13 +37,13 @@ internal sealed class Onlookers : IDisposable
         [IS_MISSING] = 2 * FRAMES_PER_SECOND,
     };
 
-    private readonly Friends mFriends;
-    private readonly Friend[] mOnlookers;
+    private readonly MultiplayerGame mFriends;
+    private readonly GameClient[] mOnlookers;
     private readonly Dictionary<long, ServerPosition> mServerPositions = [];
-    private readonly Dictionary<(Friend Onlooker, long Id), Observation> mLastObservations = [];
+    private readonly Dictionary<(GameClient Onlooker, long Id), Observation> mLastObservations = [];
     private readonly SortedDictionary<string, int> mFaults = [];
     /// <summary>The last position of each onlooker on the other one's screen, while the onlooker walks there.</summary>
-    private readonly Dictionary<Friend, Vector3> mLastWalkPositions = [];
+    private readonly Dictionary<GameClient, Vector3> mLastWalkPositions = [];
     /// <summary>The distances in metres between the positions on a screen and on the server.</summary>
     private readonly List<float> mDistances = [], mDistancesAtRest = [];
     /// <summary>
@@ -54,10 +54,10 @@ internal sealed class Onlookers : IDisposable
 
     private Onlookers(float delay)
     {
-        mFriends = new Friends(seed: 1, delay);
-        mFriends.Invite(OTHER_PLAYERS);
-        mOnlookers = [mFriends.Invite("Wren"), mFriends.Invite("Anna")];
-        mFriends.EachFrame = ObserveFrame;
+        mFriends = new MultiplayerGame(seed: 1, delay);
+        mFriends.AddServerPlayers(OTHER_PLAYERS);
+        mOnlookers = [mFriends.Join("Wren"), mFriends.Join("Anna")];
+        mFriends.OnFrame = ObserveFrame;
     }
 
     /// <summary>The position of an entity on the server, and the number of frames since its last move.</summary>
@@ -96,7 +96,7 @@ internal sealed class Onlookers : IDisposable
         Key[] directions = [Key.W, Key.A, Key.S, Key.D];
         for (int turn = 0; turn < seconds / WALK_SECONDS; turn++)
         {
-            Friend? walker = mOnlookers.ElementAtOrDefault(turn % 3);
+            GameClient? walker = mOnlookers.ElementAtOrDefault(turn % 3);
             Key direction = directions[random.Next(directions.Length)];
             walker?.Press(direction, down: true);
             mFriends.Step(WALK_SECONDS * FRAMES_PER_SECOND);
@@ -106,8 +106,8 @@ internal sealed class Onlookers : IDisposable
 
     private void ObserveFrame()
     {
-        mFriends.Touch(UpdateServerPositions);
-        foreach (Friend onlooker in mOnlookers)
+        mFriends.ChangeServerWorld(UpdateServerPositions);
+        foreach (GameClient onlooker in mOnlookers)
             ObserveAll(onlooker);
         ObserveWalk(mOnlookers[0], mOnlookers[1]);
         ObserveWalk(mOnlookers[1], mOnlookers[0]);
@@ -127,10 +127,10 @@ internal sealed class Onlookers : IDisposable
     }
 
     /// <summary>Compares a walking onlooker on its own screen and on the other one's screen.</summary>
-    private void ObserveWalk(Friend walker, Friend other)
+    private void ObserveWalk(GameClient walker, GameClient other)
     {
-        var own = walker.See(walker.Hero);
-        var observed = other.See(walker.Hero);
+        var own = walker.GetEntityState(walker.HeroId);
+        var observed = other.GetEntityState(walker.HeroId);
         Vector3 lastPosition = mLastWalkPositions.GetValueOrDefault(walker);
         mLastWalkPositions.Remove(walker);
         if (!IsRunning(observed.Traits))
@@ -138,7 +138,7 @@ internal sealed class Onlookers : IDisposable
         mLastWalkPositions[walker] = observed.Place;
         if (lastPosition != default)
             mRelativeSteps.Add(
-                GetGroundDistance(observed.Place, lastPosition) * FRAMES_PER_SECOND / mFriends.HeroOf(walker).Speed);
+                GetGroundDistance(observed.Place, lastPosition) * FRAMES_PER_SECOND / mFriends.GetServerHero(walker).Speed);
         if (IsRunning(own.Traits))
             mWalkDelays.Add(GetGroundDistance(own.Place, observed.Place));
 
@@ -146,9 +146,9 @@ internal sealed class Onlookers : IDisposable
     }
 
     /// <summary>Checks all entities on an onlooker's screen.</summary>
-    private void ObserveAll(Friend onlooker)
+    private void ObserveAll(GameClient onlooker)
     {
-        var entities = onlooker.Look([.. mServerPositions.Keys]);
+        var entities = onlooker.FindVisibleFighters([.. mServerPositions.Keys]);
         foreach ((long id, Vector3 position, int state, bool isShown) in entities)
         {
             CountFault(onlooker, id, position, state, isShown);
@@ -161,12 +161,12 @@ internal sealed class Onlookers : IDisposable
                 mDistancesAtRest.Add(distance);
         }
         HashSet<long> presentIds = [.. entities.Select(entity => entity.Id)];
-        foreach ((Friend, long) key in mLastObservations.Keys
+        foreach ((GameClient, long) key in mLastObservations.Keys
             .Where(key => key.Onlooker == onlooker && !presentIds.Contains(key.Id)).ToArray())
             mLastObservations.Remove(key);
     }
 
-    private void CountFault(Friend onlooker, long id, Vector3 position, int state, bool isShown)
+    private void CountFault(GameClient onlooker, long id, Vector3 position, int state, bool isShown)
     {
         Observation last = mLastObservations.GetValueOrDefault((onlooker, id), new(position, Fault: "", Frames: 0));
         string fault = isShown ? FindFault(GetGroundDistance(position, last.Position), state) : IS_MISSING;

@@ -94,7 +94,7 @@ internal sealed class RepeatedUpdates : IDisposable
             PublishNextVersion();
         mGame.Until(() =>
         {
-            mGame.Player.Answer();
+            mGame.Player.AnswerWindow();
             return Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE;
         }, "the list of heroes");
         Wait(WAITING_TIME);

@@ -49,7 +49,7 @@ internal sealed partial class Views
     private void CaptureSpots((string name, float x, float z)[] spots)
     {
         // First move the camera to the lowest angle and the shortest distance, and from there to the given ones.
-        Hands.Run("""
+        HeroControl.RunScript("""
             local camera = require('play.camera')
             function look(turn, pitch, distance)
                 camera.turn(turn * 4, 1000)
@@ -77,7 +77,7 @@ internal sealed partial class Views
         {
             for (int image = 0; image < IMAGES_PER_TURN; image++)
             {
-                Hands.Run(string.Create(CultureInfo.InvariantCulture, $"look({360f / IMAGES_PER_TURN}, {pitch}, {distance})"));
+                HeroControl.RunScript(string.Create(CultureInfo.InvariantCulture, $"look({360f / IMAGES_PER_TURN}, {pitch}, {distance})"));
                 // Heal the hero, so that no monster can defeat it.
                 Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 1000L);
                 for (int frame = 0; frame < CAMERA_FRAMES; frame++)

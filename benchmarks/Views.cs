@@ -96,7 +96,7 @@ internal sealed partial class Views : IDisposable
         mHost.Step();
         Press(Key.Enter);
         UntilHeroIsReady();
-        Hands.ShutGates();
+        HeroControl.DisableGates();
     }
 
     private void GoTo(int place)
@@ -139,7 +139,7 @@ internal sealed partial class Views : IDisposable
     {
         Hero.UpdateToPoint(new(0, 0, 1));
         Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
-        foreach (MonsterData cairn in Hands.Around<MonsterData>())
+        foreach (MonsterData cairn in HeroControl.FindNearby<MonsterData>())
             MakeInvincible(cairn);
         // Wait until the camera has stopped behind the hero.
         RunFrames(60);
@@ -219,7 +219,7 @@ internal sealed partial class Views : IDisposable
     }
 
     private static void TurnCamera(float degrees) =>
-        Hands.Run(string.Create(CultureInfo.InvariantCulture, $"require('play.camera').turn({degrees * 4}, 0)"));
+        HeroControl.RunScript(string.Create(CultureInfo.InvariantCulture, $"require('play.camera').turn({degrees * 4}, 0)"));
 
     private void Press(Key key)
     {

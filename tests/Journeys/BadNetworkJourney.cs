@@ -15,12 +15,12 @@ public sealed class BadNetworkJourney : GameJourney
     private const float SLACK = 0.3f;
     private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
 
-    private readonly LongRoad mRoad;
+    private readonly SlowProxy mRoad;
     private bool mIsOnTheWay = true;
 
     public BadNetworkJourney()
     {
-        mRoad = new LongRoad(LogicPort, seed: 300);
+        mRoad = new SlowProxy(LogicPort, seed: 300);
         LogicPort = mRoad.Port;
     }
 
@@ -49,31 +49,31 @@ public sealed class BadNetworkJourney : GameJourney
     [Fact]
     public void Nobody_stands_in_a_wall_no_blow_counts_twice_and_the_player_knows_what_is_going_on()
     {
-        (mRoad.Length, mRoad.Jitter) = (0.3f, 0.1f);
-        Start();
-        EnterFromLogin();
+        (mRoad.Delay, mRoad.Jitter) = (0.3f, 0.1f);
+        StartGame();
+        LogInAndEnter();
         mIsOnTheWay = false;
         Until(() => Sign == "The connection is slow.", "a word of it");
         Fight();
 
-        Invite(STRANGERS);
+        AddServerPlayers(STRANGERS);
         Wander(10);
-        long carried = mRoad.Carried;
+        long carried = mRoad.BytesToClient;
         Wander(5);
-        mRoad.Width = (mRoad.Carried - carried) / 10f;
+        mRoad.Bandwidth = (mRoad.BytesToClient - carried) / 10f;
         Wander(10);
-        mRoad.Width = float.PositiveInfinity;
+        mRoad.Bandwidth = float.PositiveInfinity;
         Wander(5);
 
-        mRoad.Length = float.PositiveInfinity;
+        mRoad.Delay = float.PositiveInfinity;
         Until(() => Sign == "Waiting for the server…", "a word of the silence");
         Until(() => SceneObject.Find("Windows/question") != null, "the question");
-        mRoad.Length = 0;
+        mRoad.Delay = 0;
         Press(Key.Enter);
         Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any() && Sign == "", "a good connection");
         Wander(5);
 
-        mRoad.Cut();
+        mRoad.CutConnections();
         Until(() => Sign == "Waiting for the server…", "a word of the cut");
     }
 
@@ -81,14 +81,14 @@ public sealed class BadNetworkJourney : GameJourney
     [Fact]
     public void A_connection_that_breaks_while_the_hero_enters_leads_to_the_login_at_once()
     {
-        Start();
+        StartGame();
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        mRoad.Length = float.PositiveInfinity;
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        mRoad.Delay = float.PositiveInfinity;
         KxLuaHelper.DoSchemeEnterGame();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request");
         Step(2);
-        mRoad.Cut();
+        mRoad.CutConnections();
         Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
         Step(5);
         Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
@@ -99,13 +99,13 @@ public sealed class BadNetworkJourney : GameJourney
     [InlineData("ReEnterGame")]
     public void One_that_breaks_again_on_the_way_back_does_so_too(string step)
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GlobalContext.networkManager.DropConnection();
         KxLuaHelper.Reconnect();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(step), "that step");
-        mRoad.Length = float.PositiveInfinity;
-        mRoad.Cut();
+        mRoad.Delay = float.PositiveInfinity;
+        mRoad.CutConnections();
         Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
         Step(5);
         Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
@@ -115,7 +115,7 @@ public sealed class BadNetworkJourney : GameJourney
     private void Fight()
     {
         MonsterData? ram = null;
-        Until(() => (ram = Around<MonsterData>()
+        Until(() => (ram = FindNearby<MonsterData>()
             .MinBy(beast => Vector3.Distance(beast.coreData.position, Hero.coreData.position))) is not null, "a ram");
         long life = ram!.coreProp.GetLongProp(PropDefine.hpMax);
         var blows = new List<(long Hitter, long Damage)>();
@@ -128,7 +128,7 @@ public sealed class BadNetworkJourney : GameJourney
         Until(() =>
         {
             if (frame++ % SECOND == 0)
-                Hands.Touch(ram.id);
+                HeroControl.Click(ram.id);
             return ram.isDead;
         }, "its end");
         // The hero and his kestrel may strike it in the same moment, and one of them a dead ram.

@@ -29,9 +29,9 @@ public sealed class CairnJourney : GameJourney
     public void Who_stands_still_is_beaten_and_who_steps_aside_wins(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin();
-        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the valley");
+        StartGame();
+        LogInAndEnter();
+        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the valley");
         GoTo(-20.6f, -3.1f, HOLLOW);
         HearSquire("Too strong for a beginner");
         // Nothing that comes next waits until he has read that.
@@ -40,13 +40,13 @@ public sealed class CairnJourney : GameJourney
         Until(() => Hint.Length == 0, "the end of her words");
         Press(Key.E);
         HearSquire("Too strong for a beginner");
-        Until(() => Messages.Contains("The gate you came through leads out"), "where the way out is");
+        Until(() => MessageText.Contains("The gate you came through leads out"), "where the way out is");
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
         Assert.True(Data.IsSoulState());
-        Hands.Run("""require("play.camera").turn(400, 0)""");
+        HeroControl.RunScript("""require("play.camera").turn(400, 0)""");
         // His squire stands where he gets up, and it is she who makes room.
         Vector3 entrance = Scene.GetRevivePos();
         BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
@@ -67,7 +67,7 @@ public sealed class CairnJourney : GameJourney
         {
             Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
             // Whoever plays the hero has no name that could be written anew.
-            Hands.Run("require('events').raise(require('events').RESIZED)");
+            HeroControl.RunScript("require('events').raise(require('events').RESIZED)");
             // That was still meant for the fight.
             Press(Key.Escape);
             Until(() => Level == "2", "what he has won, whatever comes next");
@@ -87,7 +87,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Level == "2", "his new level");
         // Its stones are solid, and nobody stands in them.
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, -8));
-        foreach (long id in Around<FightData>().Where(IsSquire).Select(data => data.id).Append(Hero.id))
+        foreach (long id in FindNearby<FightData>().Where(IsSquire).Select(data => data.id).Append(Hero.id))
         {
             Vector3 place = Scene.GetObjectById<BaseEntity>(id)!.position;
             Assert.True(KxLuaWrapper.RoleCanReach(Hero.id, place.X, 0, place.Z), $"{id} stands in them, at {place}.");
@@ -104,26 +104,26 @@ public sealed class CairnJourney : GameJourney
     public void Who_leaves_while_it_falls_has_won_and_finds_all_as_it_was(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         WakeIt();
-        Around<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
         Until(() => Time.Scale < 1, "the story");
         if (isOnline)
         {
-            LoseConnection();
+            LoseConnectionAndReturn();
         }
         else
         {
             KxLuaHelper.Relogin();
-            UntilScene(GlobalConstant.SCENE_LOGIN);
+            WaitForScene(GlobalConstant.SCENE_LOGIN);
             Assert.Equal(1, Time.Scale);
-            EnterFromLogin();
+            LogInAndEnter();
             Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
             Assert.Contains(SPEAR, Data.coreData.magicalList!);
         }
-        Until(() => Hands.IsOpen && Hero is { isActive: true }, "the hero");
+        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the hero");
         Step(SOON);
         Assert.False(IsShown("story") || Data.IsHideState());
         Assert.Equal(1, Time.Scale);
@@ -140,11 +140,11 @@ public sealed class CairnJourney : GameJourney
     public void Who_falls_with_it_gets_up_as_the_winner(bool isLater)
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         WakeIt();
-        Around<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
         if (isLater)
         {
             Until(() => IsShown("story"), "the story");
@@ -156,7 +156,7 @@ public sealed class CairnJourney : GameJourney
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "his new life");
         Assert.False(IsShown("valley/guardian"));
-        Hands.Run("""
+        HeroControl.RunScript("""
             local entities = require("entities")
             for _, entity in pairs(entities.all) do
                 if entity.kind == entities.DROP then return end
@@ -177,24 +177,24 @@ public sealed class CairnJourney : GameJourney
     {
         const int PONY = 4, SHOWS_HIM = 102;
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         if (isOnline)
-            TouchWorld(world => world.PlayerHeroes.Single().Wear(PONY));
+            ChangeServerWorld(world => world.PlayerHeroes.Single().Wear(PONY));
         else
-            Hands.Run($"require('offline.wardrobe').putOn({PONY})");
+            HeroControl.RunScript($"require('offline.wardrobe').putOn({PONY})");
         GoTo(-20.6f, -3.1f, HOLLOW);
         // Nor does a skill lack what it brings along.
         Assert.Contains(SHOWS_HIM, Data.featureData.GetFeatureList());
         Ride(true);
         // The key would lead him to the Old Cairn.
-        Hands.Run("require('play.hero').useSkill(1)");
+        HeroControl.RunScript("require('play.hero').useSkill(1)");
         Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of a blow");
         Ride(true);
         Ride(false);
         WakeIt();
-        BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(Around<PetData>().Single().id)!;
-        MonsterData giant = Around<MonsterData>().Single();
+        BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(FindNearby<PetData>().Single().id)!;
+        MonsterData giant = FindNearby<MonsterData>().Single();
         Until(() =>
         {
             Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
@@ -215,15 +215,15 @@ public sealed class CairnJourney : GameJourney
         // She may have to leave a red light at the same time.
         const int LONG = 100, GOING = 45;
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         BaseEntity? squire = null;
-        Until(() => (squire = Around<PlayerData>().Where(data => !Scene.IsHero(data.id))
+        Until(() => (squire = FindNearby<PlayerData>().Where(data => !Scene.IsHero(data.id))
             .Select(data => Scene.GetObjectById<BaseEntity>(data.id)).FirstOrDefault()) is { isActive: true }, "the squire");
         foreach (int way in (int[])[0, 90, 180, 270])
         {
-            Hands.Look(way);
+            HeroControl.TurnCamera(way);
             Step(SEEING);
             Vector2 back = -Flat(Camera.Main!.Transform.Forward);
             squire!.UpdateToPoint(Hero.position + 1.8f * new Vector3(back.X, 0, back.Y));
@@ -232,12 +232,12 @@ public sealed class CairnJourney : GameJourney
         }
 
         // Nor in the fight, from where she rests and from where she strikes.
-        Hands.Look(180);
+        HeroControl.TurnCamera(180);
         WakeIt();
         Until(() => squire!.IsStateOn(State.SKILL), "her first blow");
         foreach (int way in (int[])[0, 90, 180, 270])
         {
-            Hands.Look(way);
+            HeroControl.TurnCamera(way);
             for (int i = 0; i < LONG || squire!.IsStateOn(State.SKILL); i++)
                 StepUnhurt();
             Vector2 back = -Flat(Camera.Main!.Transform.Forward);
@@ -273,8 +273,8 @@ public sealed class CairnJourney : GameJourney
     {
         const int LIES = 150, MOMENT = 20;
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         foreach ((string order, bool isThrown, int? later) in ((string, bool, int?)[])
         [
@@ -284,7 +284,7 @@ public sealed class CairnJourney : GameJourney
         {
             WakeIt();
             Assert.False(Squire.IsEnemy(Data) || Data.IsEnemy(Squire), "They fight one another.");
-            Assert.True(Squire.IsEnemy(Around<MonsterData>().Single()));
+            Assert.True(Squire.IsEnemy(FindNearby<MonsterData>().Single()));
             BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
             if (isThrown)
             {
@@ -296,12 +296,13 @@ public sealed class CairnJourney : GameJourney
             squire.UpdateToPoint(Hero.position + 2 * Vector3.UnitX);
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
             if (later != 0)
-                UntilUnhurt(() => Messages.Contains("out of breath"), "her promise");
+                UntilUnhurt(() => MessageText.Contains("out of breath"), "her promise");
             int frames = 0;
             // She needs nobody for that, and he goes on with his fight.
             if (later is null)
-                UntilUnhurt(() => frames++ >= MOMENT || Hands.IsSo("require('play.prompt').getAction() == 'help'"), "her rest");
-            Assert.False(Hands.IsSo("require('play.prompt').getAction() == 'help'"));
+                UntilUnhurt(() => frames++ >= MOMENT || HeroControl.CheckScript("require('play.prompt').getAction() == 'help'"),
+                    "her rest");
+            Assert.False(HeroControl.CheckScript("require('play.prompt').getAction() == 'help'"));
             if (later is not null)
             {
                 UntilUnhurt(() => frames++ >= later, "his fall");
@@ -317,19 +318,19 @@ public sealed class CairnJourney : GameJourney
         {
             WakeIt();
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
-            UntilUnhurt(() => Messages.Contains("out of breath"), "her promise");
+            UntilUnhurt(() => MessageText.Contains("out of breath"), "her promise");
             if (isLost)
             {
-                LoseConnection();
+                LoseConnectionAndReturn();
             }
             else
             {
                 KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-                UntilThere(VALLEY);
+                WaitForPlace(VALLEY);
                 KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-                UntilThere(HOLLOW);
+                WaitForPlace(HOLLOW);
             }
-            Until(() => Around<FightData>().Any(IsSquire) && Scene.GetObjectById<BaseEntity>(Squire.id)?.IsStateOn(State.STAND) == true,
+            Until(() => FindNearby<FightData>().Any(IsSquire) && Scene.GetObjectById<BaseEntity>(Squire.id)?.IsStateOn(State.STAND) == true,
                 $"the next squire, {isLost}");
         }
 
@@ -356,8 +357,8 @@ public sealed class CairnJourney : GameJourney
     {
         const float FEET = 1.9f;
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         WakeIt();
         BaseEntity giant = Find(data => data is MonsterData), squire = Find(data => data is PlayerData && !Scene.IsHero(data.id));
@@ -372,7 +373,7 @@ public sealed class CairnJourney : GameJourney
             return Vector3.Distance(squire.position, giant.position) > FEET;
         }, "her way out");
 
-        BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(Around<EntityData>().First(isMeant).id)!;
+        BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(FindNearby<EntityData>().First(isMeant).id)!;
     }
 
     /// <summary>She tells the hero to do so.</summary>
@@ -381,11 +382,11 @@ public sealed class CairnJourney : GameJourney
     {
         const int BLOWS = 16;
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         WakeIt();
-        BaseEntity giant = Scene.GetObjectById<BaseEntity>(Around<MonsterData>().Single().id)!;
+        BaseEntity giant = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
         int told = 0, met = 0;
         bool isTelling = false, isMet = false;
         Until(() =>
@@ -412,8 +413,8 @@ public sealed class CairnJourney : GameJourney
         const float RIM = 11;
         var ring = new Vector3(4.5f, 1.5f, -25.4f);
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         Hero.UpdateToPoint(new(RIM, 0, 0));
         Step(SEEING);
@@ -423,10 +424,10 @@ public sealed class CairnJourney : GameJourney
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
         // Before the bars he reads why, and E doesn't lead him there.
         Hero.UpdateToPoint(ring + 2 * Vector3.UnitZ);
-        Hands.Look(180);
-        Until(() => Messages.Contains("Barred"), "why he can't leave");
+        HeroControl.TurnCamera(180);
+        Until(() => MessageText.Contains("Barred"), "why he can't leave");
         Step(SEEING);
-        Hands.Run("assert(require('play.prompt').getAction() ~= 'leave')");
+        HeroControl.RunScript("assert(require('play.prompt').getAction() ~= 'leave')");
     }
 
     /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>
@@ -434,16 +435,16 @@ public sealed class CairnJourney : GameJourney
     public void Who_left_the_fight_finds_neither_bars_nor_their_shade()
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         GoTo(-20.6f, -3.1f, HOLLOW);
         WakeIt();
         Material rock = Rock;
         Until(() => rock.GetFloat("_Bars") == 1, "the bars' shade");
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        UntilThere(VALLEY);
+        WaitForPlace(VALLEY);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        UntilThere(HOLLOW);
+        WaitForPlace(HOLLOW);
         Until(() => CanLeave && Rock.GetFloat("_Bars") == 0, "a free way in the evening's light");
         GC.KeepAlive(rock);
     }
@@ -451,7 +452,7 @@ public sealed class CairnJourney : GameJourney
     /// <summary>The server sends her; who plays alone has another player.</summary>
     private static bool IsSquire(FightData data) => data is DeputyData or PlayerData and not HeroData;
 
-    private static FightData Squire => Around<FightData>().Single(IsSquire);
+    private static FightData Squire => FindNearby<FightData>().Single(IsSquire);
 
     private static Material Rock => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
 
@@ -467,8 +468,8 @@ public sealed class CairnJourney : GameJourney
     {
         KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
-        UntilThere(place);
-        Until(() => Hands.IsOpen && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
+        WaitForPlace(place);
+        Until(() => HeroControl.IsGameVisible && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
     }
 
     /// <summary>She warns a beginner, and tells who was beaten what would help.</summary>
@@ -478,7 +479,7 @@ public sealed class CairnJourney : GameJourney
     private void TakeLoot()
     {
         DropData? thing = null;
-        Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Until(() => (thing = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Vector3 place = thing!.coreData.position;
         Until(() => Camera.Main!.WorldToViewport(place) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "a view of what it leaves");
         Transform? name = null;
@@ -501,7 +502,7 @@ public sealed class CairnJourney : GameJourney
         const long LITTLE = 10;
         Data.coreProp.SetProp(PropDefine.hp, LITTLE);
         Step();
-        Hands.Run($"require('server').raise('Got', {{ itemId = {HORN}, life = 0 }})");
+        HeroControl.RunScript($"require('server').raise('Got', {{ itemId = {HORN}, life = 0 }})");
         Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LITTLE + 1, Data.propertyData.GetLongProp(PropDefine.hpMax) - 1);
     }
 
@@ -509,10 +510,10 @@ public sealed class CairnJourney : GameJourney
     private void BePraised()
     {
         NpcData? odo = null;
-        Until(() => (odo = Around<NpcData>().SingleOrDefault()) is not null, "Odo");
+        Until(() => (odo = FindNearby<NpcData>().SingleOrDefault()) is not null, "Odo");
         foreach (string words in (string[])["under the Old Cairn", "hero of the valley"])
         {
-            Hands.Touch(odo!.id);
+            HeroControl.Click(odo!.id);
             Until(() => IsShown("talk"), "his talk with Odo");
             Assert.Contains(words, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
             Press(Key.Escape);
@@ -529,11 +530,11 @@ public sealed class CairnJourney : GameJourney
         // Who comes back stands at the entrance, and it lies there again.
         if (GlobalConstant.IS_NETWORK && !isCareful)
         {
-            LoseConnection(SeeItRest);
+            LoseConnectionAndReturn(SeeItRest);
             Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
             WakeIt();
         }
-        var player = new Duelist(Duelist.AllSkills, heeds: isCareful ? 1 : 0, rolls: true);
+        var player = new SimulatedFighter(SimulatedFighter.AllSkills, heeds: isCareful ? 1 : 0, rolls: true);
         bool isHeard = false;
         Until(() =>
         {
@@ -542,7 +543,7 @@ public sealed class CairnJourney : GameJourney
             return Data.isDead || IsShown("story");
         }, "the end of the fight");
         Assert.True(isHeard, "its steps");
-        player.Rest();
+        player.ReleaseKeys();
     }
 
     /// <summary>Nobody can fight behind a question.</summary>
@@ -557,7 +558,7 @@ public sealed class CairnJourney : GameJourney
     /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>
     private static bool IsStepping()
     {
-        MonsterEntity? giant = Around<MonsterData>()
+        MonsterEntity? giant = FindNearby<MonsterData>()
             .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
             .FirstOrDefault(being => being is { isActive: true });
         if (giant?.IsStateOn(State.STAND) == true)

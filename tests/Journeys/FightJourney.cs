@@ -16,14 +16,14 @@ public sealed class FightJourney : GameJourney
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
 
-    protected override string StateDescription => base.StateDescription + (IsShown("valley") ? string.Concat(Around<MonsterData>()
+    protected override string StateDescription => base.StateDescription + (IsShown("valley") ? string.Concat(FindNearby<MonsterData>()
         .Where(beast => beast.coreData.configID == MOSSRAM).Select(beast => $"; a ram: {Describe(beast)}")) : "");
 
     [Fact]
     public void A_ram_strikes_back_and_falls_and_the_hero_sees_all_of_it()
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         HeroEntity? hero = null;
         MonsterEntity? ram = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Hero.id)) is not null && (ram = FindNearest()) is not null, "a ram");
@@ -71,7 +71,7 @@ public sealed class FightJourney : GameJourney
     private float SetSpeed(long beast, float speed)
     {
         float before = 0;
-        TouchWorld(world =>
+        ChangeServerWorld(world =>
         {
             PropData props = ((Fighter)world.StartPlace.Find(beast)!).Data.coreProp;
             before = props.GetFloatProp(PropDefine.speed, false);
@@ -85,20 +85,20 @@ public sealed class FightJourney : GameJourney
     {
         float Ahead() => Vector3.Dot(Camera.Main!.Transform.Forward, Vector3.Normalize(ram.position - hero.position));
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
-        Hands.Run("""require("play.camera").turn(720, 0)""");
+        HeroControl.RunScript("""require("play.camera").turn(720, 0)""");
         Step(60);
         Assert.True(Ahead() < 0);
-        Hands.Run($"""require("play.task").approach(require("entities").all[{ram.id}])""");
+        HeroControl.RunScript($"""require("play.task").approach(require("entities").all[{ram.id}])""");
         Until(() => Camera.Main!.WorldToViewport(ram.position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "the ram in the picture");
-        Hands.Run("""require("play.task").stop()""");
+        HeroControl.RunScript("""require("play.task").stop()""");
     }
 
     [Fact]
     public void Scripts_ask_the_server_and_hear_what_it_refuses()
     {
-        Start();
-        EnterFromLogin();
-        Hands.Run("""
+        StartGame();
+        LogInAndEnter();
+        HeroControl.RunScript("""
             require("server").request("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
             """);
         Until(() => Global("answered") is true, "the answer");
@@ -107,16 +107,16 @@ public sealed class FightJourney : GameJourney
     [Fact]
     public void The_server_hears_what_the_player_says()
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
-        Hands.Run("""
+        HeroControl.RunScript("""
             require("server").listen("Said", function(said) heard = said.text end)
             require("play.chat").say("Hello <b>you</b>!")
             """);
         // It comes back to him as to all others.
         Until(() => Global("heard") is "Hello <b>you</b>!", "the server's word");
-        Until(() => Messages.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
+        Until(() => MessageText.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
     }
 
     private static object? Global(string name)
@@ -125,7 +125,7 @@ public sealed class FightJourney : GameJourney
         return globals[name];
     }
 
-    private static MonsterEntity? FindNearest() => Around<MonsterData>()
+    private static MonsterEntity? FindNearest() => FindNearby<MonsterData>()
         .Where(beast => beast.coreData.configID == MOSSRAM)
         .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
         .MinBy(beast => Vector3.Distance(beast!.position, Hero.coreData.position));

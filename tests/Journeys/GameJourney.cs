@@ -23,9 +23,9 @@ public abstract class GameJourney : Tests.WorldTest
     private Sessions mSessions = null!;
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
-    private Liar? mLiar;
+    private CorruptingProxy? mLiar;
     /// <summary>Seconds that have passed here and not yet on the server.</summary>
-    private float mOwed;
+    private float mPendingServerTime;
 
     protected GameJourney()
     {
@@ -34,7 +34,7 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     /// <summary>The place where the hero is.</summary>
-    protected static int Place => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
+    protected static int CurrentPlace => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
 
     protected static WebServer Web { get; private set; } = null!;
 
@@ -45,10 +45,10 @@ public abstract class GameJourney : Tests.WorldTest
     {
         get
         {
-            Web = new WebServer(MakeWebFolder(Folder)) { RecordsPaths = true };
+            Web = new WebServer(CreateWebFolder(Folder)) { RecordsPaths = true };
             return new HostOptions
             {
-                PackagePath = Package.CopyFor(Path.Combine(Folder, "package"), Web.Address),
+                PackagePath = Package.CopyWithServer(Path.Combine(Folder, "package"), Web.Address),
                 DataPath = Path.Combine(Folder, "data"),
             };
         }
@@ -59,7 +59,7 @@ public abstract class GameJourney : Tests.WorldTest
         (GlobalContext.sceneManager.OrNull()?.GetHeroData() is { } hero ? $"; the hero: {Describe(hero)}" : "");
 
     /// <summary>Those of a kind whom the hero's client knows to be near him.</summary>
-    protected static IEnumerable<T> Around<T>() where T : EntityData => Hands.Around<T>();
+    protected static IEnumerable<T> FindNearby<T>() where T : EntityData => HeroControl.FindNearby<T>();
 
     /// <summary>Where he is and what he does, for messages.</summary>
     protected static string Describe(FightData fighter) =>
@@ -68,7 +68,7 @@ public abstract class GameJourney : Tests.WorldTest
 
     /// <summary>What installed games update from.</summary>
     /// <param name="folder">Gone after the journey.</param>
-    protected virtual string MakeWebFolder(string folder) => Package.WebFolder;
+    protected virtual string CreateWebFolder(string folder) => Package.WebFolder;
 
     public override void Dispose()
     {
@@ -77,13 +77,13 @@ public abstract class GameJourney : Tests.WorldTest
         Web.Dispose();
     }
 
-    protected override void OnWait() => Hands.TryAgain();
+    protected override void OnWait() => HeroControl.RetryIfServerDoesNotAnswer();
 
     /// <param name="eachFrame">Looks on.</param>
-    protected void Start(Action? eachFrame = null)
+    protected void StartGame(Action? eachFrame = null)
     {
         Assert.True(FirstScene.Open());
-        UntilScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
         Until(() =>
         {
             eachFrame?.Invoke();
@@ -107,36 +107,36 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     /// <summary>Logs in and goes to wherever the hero was last.</summary>
-    protected void EnterFromLogin(string role = "Wren", int calling = 1)
+    protected void LogInAndEnter(string role = "Wren", int calling = 1)
     {
         LogIn(role, calling);
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(null);
+        WaitForPlace(null);
     }
 
     /// <summary>Plays alone, with all at hand that one can use.</summary>
-    private protected Hands EnterAlone(int calling)
+    private protected HeroControl EnterSinglePlayer(int calling)
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        EnterFromLogin(calling: calling);
-        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id);
-        Until(() => Hands.IsOpen && Own() is { isActive: true }, "the hero");
-        var hands = new Hands(Host);
-        hands.Prepare();
-        return hands;
+        StartGame();
+        LogInAndEnter(calling: calling);
+        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id);
+        Until(() => HeroControl.IsGameVisible && Own() is { isActive: true }, "the hero");
+        var control = new HeroControl(Host);
+        control.Prepare();
+        return control;
     }
 
     /// <param name="place">Null for any.</param>
-    protected void UntilThere(int? place) => Until(
-        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && Place == (place ?? Place) &&
+    protected void WaitForPlace(int? place) => Until(
+        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && CurrentPlace == (place ?? CurrentPlace) &&
             !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
         $"the place {place}");
 
     /// <summary>Breaks the connection. The player wants to go on, and is in a place again afterwards.</summary>
     /// <param name="meanwhile">Happens behind the question.</param>
-    protected void LoseConnection(Action? meanwhile = null)
+    protected void LoseConnectionAndReturn(Action? meanwhile = null)
     {
         bool isAsked = false;
         Listeners<KxEventType> events = EventDispatcher.CreateListeners();
@@ -153,7 +153,7 @@ public abstract class GameJourney : Tests.WorldTest
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
         }
         if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
-            EnterFromLogin();
+            LogInAndEnter();
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
     }
 
@@ -172,39 +172,39 @@ public abstract class GameJourney : Tests.WorldTest
     }
 
     /// <summary>Another player comes to a place.</summary>
-    private protected Tests.Net.Bot Invite(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
+    private protected Tests.Net.Bot AddPlayer(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
 
     /// <summary>Another connection of an account.</summary>
-    private protected Tests.Net.Bot Connect(string account) => new(mSessions, mLogicServer.Port, account);
+    private protected Tests.Net.Bot ConnectBot(string account) => new(mSessions, mLogicServer.Port, account);
 
     /// <summary>From the next login on, somebody changes what the logic server says.</summary>
-    private protected Liar Deceive(int seed)
+    private protected CorruptingProxy CorruptServerMessages(int seed)
     {
-        mLiar = new Liar(mSessions, mLogicServer.Port, seed);
+        mLiar = new CorruptingProxy(mSessions, mLogicServer.Port, seed);
         LogicPort = mLiar.Port;
         return mLiar;
     }
 
     /// <summary>Lets the server do something that it wouldn't by itself.</summary>
-    private protected void TouchWorld(Action<World> change) => mLogicServer.ChangeWorld(change);
+    private protected void ChangeServerWorld(Action<World> change) => mLogicServer.ChangeWorld(change);
 
     /// <summary>So many players fill the valley, whom the server plays itself.</summary>
-    protected void Invite(int strangers) => mLogicServer.AddBots(strangers);
+    protected void AddServerPlayers(int count) => mLogicServer.AddBots(count);
 
-    protected void UntilScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
+    protected void WaitForScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
     /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
     protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
 
     /// <summary>What stands at the edge of the game.</summary>
-    protected static string Messages => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
+    protected static string MessageText => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
 
     /// <returns>What it says.</returns>
-    protected string UntilAsked()
+    protected string WaitForQuestion()
     {
-        Until(() => Hands.Question is not null, "the question");
+        Until(() => HeroControl.ClientQuestion is not null, "the question");
         Step(2);
-        return Hands.Question!;
+        return HeroControl.ClientQuestion!;
     }
 
     protected void Press(Key key)
@@ -256,13 +256,13 @@ public abstract class GameJourney : Tests.WorldTest
     /// <summary>Frames here take less time than they show, and the server must know no other time than the client.</summary>
     protected override void OnStep(float seconds)
     {
-        for (mOwed += seconds; mOwed >= LogicServer.STEP_TIME; mOwed -= LogicServer.STEP_TIME)
+        for (mPendingServerTime += seconds; mPendingServerTime >= LogicServer.STEP_TIME; mPendingServerTime -= LogicServer.STEP_TIME)
             mLogicServer.Step();
         Tests.LoopbackEcho.WaitForRoundTrip();
     }
 
     /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>
-    protected void FallSilent() => mLoginServer.CheckLogin = _ =>
+    protected void StopAnsweringLogins() => mLoginServer.CheckLogin = _ =>
     {
         mStop.Wait();
         return 0;

@@ -19,19 +19,19 @@ public sealed class InterruptedJourney : GameJourney
     private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", 5);
 
     private readonly Random mDice = new(SEED);
-    private readonly LongRoad mRoad;
-    private readonly Wanderer mPlayer;
+    private readonly SlowProxy mRoad;
+    private readonly RandomPlayer mPlayer;
     private readonly (string Name, Action Happens)[] mTroubles;
     private string mStory = "";
 
     public InterruptedJourney()
     {
-        mRoad = new LongRoad(LogicPort, seed: 3);
+        mRoad = new SlowProxy(LogicPort, seed: 3);
         Web.ServerList = Web.ServerList.Replace($"{LogicPort}", $"{mRoad.Port}");
-        mPlayer = new Wanderer(Until, seed: 1);
+        mPlayer = new RandomPlayer(Until, seed: 1);
         mTroubles =
         [
-            ("his connection is cut", mRoad.Cut),
+            ("his connection is cut", mRoad.CutConnections),
             ("his connection is given up", () => GlobalContext.networkManager.OrNull()?.DropConnection()),
             ("the server is slow", Linger),
             ("the server sends him on", () => SendTo(mDice.Next(2) == 0 ? VALLEY : HOLLOW)),
@@ -65,14 +65,14 @@ public sealed class InterruptedJourney : GameJourney
     [InlineData("he comes back after a lost connection")]
     public void Whatever_comes_between_leaves_nobody_nowhere(string way)
     {
-        Start();
+        StartGame();
         Settle();
         int frames = 0;
         Begin(way);
         Until(() =>
         {
-            mPlayer.Answer();
-            return ++frames > CALM && Wanderer.IsFree;
+            mPlayer.AnswerWindow();
+            return ++frames > CALM && RandomPlayer.CanPlay;
         }, "the end of the way");
 
         for (int i = 0; i < mTimes; i++)
@@ -86,10 +86,10 @@ public sealed class InterruptedJourney : GameJourney
             Assert.True(EventSystem.Current!.InputEnabled);
 
             // He hears the server, and can travel.
-            int next = Place == VALLEY ? HOLLOW : VALLEY;
+            int next = CurrentPlace == VALLEY ? HOLLOW : VALLEY;
             mStory += ", then he is sent on";
             SendTo(next);
-            UntilThere(next);
+            WaitForPlace(next);
             Settle();
         }
     }
@@ -103,7 +103,7 @@ public sealed class InterruptedJourney : GameJourney
     [InlineData("")]
     public void Who_wants_something_else_during_another_login_comes_into_the_game_all_the_same(string step)
     {
-        Start();
+        StartGame();
         Settle();
         foreach ((string name, Action wish) in ((string, Action)[])
         [
@@ -128,7 +128,7 @@ public sealed class InterruptedJourney : GameJourney
         if (way == "he logs in")
             KxLuaHelper.Relogin();
         else if (way == "he goes elsewhere")
-            KxLuaHelper.DoSchemeChangeScene(Place == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
+            KxLuaHelper.DoSchemeChangeScene(CurrentPlace == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
         else
             GlobalContext.networkManager.DropConnection();
     }
@@ -138,7 +138,7 @@ public sealed class InterruptedJourney : GameJourney
     {
         Until(() =>
         {
-            mPlayer.Answer();
+            mPlayer.AnswerWindow();
             return --frames < 0;
         }, "the moment");
         var (name, happens) = mTroubles[mDice.Next(mTroubles.Length)];
@@ -152,17 +152,17 @@ public sealed class InterruptedJourney : GameJourney
         int calm = 0;
         Until(() =>
         {
-            bool isThere = Wanderer.IsFree && GlobalContext.networkManager.IsConnected();
+            bool isThere = RandomPlayer.CanPlay && GlobalContext.networkManager.IsConnected();
             if (isThere)
-                TouchWorld(world => isThere = world.PlayerHeroes.Any(hero => hero.Place?.Id == Place));
+                ChangeServerWorld(world => isThere = world.PlayerHeroes.Any(hero => hero.Place?.Id == CurrentPlace));
             else
-                mPlayer.Answer();
+                mPlayer.AnswerWindow();
             calm = isThere ? calm + 1 : 0;
             return calm > CALM;
         }, "the game to go on");
     }
 
-    private void SendTo(int place) => TouchWorld(world =>
+    private void SendTo(int place) => ChangeServerWorld(world =>
     {
         foreach (Hero hero in world.PlayerHeroes)
             hero.SendToPlayer(PushType.PushChangeScene, record =>
@@ -174,7 +174,7 @@ public sealed class InterruptedJourney : GameJourney
             });
     });
 
-    private void PutOut() => TouchWorld(world =>
+    private void PutOut() => ChangeServerWorld(world =>
     {
         foreach (IPlayer player in world.PlayerHeroes.Select(hero => hero.Player!).ToArray())
             world.KickOut(player, FULL);
@@ -183,9 +183,9 @@ public sealed class InterruptedJourney : GameJourney
     /// <summary>For a while everything takes three seconds.</summary>
     private void Linger()
     {
-        mRoad.Length = 3;
+        mRoad.Delay = 3;
         Step(CALM);
-        mRoad.Length = 0;
+        mRoad.Delay = 0;
     }
 
     private void Quit()

@@ -52,12 +52,12 @@ public sealed class LocalServersJourney : GameJourney
         Assert.True(FirstScene.Open());
         for (int i = 0; i < 2; i++)
         {
-            Assert.Contains("can't be started", UntilAsked());
+            Assert.Contains("can't be started", WaitForQuestion());
             if (i == 1)
                 File.Delete(Heroes);
             Press(Key.Enter);
         }
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.Empty(Web.RequestedPaths);
     }
 
@@ -69,7 +69,7 @@ public sealed class LocalServersJourney : GameJourney
         Assert.True(FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull()?.GetComponent<Text>()!.Value.Contains("servers") == true, "the reason");
         start.SetResult();
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
 
         async Task<LocalServers.RunningServers?> Begin()
         {
@@ -84,7 +84,7 @@ public sealed class LocalServersJourney : GameJourney
         using (DataFolder folder = DataFolder.TryLock(Heroes)!)
             folder.WriteAddresses(new(int.MaxValue, null, mPort, 0, 0));
         LocalServers.KeepRunning(LocalServers.StartAsync(Command), Command);
-        Start();
+        StartGame();
         string place = GlobalContext.webServer!;
         Kill();
         Until(() => GlobalContext.platformManager.areLocalServersDown, "their end");

@@ -8,23 +8,23 @@ public sealed class LoginJourney : GameJourney
     [Fact]
     public void A_player_logs_in_makes_a_role_goes_back_and_finds_it_again()
     {
-        Start();
+        StartGame();
         Assert.DoesNotContain(Web.RequestedPaths, path => path.Contains("/Resources/"));
         SessionPhases.AssertIn("login window");
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         SessionPhases.AssertIn("role window");
         Assert.Empty(GlobalContext.loginManager.playerList);
 
         KxLuaHelper.DoSchemeEnterGame();
         Until(() => GlobalContext.loginManager.isLogicLogined, "the new role");
         KxLuaHelper.Relogin();
-        UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         SessionPhases.AssertIn("login window");
 
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         SessionPhases.AssertIn("role window");
         Assert.Equal("Wren", Assert.Single(GlobalContext.loginManager.playerList).name);
     }
@@ -32,7 +32,7 @@ public sealed class LoginJourney : GameJourney
     [Fact]
     public void A_server_that_isnt_there_leaves_the_player_at_the_login()
     {
-        Start();
+        StartGame();
         bool? isSuccess = null;
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnReconnectIsSuccess, (long _, bool result) => isSuccess = result);
@@ -47,17 +47,17 @@ public sealed class LoginJourney : GameJourney
     [Fact]
     public void A_server_that_dies_under_the_role_window_means_another_login()
     {
-        Start();
+        StartGame();
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         StopGameServers();
         Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
         KxLuaHelper.DoSchemeEnterGame();
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
 
         StartGameServers();
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
     }
 
     [Theory]
@@ -65,7 +65,7 @@ public sealed class LoginJourney : GameJourney
     [InlineData("PreloadGame")]
     public void Scripts_can_run_the_steps_that_no_chain_has(string step)
     {
-        Start();
+        StartGame();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [step]);
         Assert.Contains(step, GlobalContext.chainNodeMgr.activeNodes);
         Until(() => !GlobalContext.chainNodeMgr.activeNodes.Contains(step), "the end of the step");
@@ -81,6 +81,6 @@ public sealed class LoginJourney : GameJourney
         GlobalContext.appMgr.Relogin(false);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "half of the way again");
         Assert.Equal(windows, home.ChildCount);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 }

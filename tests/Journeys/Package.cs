@@ -8,7 +8,7 @@ namespace Kestrun.Journeys;
 internal static class Package
 {
     /// <summary>Of the hollow, which an update brings while playing.</summary>
-    public const string LATER_SCENE = "scene_hollow.assets";
+    public const string LATER_BUNDLE = "scene_hollow.assets";
 
     /// <summary>What players install.</summary>
     public static string Folder => Path.Combine(SamplePackage.Folder, Publisher.PACKAGE);
@@ -17,7 +17,7 @@ internal static class Package
     public static string WebFolder => Path.Combine(SamplePackage.Folder, Publisher.WEB);
 
     /// <summary>The package for players whose central server is at an address.</summary>
-    public static string CopyFor(string folder, string server)
+    public static string CopyWithServer(string folder, string server)
     {
         Directory.CreateDirectory(folder);
         foreach (string file in Directory.EnumerateFileSystemEntries(Folder))
@@ -47,7 +47,7 @@ internal static class Package
     /// server has.
     /// </summary>
     /// <returns>What installed games update from.</returns>
-    public static string MakeUpdate(string folder, string script)
+    public static string CreateUpdate(string folder, string script)
     {
         string content = Path.Combine(folder, "content");
         string output = Path.Combine(folder, "game");
@@ -57,7 +57,7 @@ internal static class Package
         File.WriteAllText(Path.Combine(content, "resources/Later/later.txt"), "later");
         File.AppendAllText(Path.Combine(content, "scene/hollow.scene"), "\n");
         File.WriteAllText(Path.Combine(content, "tables/initial_package.json"),
-            $$"""{ "resources_later.assets": { "grade": 1 }, "{{LATER_SCENE}}": { "grade": 2 } }""");
+            $$"""{ "resources_later.assets": { "grade": 1 }, "{{LATER_BUNDLE}}": { "grade": 2 } }""");
         string settings = Path.Combine(content, PublishSettings.FILE_NAME);
         JObject versions = JObject.Parse(File.ReadAllText(settings));
         versions["resVersion"] = (int)versions["resVersion"]! + 1;

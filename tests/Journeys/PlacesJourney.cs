@@ -37,10 +37,10 @@ public sealed class PlacesJourney : GameJourney
         Assert.False(IsWorn(LANTERN));
 
         KxLuaHelper.Relogin();
-        UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.True(EventSystem.Current!.InputEnabled);
-        EnterFromLogin();
+        LogInAndEnter();
         AssertAt(mShrine);
     }
 
@@ -56,15 +56,15 @@ public sealed class PlacesJourney : GameJourney
             KxLuaHelper.Reconnect();
             SessionPhases.AssertIn("taking it up again");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
-            Assert.Equal(HOLLOW, Place);
+            Assert.Equal(HOLLOW, CurrentPlace);
             Assert.True(land != null && EventSystem.Current!.InputEnabled);
             SessionPhases.AssertIn("in a place");
         }
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "half of the way");
         SessionPhases.AssertIn("on the way to another");
-        UntilThere(VALLEY);
-        LoseConnection(() => SessionPhases.AssertIn("connection lost"));
+        WaitForPlace(VALLEY);
+        LoseConnectionAndReturn(() => SessionPhases.AssertIn("connection lost"));
         SessionPhases.AssertIn("in a place");
     }
 
@@ -73,10 +73,10 @@ public sealed class PlacesJourney : GameJourney
     public void A_place_that_there_isnt_is_said_and_the_next_try_begins_elsewhere()
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
+        StartGame();
         Prefs.Set(Setting.SCENE_ID, 4999);
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         long problem = 0;
         GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => problem = code);
         KxLuaHelper.DoSchemeEnterGame();
@@ -84,15 +84,15 @@ public sealed class PlacesJourney : GameJourney
         Assert.Equal(MessageCode.COMMON_SCENE_NOT_EXISTED, problem);
         Assert.False(GlobalContext.flowManager.isRunning);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(VALLEY);
+        WaitForPlace(VALLEY);
     }
 
     [Fact]
     public void Who_wants_to_enter_again_and_again_on_his_way_comes_in_and_sees_the_others()
     {
-        Start();
+        StartGame();
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
         Until(() =>
         {
@@ -100,7 +100,7 @@ public sealed class PlacesJourney : GameJourney
                 KxLuaHelper.DoSchemeEnterGame();
             return GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && !GlobalContext.flowManager.isRunning;
         }, "the valley");
-        Until(() => Around<MonsterData>().Any(), "its beasts");
+        Until(() => FindNearby<MonsterData>().Any(), "its beasts");
     }
 
     [Fact]
@@ -110,17 +110,17 @@ public sealed class PlacesJourney : GameJourney
         Go(HOLLOW);
         Until(() => IsWorn(LANTERN), "his lantern");
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         Until(() => IsShown("roles"), "the heroes");
         Step(60);
         Assert.False(IsShown("valley"));
         SessionPhases.AssertIn("role window");
         Assert.Single(GlobalContext.loginManager.playerList);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(HOLLOW);
+        WaitForPlace(HOLLOW);
         Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern again");
         Go(VALLEY);
-        Until(() => Around<MonsterData>().Any(), "its beasts");
+        Until(() => FindNearby<MonsterData>().Any(), "its beasts");
     }
 
     [Theory]
@@ -141,7 +141,7 @@ public sealed class PlacesJourney : GameJourney
             Until(() => GlobalContext.flowManager.isRunning, "the way");
         }
         LogIn();
-        UntilThere(isLost ? VALLEY : HOLLOW);
+        WaitForPlace(isLost ? VALLEY : HOLLOW);
         Step(60);
         Assert.Equal(isLost ? "valley" : "hollow", Scenes.ActiveName);
         Assert.True(IsShown("valley"));
@@ -159,13 +159,13 @@ public sealed class PlacesJourney : GameJourney
     [InlineData("arriving", false)]
     public void A_connection_cut_on_the_way_leaves_nobody_nowhere(string when, bool isFirst)
     {
-        Start();
+        StartGame();
         LogIn();
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
         if (!isFirst)
         {
-            UntilThere(VALLEY);
+            WaitForPlace(VALLEY);
             KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         }
         Until(() => when switch
@@ -175,8 +175,8 @@ public sealed class PlacesJourney : GameJourney
                 GlobalContext.sceneManager.GetSceneData().levelId == (isFirst ? VALLEY : HOLLOW),
             _ => GlobalContext.chainNodeMgr.activeNodes.Contains(when),
         }, when);
-        LoseConnection();
-        Go(Place == VALLEY ? HOLLOW : VALLEY);
+        LoseConnectionAndReturn();
+        Go(CurrentPlace == VALLEY ? HOLLOW : VALLEY);
     }
 
     private static bool IsWorn(int item) => GlobalContext.sceneManager.GetHeroData()!.coreData.magicalList?.Contains(item) == true;
@@ -184,13 +184,13 @@ public sealed class PlacesJourney : GameJourney
 
     private void EnterValley()
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
     }
 
     private void Go(int place, Vector3 where = default)
     {
         KxLuaHelper.DoSchemeChangeScene(place, where.X, where.Y, where.Z, where == default ? 0 : 1);
-        UntilThere(place);
+        WaitForPlace(place);
     }
 }

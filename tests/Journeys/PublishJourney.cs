@@ -29,13 +29,13 @@ public sealed class PublishJourney : GameJourney
     private string Content => Path.Combine(Folder, "content");
     private string Output => Path.Combine(Folder, "game");
 
-    protected override string MakeWebFolder(string folder) => Package.CopyGame(folder);
+    protected override string CreateWebFolder(string folder) => Package.CopyGame(folder);
 
     [Fact]
     public void Each_version_reaches_the_player_wherever_he_is()
     {
         Publish(isNew: false, isUpdate: false);
-        Start();
+        StartGame();
         Until(() => SceneObject.Find("Windows/notice") != null, "the news");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
@@ -53,10 +53,10 @@ public sealed class PublishJourney : GameJourney
         Assert.Equal(360, LifeOfRam());
 
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        UntilThere(HOLLOW);
+        WaitForPlace(HOLLOW);
         asked = Publish(isNew: true);
         Return();
-        Assert.Equal(HOLLOW, Place);
+        Assert.Equal(HOLLOW, CurrentPlace);
         Check(isNew: true, asked, mChanged);
     }
 
@@ -89,7 +89,7 @@ public sealed class PublishJourney : GameJourney
             Pack();
         }
         mServers?.Dispose();
-        mServers = OwnServers.Start(Package.Folder, Path.Combine(Output, Publisher.WEB), Path.Combine(Folder, "heroes"));
+        mServers = IsolatedServers.Start(Package.Folder, Path.Combine(Output, Publisher.WEB), Path.Combine(Folder, "heroes"));
         JArray servers = JArray.Parse(Web.ServerList);
         foreach (JToken server in servers)
             (server["loginServerPort"], server["logicServerPort"]) = ((int)mServers.LoginPort, (int)mServers.LogicPort);
@@ -117,12 +117,12 @@ public sealed class PublishJourney : GameJourney
 
     private void EnterFromRoles()
     {
-        UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+        WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         ConnectParams connection = KxLuaHelper.GetConnectParam();
         (connection.rolename, connection.prof) = ("Wren", 1);
         KxLuaHelper.SetConnectParam(connection);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilThere(null);
+        WaitForPlace(null);
     }
 
     /// <summary>The connection is lost with the old servers. The player wants to go on, and logs in again.</summary>
@@ -130,8 +130,8 @@ public sealed class PublishJourney : GameJourney
     {
         Until(() => SceneObject.Find("Windows/question") != null, "the question");
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Press(Key.Enter);
         EnterFromRoles();
@@ -145,7 +145,7 @@ public sealed class PublishJourney : GameJourney
         var row = (MonsterConfig)ConfigHelper.GetConfig(ResourceDefine.MonsterCfg, RAM)!;
         Assert.Equal(isNew, row.base_hpMax == "hpMax = 777");
         string script = isNew ? "assert(require('texts').names.Odo)" : "assert(not require('texts').names.Odo)";
-        Hands.Run(script);
+        HeroControl.RunScript(script);
         Texture? star = null;
         SceneObject? ram = null;
         Until(() => (star = (Texture?)KxLuaHelper.LoadResource(STAR, typeof(Texture))) != null, "the picture");
@@ -166,5 +166,5 @@ public sealed class PublishJourney : GameJourney
         return ram!.coreProp.GetLongProp(PropDefine.hpMax);
     }
 
-    private static FightData? FindRam() => Around<FightData>().FirstOrDefault(being => being.coreData.configID == MOSSRAM);
+    private static FightData? FindRam() => FindNearby<FightData>().FirstOrDefault(being => being.coreData.configID == MOSSRAM);
 }

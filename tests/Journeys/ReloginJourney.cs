@@ -10,13 +10,13 @@ public sealed class ReloginJourney : GameJourney
 
     private static string Copy => GlobalContext.appMgr.sdAbPath;
 
-    protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");
+    protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, "news.lua");
 
     [Fact]
     public void Another_login_at_any_moment_of_an_update_ends_with_the_new_version()
     {
         int frames = 0;
-        Start(() => frames++);
+        StartGame(() => frames++);
         CheckNews();
         var random = new Random(31);
         for (int i = 0; i < TIMES; i++)
@@ -28,7 +28,7 @@ public sealed class ReloginJourney : GameJourney
 
             int left = random.Next(1, frames);
             int asked = Web.RequestedPaths.Count;
-            Start(() =>
+            StartGame(() =>
             {
                 if (--left == 0)
                     GlobalContext.appMgr.Relogin(false);
@@ -42,7 +42,7 @@ public sealed class ReloginJourney : GameJourney
     public void A_download_that_the_disk_has_damaged_is_fetched_again_when_the_player_wants_it()
     {
         ExpectErrors();
-        Start();
+        StartGame();
         CheckNews();
         string scripts = Path.Combine(Copy, "Lua/lua.assets");
         GlobalContext.Clean();
@@ -52,7 +52,7 @@ public sealed class ReloginJourney : GameJourney
         File.WriteAllBytes(scripts, bytes);
 
         Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("lua.assets", UntilAsked());
+        Assert.Contains("lua.assets", WaitForQuestion());
         Click(SceneObject.Find("sureBtn")!);
         Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && GlobalContext.resMgr.luaCaches.ContainsKey("news"),
             "the login");
@@ -68,9 +68,9 @@ public sealed class ReloginJourney : GameJourney
         // As it lies there after that version hung twice.
         File.WriteAllText(Path.Combine(copy, "starting.txt"), $"{JObject.Parse(news)["resVersion"]} 2");
         Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("didn't start", UntilAsked());
+        Assert.Contains("didn't start", WaitForQuestion());
         File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versions, overwrite: true);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
     }
 
@@ -82,18 +82,18 @@ public sealed class ReloginJourney : GameJourney
         Directory.Delete(files);
         CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
         GlobalContext.isTestUpdate = false;
-        Start();
-        EnterFromLogin();
-        File.WriteAllText(Path.Combine(files, "Resources", Package.LATER_SCENE), "no bundle");
+        StartGame();
+        LogInAndEnter();
+        File.WriteAllText(Path.Combine(files, "Resources", Package.LATER_BUNDLE), "no bundle");
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Assert.Contains("install the game again", UntilAsked());
+        Assert.Contains("install the game again", WaitForQuestion());
         Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= 10, "the last try");
         Step(60);
         var questions = new List<MessagePanel>();
         CommonHelper.GetUIPopupParent()!.GetInChildren(questions, inactive: true);
         Assert.Single(questions);
         Press(Key.Enter);
-        Assert.DoesNotContain("install the game again", UntilAsked());
+        Assert.DoesNotContain("install the game again", WaitForQuestion());
     }
 
     private static void CheckNews()

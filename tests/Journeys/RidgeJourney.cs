@@ -28,31 +28,31 @@ public sealed class RidgeJourney : GameJourney
     [InlineData(DANCER, null, 11, 0, false)]
     public void Whoever_reaches_a_ram_from_the_ridge_strikes_it_from_there(int calling, Key? key, float before, float behind, bool isStruck)
     {
-        Hands hands = EnterAlone(calling);
-        hands.SendAway();
+        HeroControl control = EnterSinglePlayer(calling);
+        control.MoveRamsAway();
         Vector3 place = mEdge - behind * mWest;
-        Hands.Hero.UpdateToPoint(place);
-        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!;
+        HeroControl.Hero.UpdateToPoint(place);
+        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
         ram.UpdateToPoint((place + before * mWest) with { Y = 0.1f });
-        Hands.Look(270);
-        hands.Frames(SOON);
+        HeroControl.TurnCamera(270);
+        control.Step(SOON);
         // Whom she has just struck she means, also by a skill that doesn't reach there.
         if (key == Key.D4)
             Assert.True(IsStruck(null));
         Assert.Equal(isStruck, IsStruck(key));
-        Assert.Equal(calling == ARCHER, Vector3.Distance(place, Hands.Hero.position) < STEPS);
+        Assert.Equal(calling == ARCHER, Vector3.Distance(place, HeroControl.Hero.position) < STEPS);
 
         bool IsStruck(Key? pressed)
         {
             PropData its = GlobalContext.sceneManager.GetEntityData(ram.id)!.coreProp;
             long life = its.GetLongProp(PropDefine.hp);
             if (pressed is { } one)
-                hands.Tap(one);
+                control.TapKey(one);
             else
-                Hands.Touch(ram.id);
+                HeroControl.Click(ram.id);
             for (int frame = 0; frame < SOON; frame++)
             {
-                hands.Frames(1);
+                control.Step(1);
                 if (its.GetLongProp(PropDefine.hp) < life)
                     return true;
                 // It recovers.
@@ -67,20 +67,20 @@ public sealed class RidgeJourney : GameJourney
     [InlineData(false)]
     public void Her_arrow_flies_down_or_up_to_whom_it_meets(bool isAbove)
     {
-        Hands hands = EnterAlone(ARCHER);
-        hands.SendAway();
+        HeroControl control = EnterSinglePlayer(ARCHER);
+        control.MoveRamsAway();
         Vector3 above = mEdge - 2 * mWest, below = (mEdge + 8 * mWest) with { Y = 0.1f }, place = isAbove ? above : below;
-        Hands.Hero.UpdateToPoint(place);
-        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(hands.Near)!;
+        HeroControl.Hero.UpdateToPoint(place);
+        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
         ram.UpdateToPoint(isAbove ? below : above);
-        hands.Frames(SOON);
+        control.Step(SOON);
         PropData its = GlobalContext.sceneManager.GetEntityData(ram.id)!.coreProp;
         long life = its.GetLongProp(PropDefine.hp), arrow = 0;
         float nearest = float.MaxValue;
         Listeners<KxEventType> events = EventDispatcher.CreateListeners();
         events.Listen(KxEventType.OnRoleCreate, (long id) => arrow = id);
-        Hands.Touch(ram.id);
-        hands.Until(() =>
+        HeroControl.Click(ram.id);
+        control.Until(() =>
         {
             if (GlobalContext.sceneManager.GetObjectById<BulletEntity>(arrow) is { } flying)
                 nearest = Math.Min(nearest, Vector3.Distance(flying.position, ram.position + Vector3.UnitY));
@@ -88,7 +88,7 @@ public sealed class RidgeJourney : GameJourney
         }, "her arrow");
         events.RemoveAll();
         Assert.InRange(nearest, 0, 1.5f);
-        Assert.True(Vector3.Distance(place, Hands.Hero.position) < STEPS);
+        Assert.True(Vector3.Distance(place, HeroControl.Hero.position) < STEPS);
     }
 
     /// <summary>By the kite, and at a ram that lives there.</summary>
@@ -98,22 +98,24 @@ public sealed class RidgeJourney : GameJourney
     public void She_does_so_alone_and_online(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin(calling: ARCHER);
-        Until(() => Hands.IsOpen && GlobalContext.sceneManager.GetObjectById<HeroEntity>(Hands.Data.id) is { isActive: true }, "the hero");
+        StartGame();
+        LogInAndEnter(calling: ARCHER);
+        Until(() =>
+            HeroControl.IsGameVisible && GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id) is { isActive: true },
+            "the hero");
         // Nearer to the kite.
-        Hands.Touch(new Vector3(4, 0, 5));
+        HeroControl.Click(new Vector3(4, 0, 5));
         DoodadData? kite = null;
-        Until(() => (kite = Around<DoodadData>().FirstOrDefault(thing => thing.coreData.configID == KITE)) is not null, "the kite");
-        Hands.Touch(kite!.id);
-        Until(() => Hands.Hero.position.Y > 2.5f && Hands.State == State.STAND, "the ridge");
-        Hands.Touch(mEdge);
+        Until(() => (kite = FindNearby<DoodadData>().FirstOrDefault(thing => thing.coreData.configID == KITE)) is not null, "the kite");
+        HeroControl.Click(kite!.id);
+        Until(() => HeroControl.Hero.position.Y > 2.5f && HeroControl.State == State.STAND, "the ridge");
+        HeroControl.Click(mEdge);
         MonsterData? ram = null;
-        Until(() => (ram = Around<MonsterData>().Where(beast => beast.coreData.configID == Hands.MOSSRAM)
-            .MinBy(beast => Vector3.Distance(beast.coreData.position, Hands.Hero.position))) is not null, "a ram");
+        Until(() => (ram = FindNearby<MonsterData>().Where(beast => beast.coreData.configID == HeroControl.MOSSRAM)
+            .MinBy(beast => Vector3.Distance(beast.coreData.position, HeroControl.Hero.position))) is not null, "a ram");
         long life = ram!.propertyData.GetLongProp(PropDefine.hp);
-        Hands.Touch(ram.id);
-        Until(() => ram.propertyData.GetLongProp(PropDefine.hp) < life || Hands.Hero.position.Y < 2, "her arrow");
-        Assert.True(Hands.Hero.position.Y > 2, $"She goes down to {ram.coreData.position}.");
+        HeroControl.Click(ram.id);
+        Until(() => ram.propertyData.GetLongProp(PropDefine.hp) < life || HeroControl.Hero.position.Y < 2, "her arrow");
+        Assert.True(HeroControl.Hero.position.Y > 2, $"She goes down to {ram.coreData.position}.");
     }
 }

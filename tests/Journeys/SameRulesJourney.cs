@@ -50,22 +50,22 @@ public sealed class SameRulesJourney : GameJourney
     public void What_somebody_can_wear_and_leaves_lying_comes_after_him(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         HeroEntity? hero = null;
         FightData? ram = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
         Strike(hero!, ram!, () => ram!.isDead, "its fall");
         DropData? hat = null;
-        Until(() => (hat = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Until(() => (hat = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        UntilThere(HOLLOW);
+        WaitForPlace(HOLLOW);
         Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("kestrel has brought") == true,
             "the news");
         Assert.Contains((int)hat!.coreData.configID, Own.coreData.magicalList!);
         // All the life that it gives him he has, wherever he comes.
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        UntilThere(VALLEY);
+        WaitForPlace(VALLEY);
         PropData strength = Own.propertyData;
         Assert.Equal((1050, 1050), (strength.GetLongProp(PropDefine.hp), strength.GetLongProp(PropDefine.hpMax)));
     }
@@ -78,8 +78,8 @@ public sealed class SameRulesJourney : GameJourney
 
     private void Play()
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         HeroEntity? hero = null;
         FightData? ram = null;
         Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
@@ -129,14 +129,14 @@ public sealed class SameRulesJourney : GameJourney
         {
             Vector3 place = beast.position;
             if (GlobalConstant.IS_NETWORK)
-                TouchWorld(world => place = world.StartPlace.Find(beast.id)!.Position);
+                ChangeServerWorld(world => place = world.StartPlace.Find(beast.id)!.Position);
             return place;
         }
 
         static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&
             Scene.GetEntityData(beast.id)!.coreProp.GetFloatProp(PropDefine.speed, true) < STROLL;
 
-        static IEnumerable<MonsterEntity> Rams() => Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM)
+        static IEnumerable<MonsterEntity> Rams() => FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM)
             .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id)).OfType<MonsterEntity>();
     }
 
@@ -146,7 +146,7 @@ public sealed class SameRulesJourney : GameJourney
         hero.UpdateToPoint(place);
         place = hero.position;
         if (GlobalConstant.IS_NETWORK)
-            TouchWorld(world => world.PlayerHeroes.Single().Position = place);
+            ChangeServerWorld(world => world.PlayerHeroes.Single().Position = place);
         Step();
     }
 
@@ -215,7 +215,7 @@ public sealed class SameRulesJourney : GameJourney
     {
         Strike(hero, ram, () => ram.isDead, "its fall");
         DropData? thing = null;
-        Until(() => (thing = Around<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        Until(() => (thing = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
         Note("what it leaves", thing!.coreData.configID, 0);
         Run($"require('play.task').approach(require('entities').all[{thing.id}])");
         Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
@@ -231,8 +231,8 @@ public sealed class SameRulesJourney : GameJourney
             // With some bad luck the blows of three in a row are too much for him.
             Own.coreProp.SetProp(PropDefine.hp, Own.propertyData.GetLongProp(PropDefine.hpMax));
             if (GlobalConstant.IS_NETWORK)
-                TouchWorld(world => world.PlayerHeroes.Single().Heal());
-            FightData ram = Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
+                ChangeServerWorld(world => world.PlayerHeroes.Single().Heal());
+            FightData ram = FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
                 .MinBy(beast => Vector3.Distance(beast.coreData.position, hero.position))!;
             Strike(hero, ram, () => ram.isDead, $"the fall of ram {i}");
             Step(30);
@@ -271,10 +271,10 @@ public sealed class SameRulesJourney : GameJourney
 
     private void Note(string what, float value, float chance) => mOutcome.Add(what, (value, chance));
 
-    private static void Run(string script) => Hands.Run(script);
+    private static void Run(string script) => HeroControl.RunScript(script);
 
     private static FightData? FindRam() =>
-        Around<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && Away(beast) < 4).MinBy(Away);
+        FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && Away(beast) < 4).MinBy(Away);
 
     private static float Away(EntityData being) => ((being.coreData.position - mHome) with { Y = 0 }).Length();
 

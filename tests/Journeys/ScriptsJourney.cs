@@ -115,28 +115,28 @@ public sealed class ScriptsJourney : GameJourney
     public void What_players_say_is_not_lost_among_news_which_pass_soon()
     {
         EnterAlone();
-        Hands.Run("""
+        HeroControl.RunScript("""
             local messages = require("messages")
             messages.addTalk("Hello!")
             messages.add("You run faster.", 20, "blessing")
             messages.add("You hit harder.", 20, "blessing")
             """);
         Step(3);
-        Assert.Equal("Hello!\nYou hit harder.", Messages);
-        Hands.Run("for i = 1, 20 do require('messages').add('Something has happened: ' .. i) end");
+        Assert.Equal("Hello!\nYou hit harder.", MessageText);
+        HeroControl.RunScript("for i = 1, 20 do require('messages').add('Something has happened: ' .. i) end");
         Step(3);
-        Assert.StartsWith("Hello!\n", Messages);
-        Assert.EndsWith(": 20", Messages);
-        Until(() => Messages == "Hello!", "the end of the news");
+        Assert.StartsWith("Hello!\n", MessageText);
+        Assert.EndsWith(": 20", MessageText);
+        Until(() => MessageText == "Hello!", "the end of the news");
         // Nor does it hide them, however much there is of it.
-        Hands.Run("""
+        HeroControl.RunScript("""
             local messages = require("messages")
             for i = 1, 30 do messages.addTalk("And then: " .. i) end
             messages.add("You run faster.")
             messages.addTalk("And so on.")
             """);
         Step(3);
-        Assert.EndsWith(": 30\nYou run faster.\nAnd so on.", Messages);
+        Assert.EndsWith(": 30\nYou run faster.\nAnd so on.", MessageText);
     }
 
     /// <summary>Of whom the client knows nothing himself the server tells, and when that ends he is gone.</summary>
@@ -144,7 +144,7 @@ public sealed class ScriptsJourney : GameJourney
     public void Friends_far_away_and_elsewhere_are_pointed_at_by_name()
     {
         EnterAlone();
-        Hands.Run("""
+        HeroControl.RunScript("""
             local server, routines, own = require("server"), require("routines"), require("entities").getHero()
             local pos = { x = own.x * 100 + 6000, y = 0, z = own.z * 100 }
             routines.start(function()
@@ -157,7 +157,7 @@ public sealed class ScriptsJourney : GameJourney
             """);
         Until(() => Signs.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
         // Who leaves the game is gone at once.
-        Hands.Run("areGone = true require('server').raise('Went', { name = 'Anna', place = 0 })");
+        HeroControl.RunScript("areGone = true require('server').raise('Went', { name = 'Anna', place = 0 })");
         Step(2);
         Assert.Equal(["Dov (60 m)"], Signs);
         Until(() => !Signs.Any(), "nobody");
@@ -188,11 +188,11 @@ public sealed class ScriptsJourney : GameJourney
         Until(() => Signs.SequenceEqual(["Dov"]), "his sign");
         Assert.False(KxLuaWrapper.IsNameRead(id));
         // A shade can go to him, too.
-        Hands.Data.coreProp.SetProp(PropDefine.isSoul, 1);
-        Hands.Run($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
+        HeroControl.Data.coreProp.SetProp(PropDefine.isSoul, 1);
+        HeroControl.RunScript($"local friends = require('play.friends') friends.goTo(friends.all[{id}])");
         Step(5);
         // He comes to meet her, which is no reason to refuse her anything.
-        Hands.Run("require('play.actions').refuse = function() error('refused') end");
+        HeroControl.RunScript("require('play.actions').refuse = function() error('refused') end");
         Vector3 shade = SceneHelper.GetHeroData()!.coreData.position, near = shade + Vector3.Normalize(behind - shade) * 2.5f;
         KxLuaWrapper.RolePosition(id, near.X, near.Y, near.Z);
         Until(() => Vector3.Distance(SceneHelper.GetHeroData()!.coreData.position, near) < 2.2f, "the shade beside him");
@@ -221,7 +221,7 @@ public sealed class ScriptsJourney : GameJourney
     private static long InviteFriend(Vector3 place)
     {
         long id = SceneHelper.CreateEntity(EntityType.Player, 1, place, "Dov", false, "");
-        Hands.Run($$"""
+        HeroControl.RunScript($$"""
             local server, routines = require("server"), require("routines")
             local pos = { x = {{(int)(place.X * 100)}}, y = 0, z = {{(int)(place.Z * 100)}} }
             routines.start(function()
@@ -245,12 +245,12 @@ public sealed class ScriptsJourney : GameJourney
         foreach ((string beast, int skill, string[] lights) in
             ((string, int, string[])[])[("ram", 301, ["warning_ram"]), ("windling", 302, ["warning_gust", "warning_gust_on"])])
         {
-            Hands.Run($$"""
+            HeroControl.RunScript($$"""
                 local W = Kestrun.KxLuaWrapper
                 windling = windling or W.CreateEntity(2, 22, x - 4, y, z)
                 """);
             Step(5);
-            Hands.Run($"Kestrun.KxLuaWrapper.RoleSkill({beast}, {skill}, 0, 0, 1, 1, -1, false)");
+            HeroControl.RunScript($"Kestrun.KxLuaWrapper.RoleSkill({beast}, {skill}, 0, 0, 1, 1, -1, false)");
             foreach (string light in lights)
                 Until(() => SceneObject.Find("EffectContainer/" + light).OrNull()?.ActiveInHierarchy == true, light);
         }
@@ -261,7 +261,7 @@ public sealed class ScriptsJourney : GameJourney
     public void Whom_a_thief_has_robbed_stands_above_it_wherever_such_words_have_hung_before()
     {
         EnterAlone();
-        Hands.Run("""
+        HeroControl.RunScript("""
             local wrapper = Kestrun.KxLuaWrapper
             for _ = 1, 50 do
                 local words = wrapper.CreateEntityHudMesh("mark", 0, 0, 7)
@@ -283,7 +283,7 @@ public sealed class ScriptsJourney : GameJourney
         EnterAlone();
         foreach (int areShown in (int[])[1, 0])
         {
-            Hands.Run($"require('settings').set('showNames', {areShown})");
+            HeroControl.RunScript($"require('settings').set('showNames', {areShown})");
             Step(5);
             Vector3 breast = Camera.Main!.WorldToViewport(SceneHelper.GetHeroData()!.coreData.position + Vector3.UnitY);
             Vector2 place = breast.AsVector2() * new Vector2(Engine.Screen.Width, Engine.Screen.Height);
@@ -299,14 +299,14 @@ public sealed class ScriptsJourney : GameJourney
         string endless = new('好', 40_000);
         long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), endless, false, "");
         Until(() => GlobalContext.sceneManager.GetObjectById<PlayerEntity>(id) is { isActive: true }, "another player");
-        Hands.Run($$"""
+        HeroControl.RunScript($$"""
             assert(utf8.len(require("entities").all[{{id}}].name) == 200)
             require("server").raise("Said", { eid = 1, name = "Ann", text = "{{endless}}" })
             """);
-        Until(() => Messages.Contains("好", StringComparison.Ordinal), "the message");
-        Assert.Equal(200, Messages.Count(letter => letter == '好'));
-        Hands.Run("require('server').raise('Fell', { eid = 1, name = '<size=90>Ann' })");
-        Until(() => Messages.Contains("‹size=90>Ann", StringComparison.Ordinal), "a name as it is written");
+        Until(() => MessageText.Contains("好", StringComparison.Ordinal), "the message");
+        Assert.Equal(200, MessageText.Count(letter => letter == '好'));
+        HeroControl.RunScript("require('server').raise('Fell', { eid = 1, name = '<size=90>Ann' })");
+        Until(() => MessageText.Contains("‹size=90>Ann", StringComparison.Ordinal), "a name as it is written");
     }
 
     [Fact]
@@ -324,7 +324,7 @@ public sealed class ScriptsJourney : GameJourney
             """));
         Step(60);
         Assert.Equal(TALE, Hint());
-        Assert.Contains("No way leads there", Messages);
+        Assert.Contains("No way leads there", MessageText);
         Assert.Equal(0, PlaceName());
         Until(() => Hint() == NEXT, "the other tale");
         Assert.Equal(0, PlaceName());
@@ -415,12 +415,12 @@ public sealed class ScriptsJourney : GameJourney
     private void EnterAlone()
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
+        StartGame();
         ConnectParams connection = KxLuaHelper.GetConnectParam();
         (connection.rolename, connection.prof) = ("Wren", 1);
         KxLuaHelper.SetConnectParam(connection);
         KxLuaHelper.DoSchemeEnterGame();
-        UntilScene("valley");
+        WaitForScene("valley");
         Until(() => SceneHelper.GetObjectById<Entity.HeroEntity>(GlobalContext.sceneManager.GetHeroID()) is { isActive: true },
             "the hero");
         mMachine = GlobalContext.luaManager.Machine!;

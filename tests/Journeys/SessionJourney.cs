@@ -10,15 +10,15 @@ public sealed class SessionJourney : GameJourney
     [Fact]
     public void Who_plays_his_hero_elsewhere_hears_so_here_and_isnt_led_back()
     {
-        Start();
-        EnterFromLogin();
-        using Tests.Net.Bot other = Connect("journey");
+        StartGame();
+        LogInAndEnter();
+        using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Assert.Equal("", TextOf("login/panel/problem"));
         // Nobody has thrown the other one out.
@@ -30,9 +30,9 @@ public sealed class SessionJourney : GameJourney
     {
         const int SPEAR = 2, PONY = 4;
         Server.Role role = null!;
-        Start();
+        StartGame();
         Enter();
-        TouchWorld(world =>
+        ChangeServerWorld(world =>
         {
             Server.Hero hero = world.PlayerHeroes.Single();
             hero.Wear(PONY);
@@ -40,11 +40,11 @@ public sealed class SessionJourney : GameJourney
             role = hero.Role;
         });
         Until(() => Holds("quest.hasNews()"), "something to tell");
-        Hands.Run("require('play.quest').finish()");
+        HeroControl.RunScript("require('play.quest').finish()");
         Assert.False(Holds("quest.hasNews()"));
         Until(() => role.Deeds.SequenceEqual(["told"]), "the server's memory");
 
-        // Once the machine kept that. It hands over what the server doesn't know.
+        // Once the machine kept that. It control over what the server doesn't know.
         Prefs.Set("deed_rode_journey_Wren", 1);
         ComeAgain();
         Until(() => role.Deeds.SequenceEqual(["told", "rode"]) && !Prefs.Has("deed_rode_journey_Wren"), "what the machine knew");
@@ -57,7 +57,7 @@ public sealed class SessionJourney : GameJourney
 
         void Enter()
         {
-            Hands.Run("""
+            HeroControl.RunScript("""
                 local entities, quest, routines = require("entities"), require("play.quest"), require("routines")
                 wasAsked = false
                 routines.start(function()
@@ -67,21 +67,21 @@ public sealed class SessionJourney : GameJourney
                     end
                 end)
                 """);
-            EnterFromLogin();
-            Until(() => IsShown("valley") && Hands.Hero is { isActive: true }, "the hero");
+            LogInAndEnter();
+            Until(() => IsShown("valley") && HeroControl.Hero is { isActive: true }, "the hero");
         }
 
         void ComeAgain()
         {
             KxLuaHelper.Relogin();
-            UntilScene(GlobalConstant.SCENE_LOADING);
-            UntilScene(GlobalConstant.SCENE_LOGIN);
+            WaitForScene(GlobalConstant.SCENE_LOADING);
+            WaitForScene(GlobalConstant.SCENE_LOGIN);
             Enter();
         }
 
         static bool Holds(string fact)
         {
-            Hands.Run($"local quest, riding = require('play.quest'), require('play.riding') holds = {fact}");
+            HeroControl.RunScript($"local quest, riding = require('play.quest'), require('play.riding') holds = {fact}");
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
             return (bool)globals["holds"]!;
         }
@@ -91,14 +91,14 @@ public sealed class SessionJourney : GameJourney
     [Fact]
     public void Who_makes_a_hero_in_two_windows_at_once_finds_him_in_both()
     {
-        Start();
+        StartGame();
         // The login window knows it the next time.
         Prefs.Set("last_account", "journey");
         LogIn();
         Until(() => IsShown("create"), "the way to a new hero");
         foreach ((string account, string name) in ((string, string)[])[("anna", "Mira"), ("journey", "Wren")])
         {
-            using Tests.Net.Bot elsewhere = Connect(account);
+            using Tests.Net.Bot elsewhere = ConnectBot(account);
             elsewhere.Request("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
             SceneObject.Find("Windows/create/panel/name")!.GetComponent<InputField>()!.Value = name;
             Press(Key.Enter);
@@ -112,13 +112,13 @@ public sealed class SessionJourney : GameJourney
     [Fact]
     public void Who_is_put_out_while_a_place_loads_hears_why()
     {
-        Start();
-        EnterFromLogin();
+        StartGame();
+        LogInAndEnter();
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the way");
         // Her coming is told him, too, and must not keep the rest from him.
-        using Tests.Net.Bot friend = Invite("Anna", VALLEY);
-        using Tests.Net.Bot other = Connect("journey");
+        using Tests.Net.Bot friend = AddPlayer("Anna", VALLEY);
+        using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasFailed, 20_000));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
@@ -131,7 +131,7 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("is left out");
         string open = Web.ServerList;
         Web.ServerList = """[{ "id": "1" }, 3, "x", """ + open.Replace("smooth", "closed").Replace("busy", "closed").Trim()[1..];
-        Start();
+        StartGame();
         Until(() => SceneObject.Find("Windows/notice") != null, "the news");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
@@ -154,10 +154,10 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("broken", "none.prefab", "the first window can't open");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
-        Hands.Run("require('ui.login')." + damage);
-        Assert.Contains("can't open", UntilAsked());
+        HeroControl.RunScript("require('ui.login')." + damage);
+        Assert.Contains("can't open", WaitForQuestion());
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
     }
 
@@ -167,17 +167,17 @@ public sealed class SessionJourney : GameJourney
     public void Nobody_stays_in_a_scene_whose_window_cant_open(string window)
     {
         ExpectErrors("broken", "the first window can't open");
-        Start();
-        Hands.Run($"require('ui.{window}').opened = function() error('broken') end");
+        StartGame();
+        HeroControl.RunScript($"require('ui.{window}').opened = function() error('broken') end");
         LogIn();
         if (window == "hud")
         {
-            UntilScene(GlobalConstant.SCENE_LEVEL_CREATE);
+            WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
             KxLuaHelper.DoSchemeEnterGame();
         }
-        Assert.Contains("can't open", UntilAsked());
+        Assert.Contains("can't open", WaitForQuestion());
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
     }
 
@@ -187,7 +187,7 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("broken");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
-        Hands.Run("""
+        HeroControl.RunScript("""
             local events = require('events')
             events.listen(events.LOGIN_WINDOW, function() error('broken') end)
             """);
@@ -200,17 +200,18 @@ public sealed class SessionJourney : GameJourney
     [Fact]
     public void Who_was_on_his_way_when_the_connection_broke_stands_still_afterwards()
     {
-        Start();
-        EnterFromLogin();
-        Until(() => Hands.IsOpen && Hands.State == State.STAND, "the hero");
-        Hands.Touch(new Vector3(-20.6f, 0.5f, -3.1f));
-        Until(() => Hands.State == State.RUN, "his first step");
-        LoseConnection();
-        Until(() => Hands.IsOpen && GlobalContext.sceneManager.GetHeroData() is not null && Hands.Hero.isActive, "the hero again");
+        StartGame();
+        LogInAndEnter();
+        Until(() => HeroControl.IsGameVisible && HeroControl.State == State.STAND, "the hero");
+        HeroControl.Click(new Vector3(-20.6f, 0.5f, -3.1f));
+        Until(() => HeroControl.State == State.RUN, "his first step");
+        LoseConnectionAndReturn();
+        Until(() => HeroControl.IsGameVisible && GlobalContext.sceneManager.GetHeroData() is not null && HeroControl.Hero.isActive,
+            "the hero again");
         for (int frame = 0; frame < 60; frame++)
         {
             Step();
-            Assert.Equal(State.STAND, Hands.State);
+            Assert.Equal(State.STAND, HeroControl.State);
         }
     }
 
@@ -220,10 +221,10 @@ public sealed class SessionJourney : GameJourney
         ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("list of changes", UntilAsked());
+        Assert.Contains("list of changes", WaitForQuestion());
         Web.VersionInfoOverride = null;
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
     [Fact]
@@ -234,9 +235,9 @@ public sealed class SessionJourney : GameJourney
         string file = Path.Combine(App.PersistentPath, "prefs.json");
         File.WriteAllText(file, """{ "heroes_alone": "[{""");
         Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains(file + ".broken", UntilAsked());
+        Assert.Contains(file + ".broken", WaitForQuestion());
         Press(Key.Enter);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
     private static string TextOf(string part) => SceneObject.Find("Windows/" + part)!.GetComponent<Text>()!.Value;

@@ -26,15 +26,15 @@ public sealed class GateJourney : WindowJourney
         Assert.False(IsClosed);
         // From afar there is only sky behind the upper edge of its stones.
         KxLuaWrapper.RolePosition(Hero.id, -11, 0.8f, 22);
-        Hands.Look(200);
-        Hands.Run("task = require('play.task') local walkTo = task.walkTo " +
+        HeroControl.TurnCamera(200);
+        HeroControl.RunScript("task = require('play.task') local walkTo = task.walkTo " +
             "function task.walkTo(x, y, z) aim = x walkTo(x, y, z) end");
-        Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
-        Until(() => Part("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
+        Until(() => FindPart("valley/place").GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
+        Until(() => FindPart("valley/place").GetComponent<CanvasGroup>()!.Alpha == 0, "its end");
         Vector3 edge = Camera.Main!.WorldToScreen(new(-20.6f, 3.35f, -3.1f));
         Click(new Vector2(edge.X, edge.Y));
         Step(2);
-        Hands.Run("assert(math.abs(aim + 20.6) < 0.1, aim) task.stop() require('play.hero').stop()");
+        HeroControl.RunScript("assert(math.abs(aim + 20.6) < 0.1, aim) task.stop() require('play.hero').stop()");
         KxLuaWrapper.RolePosition(Hero.id, before.X, before.Y, before.Z);
         Step(60);
         // Who clicks the ground before it stays there.
@@ -47,16 +47,16 @@ public sealed class GateJourney : WindowJourney
         Press(Key.E);
         UntilTaken();
         Assert.True(IsClosed);
-        UntilThere(HOLLOW);
-        UntilOpen("valley");
+        WaitForPlace(HOLLOW);
+        WaitForWindow("valley");
         Step(60);
-        Picture("hollow");
+        SavePicture("hollow");
         // Whom its squire sends away reads how to get out, and sees where.
-        Until(() => IsShown("valley/lesson") && TextOf("valley/lesson/text").EndsWith("come back at level 3"), "the way out");
-        Picture("the way out");
+        Until(() => IsShown("valley/lesson") && GetText("valley/lesson/text").EndsWith("come back at level 3"), "the way out");
+        SavePicture("the way out");
         // The camera looks past the one behind him, which nobody sees.
         KxLuaWrapper.RolePosition(Hero.id, -10, 0, 9);
-        Hands.Look(180, 200);
+        HeroControl.TurnCamera(180, 200);
         Step(60);
         Vector3 floor = Camera.Main.WorldToScreen(new(-9, 0, 1));
         Click(new Vector2(floor.X, floor.Y));
@@ -67,11 +67,11 @@ public sealed class GateJourney : WindowJourney
         Vector3 seen = Camera.Main.WorldToScreen(new(4.5f, 3.5f, -25.4f));
         Click(new Vector2(seen.X, seen.Y));
         UntilTaken();
-        UntilThere(VALLEY);
-        UntilOpen("valley");
+        WaitForPlace(VALLEY);
+        WaitForWindow("valley");
         // Who comes out of a gate stays there.
         Step(60);
-        Picture("daylight");
+        SavePicture("daylight");
         Assert.InRange(Vector3.Distance(Hero.position, new(18, 3.6f, 0)), 0, 1);
     }
 

@@ -14,11 +14,11 @@ public sealed class HeroJourney : WindowJourney
     public void The_hero_stands_in_the_valley_and_goes_where_he_is_led_and_what_he_gains_there_stays_his()
     {
         HeroEntity hero = EnterValley(isOnline: false);
-        Picture("hero stands");
+        SavePicture("hero stands");
         Vector3 start = hero.position;
         GlobalContext.sceneManager.JoystickControl(-Vector3.UnitZ);
         Step(15);
-        Picture("hero runs");
+        SavePicture("hero runs");
         Assert.True(hero.IsStateOn(State.RUN) && hero.position.Z < start.Z - 0.5f);
         GlobalContext.sceneManager.JoystickControl(Vector3.Zero);
         hero.MoveToPoint(start, false, false);
@@ -28,15 +28,15 @@ public sealed class HeroJourney : WindowJourney
         // As three rams bring him on.
         Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('offline.experience').gain({ row = 21 }) end"));
         Step(15);
-        Picture("hero rises");
-        Assert.Equal(("2", "1100"), (TextOf(LEVEL), TextOf("valley/own/figure")));
+        SavePicture("hero rises");
+        Assert.Equal(("2", "1100"), (GetText(LEVEL), GetText("valley/own/figure")));
         Click("valley/menu");
-        UntilOpen("menu");
+        WaitForWindow("menu");
         Click("menu/panel/heroes");
-        UntilOpen("roles");
-        Assert.Contains("2", TextOf("roles/panel/roles/view/rows/row/about"));
+        WaitForWindow("roles");
+        Assert.Contains("2", GetText("roles/panel/roles/view/rows/row/about"));
         Press(Key.Enter);
-        UntilOpen("valley");
-        Until(() => TextOf(LEVEL) == "2" && TextOf("valley/own/figure") == "1100", "his strength");
+        WaitForWindow("valley");
+        Until(() => GetText(LEVEL) == "2" && GetText("valley/own/figure") == "1100", "his strength");
     }
 }

@@ -27,24 +27,24 @@ public sealed class MenuJourney : WindowJourney
         mRam = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, mHero.position - mHero.forward * 15, null, false, "");
         Until(() => Scene.GetObjectById<MonsterEntity>(mRam) is { isActive: true }, "a ram");
         Open();
-        Assert.Equal("", TextOf("menu/danger"));
+        Assert.Equal("", GetText("menu/danger"));
         Click("menu/panel/keys");
-        UntilOpen("keylist");
+        WaitForWindow("keylist");
         Strike();
-        Until(() => TextOf("menu/danger").Contains("under attack"), "a word of it");
-        Picture("keys in a fight");
+        Until(() => GetText("menu/danger").Contains("under attack"), "a word of it");
+        SavePicture("keys in a fight");
         Press(Key.Escape);
-        UntilGone("keylist");
-        Picture("menu in a fight");
-        Until(() => TextOf("menu/danger") == "", "peace");
+        WaitUntilClosed("keylist");
+        SavePicture("menu in a fight");
+        Until(() => GetText("menu/danger") == "", "peace");
 
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 0L);
-        Until(() => TextOf("menu/danger") == "Out of breath", "a word of his fall");
+        Until(() => GetText("menu/danger") == "Out of breath", "a word of his fall");
         Step(CALM);
         Assert.True(IsShown("menu/panel"));
         Press(Key.Escape);
-        UntilGone("menu");
-        Assert.True(Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
+        WaitUntilClosed("menu");
+        Assert.True(FindPart("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
         Until(() => IsShown("valley/defeat/getUp"), "the way back");
     }
 
@@ -52,12 +52,12 @@ public sealed class MenuJourney : WindowJourney
     public void Lines_above_the_game_are_read_when_it_has_closed()
     {
         EnterValley(isOnline: false);
-        Hands.Run($"""require("hint").showImportant("{FIRST}")""");
+        HeroControl.RunScript($"""require("hint").showImportant("{FIRST}")""");
         Until(() => Hint == FIRST, "the first line");
         Open();
-        Hands.Run($"""require("hint").showImportant("{SECOND}")""");
+        HeroControl.RunScript($"""require("hint").showImportant("{SECOND}")""");
         Until(() => Hint is null, "room for the menu");
-        Picture("menu without a line");
+        SavePicture("menu without a line");
         Press(Key.Escape);
         Until(() => Hint == FIRST, "the first line once more");
         Until(() => Hint == SECOND, "the other");
@@ -71,12 +71,12 @@ public sealed class MenuJourney : WindowJourney
         Open();
         Until(() => IsShown("menu/figure"), "his figure");
         int bare = SizeOfFigure();
-        Hands.Run("""
+        HeroControl.RunScript("""
             require("offline.wardrobe").putOn(1)
             require("server").raise("Got", { itemId = 1 })
             """);
         Until(() => SizeOfFigure() > bare, "the hat on its head");
-        Picture("menu with a new hat");
+        SavePicture("menu with a new hat");
     }
 
     [WindowFact]
@@ -84,16 +84,16 @@ public sealed class MenuJourney : WindowJourney
     {
         ExpectErrors("broken");
         EnterValley(isOnline: false);
-        Hands.Run("require('ui.menu').blur = function() error('broken') end");
+        HeroControl.RunScript("require('ui.menu').blur = function() error('broken') end");
         Press(Key.Escape);
         Step(10);
-        Assert.True(IsShown("valley/skills") && Part("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
+        Assert.True(IsShown("valley/skills") && FindPart("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
     }
 
     private void Open()
     {
         Press(Key.Escape);
-        UntilOpen("menu");
+        WaitForWindow("menu");
     }
 
     /// <summary>It stands high above the world.</summary>

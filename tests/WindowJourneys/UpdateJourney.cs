@@ -6,16 +6,16 @@ public sealed class UpdateJourney : GameJourney
 {
     protected override HostOptions Options => base.Options with { Window = true, Title = nameof(UpdateJourney) };
 
-    protected override string MakeWebFolder(string folder) => Package.MakeUpdate(folder, "news.lua");
+    protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, "news.lua");
 
     [WindowFact]
     public void The_first_start_brings_what_is_new_with_a_bar_and_the_second_finds_it()
     {
         Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, "lua.assets"));
-        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.NoAnswer, Package.LATER_SCENE));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.NoAnswer, Package.LATER_BUNDLE));
         var texts = new HashSet<string>();
         var filled = new List<float>();
-        Start(() =>
+        StartGame(() =>
         {
             if (SceneObject.Find("txt_tips").OrNull() is { } tips)
                 texts.Add(tips.GetComponent<Text>()!.Value);
@@ -29,13 +29,13 @@ public sealed class UpdateJourney : GameJourney
         GoWhereFilesAreMissing();
         Until(() => GlobalContext.verMgr.GetMissingABsCount() == 0, "what may come while playing");
         KxLuaHelper.Relogin();
-        UntilScene(GlobalConstant.SCENE_LOADING);
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
 
         int asked = Web.RequestedPaths.Count;
         GlobalContext.Clean();
         Step();
-        Start();
+        StartGame();
         Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
         Assert.DoesNotContain(Web.RequestedPaths.Skip(asked), path => path.Contains("/Resources/"));
     }
@@ -49,23 +49,23 @@ public sealed class UpdateJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.progressInfo.error is not null, "the file that can't be had");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 1 }""";
-        UntilScene(GlobalConstant.SCENE_LOGIN);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
     }
 
     /// <summary>They come on the way, on which nobody can turn round.</summary>
     private void GoWhereFilesAreMissing()
     {
-        Until(() => Web.RequestedPaths.Any(path => path.EndsWith(Package.LATER_SCENE, StringComparison.Ordinal)),
+        Until(() => Web.RequestedPaths.Any(path => path.EndsWith(Package.LATER_BUNDLE, StringComparison.Ordinal)),
             "a try that gets no answer");
-        EnterFromLogin();
-        Assert.True(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
+        LogInAndEnter();
+        Assert.True(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_BUNDLE));
         Web.Faults.Clear();
-        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, Package.LATER_SCENE));
+        Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, Package.LATER_BUNDLE));
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        UntilThere(HOLLOW);
-        Assert.False(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_SCENE));
+        WaitForPlace(HOLLOW);
+        Assert.False(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_BUNDLE));
     }
 }

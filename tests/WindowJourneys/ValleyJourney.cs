@@ -12,39 +12,39 @@ public sealed class ValleyJourney : WindowJourney
     public void Who_plays_alone_makes_a_hero_once_and_finds_him_again()
     {
         GlobalConstant.IS_NETWORK = false;
-        Start();
-        UntilOpen("login");
-        Picture("login alone");
-        UntilSteady();
+        StartGame();
+        WaitForWindow("login");
+        SavePicture("login alone");
+        WaitUntilSteady();
         Press(Key.Enter);
-        UntilOpen("create");
-        UntilSteady();
-        Write("Wren");
+        WaitForWindow("create");
+        WaitUntilSteady();
+        TypeText("Wren");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Canvas").OrNull()?.ActiveInHierarchy == true, "the loading picture");
         Step(3);
-        Picture("on the way");
-        UntilOpen("valley");
-        Picture("behind the curtain");
+        SavePicture("on the way");
+        WaitForWindow("valley");
+        SavePicture("behind the curtain");
         Until(() => SceneObject.Find("Curtain") == null, "the view");
-        Picture("valley alone");
+        SavePicture("valley alone");
         Press(Key.Tab);
         Until(() => IsShown("valley/target"), "a foe");
-        UntilSteady();
+        WaitUntilSteady();
 
         KxLuaHelper.DoSchemeChangeScene(5001, 0, 0, 0, 0);
-        UntilScene("hollow");
-        UntilOpen("valley");
+        WaitForScene("hollow");
+        WaitForWindow("valley");
         Step(20);
-        Picture("hollow");
+        SavePicture("hollow");
 
         GoToHeroes();
-        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
+        Assert.Equal("Wren", GetText("roles/panel/roles/view/rows/row/name"));
         // A new one begins where everybody does; after that each goes on where he was himself.
         Press(Key.Down);
         Press(Key.Enter);
-        UntilOpen("create");
-        Write("Ash");
+        WaitForWindow("create");
+        TypeText("Ash");
         Press(Key.Enter);
         HeroEntity hero = UntilPlaying(VALLEY);
         Vector3 start = MathHelper.ToVector3(ConfigHelper.GetMap(VALLEY)!.spawnPos![0]);
@@ -67,16 +67,16 @@ public sealed class ValleyJourney : WindowJourney
     private void GoToHeroes()
     {
         Press(Key.Escape);
-        UntilOpen("menu");
-        UntilSteady();
+        WaitForWindow("menu");
+        WaitUntilSteady();
         Click("menu/panel/heroes");
-        UntilOpen("roles");
+        WaitForWindow("roles");
     }
 
     private HeroEntity UntilPlaying(int place)
     {
-        UntilThere(place);
-        UntilOpen("valley");
+        WaitForPlace(place);
+        WaitForWindow("valley");
         return GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())!;
     }
 }

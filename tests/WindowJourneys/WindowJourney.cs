@@ -12,51 +12,52 @@ public abstract class WindowJourney : GameJourney
 {
     protected const string WINDOWS = "Windows/";
     /// <summary>Frames from one that is drawn to the next: on a machine without a graphics card that takes most of the time.</summary>
-    private const int DRAWN = 5;
+    private const int DRAW_INTERVAL = 5;
     /// <summary>Frames in a row by which one knows that nothing happens.</summary>
-    private const int STEADY = 8;
+    private const int STEADY_FRAMES = 8;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
-    private static readonly bool? mHasCard = GetIntFromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
+    private static readonly bool? mHasGraphicsCard = GetIntFromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
 
     protected override HostOptions Options
     {
         get
         {
             int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
-            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1], HasGraphicsCard = mHasCard };
+            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1],
+                HasGraphicsCard = mHasGraphicsCard };
         }
     }
 
-    protected WindowJourney() => Engine.WindowImage.DrawInterval = DRAWN;
+    protected WindowJourney() => Engine.WindowImage.DrawInterval = DRAW_INTERVAL;
 
-    protected static RectTransform Part(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
-    protected static string TextOf(string path) => Part(path).GetComponent<Text>()!.Value;
+    protected static RectTransform FindPart(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
+    protected static string GetText(string path) => FindPart(path).GetComponent<Text>()!.Value;
 
     /// <summary>It is there, and has come to rest.</summary>
-    protected void UntilOpen(string window)
+    protected void WaitForWindow(string window)
     {
         Until(() => SceneObject.Find(WINDOWS + window).OrNull() is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
             $"the window \"{window}\"");
     }
 
-    protected void UntilGone(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
+    protected void WaitUntilClosed(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
 
-    protected void Click(string path) => Click(Part(path).SceneObject);
+    protected void Click(string path) => Click(FindPart(path).SceneObject);
 
-    protected void Write(string text)
+    protected void TypeText(string text)
     {
         Input.Simulate.Type(text);
         Step();
     }
 
     /// <summary>The news have been read, and the name field waits.</summary>
-    protected void OpenLogin()
+    protected void OpenLoginWindow()
     {
-        Start();
-        UntilOpen("notice");
+        StartGame();
+        WaitForWindow("notice");
         Press(Key.Enter);
-        UntilGone("notice");
+        WaitUntilClosed("notice");
     }
 
     /// <summary>From the first window to a new hero's first steps.</summary>
@@ -65,19 +66,19 @@ public abstract class WindowJourney : GameJourney
         GlobalConstant.IS_NETWORK = isOnline;
         if (isOnline)
         {
-            OpenLogin();
-            Write("anna");
+            OpenLoginWindow();
+            TypeText("anna");
         }
         else
         {
-            Start();
-            UntilOpen("login");
+            StartGame();
+            WaitForWindow("login");
         }
         Press(Key.Enter);
-        UntilOpen("create");
-        Write("Wren");
+        WaitForWindow("create");
+        TypeText("Wren");
         Press(Key.Enter);
-        UntilOpen("valley");
+        WaitForWindow("valley");
         HeroEntity? hero = null;
         Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
             { isActive: true }, "the hero");
@@ -86,7 +87,7 @@ public abstract class WindowJourney : GameJourney
     }
 
     /// <summary>Nothing happens, and frames that are drawn leave no garbage.</summary>
-    protected void UntilSteady()
+    protected void WaitUntilSteady()
     {
         int frames = 0;
         Engine.WindowImage.DrawInterval = 1;
@@ -95,12 +96,12 @@ public abstract class WindowJourney : GameJourney
             long before = GC.GetAllocatedBytesForCurrentThread();
             Host.Step();
             frames = GC.GetAllocatedBytesForCurrentThread() == before ? frames + 1 : 0;
-            return frames == STEADY;
+            return frames == STEADY_FRAMES;
         }, "frames without garbage");
-        Engine.WindowImage.DrawInterval = DRAWN;
+        Engine.WindowImage.DrawInterval = DRAW_INTERVAL;
     }
 
-    protected void Picture(string name)
+    protected void SavePicture(string name)
     {
         string folder = Path.Combine(AppContext.BaseDirectory, "pictures", mSize);
         Directory.CreateDirectory(folder);

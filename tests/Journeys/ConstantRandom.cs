@@ -1,0 +1,11 @@
+namespace Kestrun.Journeys;
+
+/// <summary>Draws the same each time: what lies in the middle.</summary>
+internal sealed class ConstantRandom : Random
+{
+    public override int Next() => int.MaxValue / 2;
+    public override int Next(int maxValue) => maxValue / 2;
+    public override int Next(int minValue, int maxValue) => (int)(((long)minValue + maxValue) / 2);
+    public override double NextDouble() => 0.5;
+    public override float NextSingle() => 0.5f;
+}
