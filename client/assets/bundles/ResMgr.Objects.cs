@@ -53,6 +53,7 @@ public sealed partial class ResMgr
     /// Returns an asset if its bundle is open. Otherwise starts to load the asset and returns null; an event reports
     /// the result to the requester.
     /// </summary>
+    /// <param name="bUseDefault">Has no effect.</param>
     /// <param name="notifyData">The requester's ID; 0 if no event is needed.</param>
     public EngineObject? LoadResource(
         string? path, Type? type, bool bNeedCache, bool bUseDefault, long notifyData, bool isSync)

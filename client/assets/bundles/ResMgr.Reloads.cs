@@ -18,6 +18,8 @@ public sealed partial class ResMgr
     /// Opens a bundle that was closed with <see cref="RemoveCacheAB"/>. The callback runs when the bundle is open or
     /// has failed to open, and immediately if it is open already.
     /// </summary>
+    /// <param name="callback">Replaces an earlier callback that still waits for the same bundle.</param>
+    /// <param name="isDependency">Has no effect, because the bundle's uses were counted when it was first opened.</param>
     public void LoadAB(string abName, ABLoadedCallback? callback, bool isDependency, bool isLoadDependencyAB)
     {
         string fullName = GetFullABName(abName);

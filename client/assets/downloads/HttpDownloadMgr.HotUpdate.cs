@@ -25,6 +25,9 @@ public sealed partial class HttpDownloadMgr
 
     /// <summary>A routine that downloads files as one batch, and ends when all of them are downloaded.</summary>
     /// <param name="silent">True to start without asking the player, however large the files are.</param>
+    /// <param name="isHotFix">
+    /// True for a hot update. Only then the player may be asked, and the time limit depends on the size of the files.
+    /// </param>
     public IEnumerator DownloadFiles(long downloadId, List<FileInfoStruct>? files, bool silent, bool isHotFix)
     {
         if (files is null || files.Count == 0)

@@ -27,7 +27,8 @@ public sealed partial class HttpDownloadMgr
         trigger.StartDownload();
     }
 
-    /// <summary>Bytes.</summary>
+    /// <summary>Returns the total size of the missing background files in bytes.</summary>
+    /// <param name="isAfter">Has no effect.</param>
     public long GetMissingABsDownloadSize(bool isAfter) => GlobalContext.verMgr.GetAfterUpdateSize();
 
     /// <summary>

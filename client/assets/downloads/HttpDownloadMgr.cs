@@ -26,21 +26,32 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     private int mSession;
     private string? mShownError;
 
-    // Milliseconds that a worker thread waits if it can't start a transfer. The parameter table can change this and the
-    // following settings.
+    // The parameter table can change the following settings, see InitDownloadParam.
 
+    /// <summary>Milliseconds that a worker thread waits if it can't start a transfer.</summary>
     private int mThreadSleepMilSec = 20;
+    /// <summary>The number of worker threads.</summary>
     private int MAX_DOWNLOAD_THREAD = 2;
     /// <summary>The number of transfers that may run at the same time.</summary>
     private int MAX_DOWNLOAD_COUNT = 3;
+    /// <summary>The number of failures after which a file is given up.</summary>
     private int MAX_RETRY_DOWNLOAD_COUNT = 9999;
+    /// <summary>Milliseconds in which the server has to send some data of a file.</summary>
     private int DOWNLOAD_TIME_OUT = 30000;
+    /// <summary>
+    /// Limits the pauses of a transfer that is too fast. Each pause lasts at most this many times
+    /// <see cref="mThreadSleepMilSec"/>.
+    /// </summary>
     private int mMaxOverSpeedTimes = 60;
+    /// <summary>The time limit for a list of bundles, in seconds.</summary>
     private int mDownloadABListTimeOut = 10;
+    /// <summary>The time limit for the files of a scene, in seconds.</summary>
     private int mDownloadSceneTimeOut = 300;
+    /// <summary>Has no effect, but is read and logged like the others.</summary>
     private int MAX_THREAD_DOWNLOAD_COUNT = 2;
     /// <summary>The time limit of a hot update, in seconds for each megabyte.</summary>
     private int mHotUpdateTimeOut = 18;
+    /// <summary>The number of frames before the workers start with new background files.</summary>
     private int mStartDownloadWaitFrameCount = 60;
 
     public HttpDownloadMgr() => mTable = new DownloadTable(DownFileAsync);

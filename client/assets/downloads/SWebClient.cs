@@ -6,9 +6,11 @@ namespace Kestrun.Game;
 /// <summary>The transfer of one versioned file from the server. Its events are raised on background threads.</summary>
 public sealed class SWebClient : IDisposable
 {
-    // A transfer is cancelled when it has received more bytes than the file's size times this factor, plus
-    // <see cref="EXTRA_SIZE_ALLOWANCE"/>. The size may be that of the compressed file, so the file itself can be
-    // larger.
+    /// <summary>
+    /// A transfer is cancelled when it has received more bytes than the file's size times this factor, plus
+    /// <see cref="EXTRA_SIZE_ALLOWANCE"/>. The size may be that of the compressed file, so the file itself can be
+    /// larger.
+    /// </summary>
     private const int MAX_GROWTH_FACTOR = 20;
     private const long EXTRA_SIZE_ALLOWANCE = 1 << 20;
 

@@ -11,6 +11,7 @@ public static class CompatibilityIP
     private const string IPV4 = "ipv4";
     private const string IPV6 = "ipv6";
 
+    /// <summary>Adds the mark for IPv4, in spite of the method's name. The port has no effect.</summary>
     public static string GetIPv6(string host, string port) => host + SEPARATOR + IPV4;
 
     public static void GetIpType(

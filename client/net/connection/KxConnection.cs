@@ -68,7 +68,8 @@ public sealed class KxConnection(bool bLogin)
             };
             if (family == AddressFamily.InterNetworkV6)
                 LogHelper.Info("check network is ipv6...");
-            if (!StartConnecting(mSocket, host, port).Wait(MAX_CONNECT_TIME))
+            bool isInTime = StartConnecting(mSocket, host, port).Wait(MAX_CONNECT_TIME);
+            if (!isInTime)
             {
                 Disconnect();
                 return false;

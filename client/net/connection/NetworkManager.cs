@@ -58,7 +58,8 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
         KxConnection connection = PrepareConnection(callback, bLogin);
         Task.Run(() =>
         {
-            if (!connection.Connect(ip, port))
+            bool isConnected = connection.Connect(ip, port);
+            if (!isConnected)
                 return;
             lock (mDataQueueLock)
             {

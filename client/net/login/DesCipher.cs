@@ -94,7 +94,7 @@ public sealed class DesCipher
         {
             left = Rotate(left, KeyShifts[i]);
             right = Rotate(right, KeyShifts[i]);
-            ulong rotatedBits = (ulong)left << HALF_KEY_BITS | right;
+            ulong rotatedBits = ((ulong)left << HALF_KEY_BITS) | right;
             mRoundKeys[i] = Permute(rotatedBits, 2 * HALF_KEY_BITS, PermutedChoice2);
         }
     }
@@ -117,7 +117,7 @@ public sealed class DesCipher
         }
 
         // The standard exchanges the halves once more at the end.
-        ulong result = (ulong)right << HALF_BLOCK_BITS | left;
+        ulong result = ((ulong)right << HALF_BLOCK_BITS) | left;
         BinaryPrimitives.WriteUInt64BigEndian(block, Permute(result, BLOCK_BITS, FinalPermutation));
     }
 
@@ -127,18 +127,19 @@ public sealed class DesCipher
         uint output = 0;
         for (int box = 0; box < 8; box++)
         {
-            // Each box replaces six bits by four. The outer two bits choose the row, the inner four the column.
-            int sixBits = (int)(input >> 42 - 6 * box) & 63;
-            int row = sixBits >> 4 & 2 | sixBits & 1;
-            int column = sixBits >> 1 & 15;
-            output = output << 4 | SubstitutionBoxes[box * 64 + row * 16 + column];
+            // Each box replaces six of the 48 bits by four, beginning with the highest ones. The outer two of the six
+            // bits choose the row, the inner four the column.
+            int sixBits = (int)(input >> (42 - 6 * box)) & 63;
+            int row = ((sixBits >> 4) & 2) | (sixBits & 1);
+            int column = (sixBits >> 1) & 15;
+            output = (output << 4) | SubstitutionBoxes[box * 64 + row * 16 + column];
         }
 
         return (uint)Permute(output, HALF_BLOCK_BITS, RoundPermutation);
     }
 
     private static uint Rotate(uint half, int count) =>
-        (half << count | half >> HALF_KEY_BITS - count) & HALF_KEY_MASK;
+        ((half << count) | (half >> (HALF_KEY_BITS - count))) & HALF_KEY_MASK;
 
     /// <summary>Builds a number from the bits of another one, as a table of the standard says.</summary>
     /// <param name="width">The number of bits that the source has.</param>
@@ -146,7 +147,12 @@ public sealed class DesCipher
     {
         ulong result = 0;
         foreach (byte source in sources)
-            result = result << 1 | bits >> width - source & 1;
+        {
+            // The tables count from 1, beginning with the highest bit.
+            ulong bit = (bits >> (width - source)) & 1;
+            result = (result << 1) | bit;
+        }
+
         return result;
     }
 }

@@ -81,8 +81,8 @@ public static class HandshakeCrypt
         {
             (uint mixed, int wordIndex) = i switch
             {
-                < 16 => (b & c | ~b & d, i),
-                < 32 => (d & b | ~d & c, 5 * i + 1),
+                < 16 => ((b & c) | (~b & d), i),
+                < 32 => ((d & b) | (~d & c), 5 * i + 1),
                 < 48 => (b ^ c ^ d, 3 * i + 5),
                 _ => (c ^ (b | ~d), 7 * i),
             };
@@ -90,7 +90,7 @@ public static class HandshakeCrypt
             (a, b, c, d) = (d, b + BitOperations.RotateLeft(sum, mRotations[i]), b, c);
         }
 
-        return ToBytes((ulong)(a ^ b) << 32 | c ^ d);
+        return ToBytes(((ulong)(a ^ b) << 32) | (c ^ d));
     }
 
     /// <summary>
@@ -107,7 +107,7 @@ public static class HandshakeCrypt
             high ^= (high << 5) + c + (high >> 2);
         }
 
-        return ToBytes((ulong)high << 32 | low);
+        return ToBytes(((ulong)high << 32) | low);
     }
 
     /// <summary>

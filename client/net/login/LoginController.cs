@@ -124,7 +124,8 @@ public sealed class LoginController : FlowController
 
     private void OnGetRoles(KxProto proto)
     {
-        if (!AcceptReply("getRoles", proto))
+        bool isAccepted = AcceptReply("getRoles", proto);
+        if (!isAccepted)
             return;
         Login.isRolesFetched = true;
         Login.playerList.AddRange(((PlayerlistProto)proto).players);
@@ -134,7 +135,8 @@ public sealed class LoginController : FlowController
 
     private void OnCreatePlayer(KxProto proto)
     {
-        if (!AcceptReply("createPlayer", proto))
+        bool isAccepted = AcceptReply("createPlayer", proto);
+        if (!isAccepted)
             return;
         PlayerBrief role = ((PlayerProto)proto).player;
         mProtoData = new PlayerProto { player = role };
@@ -151,7 +153,8 @@ public sealed class LoginController : FlowController
 
     private void OnLoginPlayer(KxProto proto)
     {
-        if (AcceptReply("loginPlayer", proto))
+        bool isAccepted = AcceptReply("loginPlayer", proto);
+        if (isAccepted)
             GoToStep(DONE);
     }
 }

@@ -139,7 +139,7 @@ public partial class ProtoManager
         mSilentPeriods = 0;
         mReqDelayTime = NowTicks;
         mDelayTime = Time.ExactNow;
-        SendProto(ADJUST_CLOCK, null);
+        SendProto(ADJUST_CLOCK, args: null);
     }
 
     /// <summary>Returns whether the client is connected to the logic server and can send it requests.</summary>
@@ -159,6 +159,7 @@ public partial class ProtoManager
         mSilentPeriods = 0;
     }
 
+    /// <summary>Handles the reply with the server's time.</summary>
     public void OnAdjustClock(KxProto proto)
     {
         mIsFetching = false;

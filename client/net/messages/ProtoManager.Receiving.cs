@@ -27,10 +27,14 @@ public partial class ProtoManager
     private readonly SpStream mRecvUnpackStream = new(RECEIVE_SIZE);
     private readonly SpStream mRecvDispatchStream = new(RECEIVE_SIZE);
     private readonly SpStream mRecvDecodeStream = new(RECEIVE_SIZE);
+    /// <summary>The session numbers of the open requests for events.</summary>
     private readonly List<int> mSessionList = [];
+    /// <summary>The session numbers of the scripts' open requests.</summary>
     private readonly List<int> mSessionLuaList = [];
+    /// <summary>The events and the replies to scripts that aren't passed on yet.</summary>
     private readonly Queue<CacheResult> mCacheResults = new();
     private int mUnexpectedReplies;
+    /// <summary>True while a request for events is open.</summary>
     private bool mSpecialWaiting;
     private bool mSpecialPaused;
     /// <summary>
@@ -81,12 +85,14 @@ public partial class ProtoManager
         try
         {
             (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(buff);
-            if (mSessionList.Remove(session))
+            bool isBatchOfEvents = mSessionList.Remove(session);
+            bool isReplyToScripts = !isBatchOfEvents && mSessionLuaList.Remove(session);
+            if (isBatchOfEvents)
             {
                 mUnexpectedReplies = 0;
                 RecvEvents(body);
             }
-            else if (mSessionLuaList.Remove(session))
+            else if (isReplyToScripts)
             {
                 mUnexpectedReplies = 0;
                 string data = Convert.ToBase64String(body);
@@ -113,7 +119,7 @@ public partial class ProtoManager
         if (mIsSceneBehind)
             return;
 
-        int session = SendProto(REQUEST_EVENT, null);
+        int session = SendProto(REQUEST_EVENT, args: null);
         if (session == 0)
         {
             LogHelper.Error("send requestEvent failure. ");

@@ -17,8 +17,10 @@ public partial class ProtoManager
         if (mRpc is null)
             return 0;
         mSendStream.ClearBuffer();
-        int session = ++mSessionId;
-        if (!mRpc.Request(proto, args, session, mSendStream, withHeader: false))
+        mSessionId++;
+        int session = mSessionId;
+        bool isEncoded = mRpc.Request(proto, args, session, mSendStream, withHeader: false);
+        if (!isEncoded)
         {
             LogHelper.Error($"request proto failure: {proto}");
             return 0;
@@ -58,7 +60,8 @@ public partial class ProtoManager
             return 0;
         }
 
-        int session = ++mSessionId;
+        mSessionId++;
+        int session = mSessionId;
         SendProtoData(session, tag, buff, buff.Length);
         mSessionLuaList.Add(session);
         return session;

@@ -25,7 +25,7 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
     public override void Init()
     {
         ReadSchemas();
-        RegProtoByName(ADJUST_CLOCK, OnAdjustClock, null);
+        RegProtoByName(ADJUST_CLOCK, OnAdjustClock, parser: null);
         CallRepeatedly(FIRST_CLOCK_DELAY, CLOCK_PERIOD, FetchServerTime);
     }
 

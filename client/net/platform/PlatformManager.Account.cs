@@ -70,7 +70,8 @@ public partial class PlatformManager
 
     public void OnLoginSuc(string json)
     {
-        if (!ParseLoginResult(json))
+        bool isRead = ParseLoginResult(json);
+        if (!isRead)
         {
             // Don't log the text, because it may contain a valid signature.
             LogHelper.Error("parse login result error.");
@@ -90,10 +91,10 @@ public partial class PlatformManager
     public void OnLogout()
     {
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkLogoutCallback, []);
-        GlobalContext.appMgr.Relogin(true);
+        GlobalContext.appMgr.Relogin(bReset: true);
     }
 
-    public void OnForceRelogin() => GlobalContext.appMgr.Relogin(true);
+    public void OnForceRelogin() => GlobalContext.appMgr.Relogin(bReset: true);
     public void OnPayFinish() => GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkPayCallback, []);
 
     /// <summary>Returns the account data that the login server requires.</summary>
@@ -145,6 +146,8 @@ public partial class PlatformManager
 
     private void ResetSDKLoginData() => mSdkLoginData.Reset(mChannelKey, mPlatformId, mDeviceId);
 
+    /// <summary>Stores the account data that the SDK has sent.</summary>
+    /// <returns>False if the text isn't valid. Some of its values may be stored even then.</returns>
     private bool ParseLoginResult(string json)
     {
         JToken? parsed = ParseJson(json);

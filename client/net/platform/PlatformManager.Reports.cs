@@ -123,6 +123,7 @@ public partial class PlatformManager
     /// <summary>Reports to the channel that the player is in the game, once for each login.</summary>
     public void PostLogin()
     {
+        // While a store reviews the game, this preference prevents the report.
         if (IsAuditServer() && Prefs.GetInt("audit_prof_create", 0) == 1)
         {
             LogHelper.Info("audit block");

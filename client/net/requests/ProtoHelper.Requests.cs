@@ -39,9 +39,9 @@ public static partial class ProtoHelper
         SendProto("tryScene", args);
     }
 
-    public static void GetPlayerInfo() => SendProto("getPlayerInfo", null);
-    public static void EnterCompelte() => SendProto("enterComplete", null);
-    public static void Logout() => SendProto("logout", null);
+    public static void GetPlayerInfo() => SendProto("getPlayerInfo", args: null);
+    public static void EnterCompelte() => SendProto("enterComplete", args: null);
+    public static void Logout() => SendProto("logout", args: null);
 
     /// <summary>Sends the hero's movement.</summary>
     /// <param name="skilling">1 while the hero uses a skill; otherwise 0.</param>

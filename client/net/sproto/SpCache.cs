@@ -59,6 +59,7 @@ public sealed class SpCache
         return node;
     }
 
+    /// <summary>Returns a node with a number, a truth value or a text.</summary>
     public SpObject GetSimpleSpObj(object? value)
     {
         if (!USE_POOL)

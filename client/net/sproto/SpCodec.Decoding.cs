@@ -28,6 +28,7 @@ public partial class SpCodec
         read = end;
 
         mLayer++;
+        // This only logs a warning if the record is nested more deeply than usual.
         if (mLayer > mCacheTags.Count)
             GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
@@ -228,7 +229,10 @@ public partial class SpCodec
             else if (field.KeyName is null)
                 elements.AddElement().InitValue(DecodeRecord(field.Type!, element, out _));
             else
+            {
+                // Records that are identified by one of their fields aren't supported, so they are skipped.
                 Log.Warning("sproto error: " + field.KeyName);
+            }
         }
 
         return true;

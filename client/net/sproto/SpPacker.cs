@@ -122,7 +122,7 @@ public static class SpPacker
         if (missing == 0)
             return length;
         if (input.Tail + missing > input.Capacity)
-            input.ResizeBuffer(0, length, input.Length, fill: true);
+            input.ResizeBuffer(offset: 0, length, input.Length, fill: true);
         input.Buffer.AsSpan(input.Tail, missing).Clear();
         return length;
     }
@@ -147,11 +147,13 @@ public static class SpPacker
     private static ulong GetMarks(ulong group)
     {
         const ulong LOW_SEVEN = 0x7F7F7F7F7F7F7F7F;
-        return ((group & LOW_SEVEN) + LOW_SEVEN | group) >> 7 & LOWEST_BITS;
+        // The addition sets the highest bit of each byte whose other seven bits aren't all zero.
+        ulong highestBits = ((group & LOW_SEVEN) + LOW_SEVEN) | group;
+        return (highestBits >> 7) & LOWEST_BITS;
     }
 
     /// <summary>Combines the marks of eight bytes into one byte. Its lowest bit stands for the first byte.</summary>
-    private static byte GetFlags(ulong marks) => (byte)(marks * 0x0102040810204080 >> 56);
+    private static byte GetFlags(ulong marks) => (byte)((marks * 0x0102040810204080) >> 56);
 
     /// <summary>Reverses <see cref="GetFlags"/>.</summary>
     private static ulong GetMarks(byte flags)
@@ -159,7 +161,7 @@ public static class SpPacker
         const ulong ONE_BIT_EACH = 0x8040201008040201;
         return Bmi2.X64.IsSupported
             ? Bmi2.X64.ParallelBitDeposit(flags, LOWEST_BITS)
-            : GetMarks(flags * LOWEST_BITS & ONE_BIT_EACH);
+            : GetMarks((flags * LOWEST_BITS) & ONE_BIT_EACH);
     }
 
     /// <summary>Moves the marked bytes together, without gaps.</summary>
@@ -172,7 +174,7 @@ public static class SpPacker
         int shift = 0;
         while (marks != 0)
         {
-            bytes |= (group >> BitOperations.TrailingZeroCount(marks) & 0xFF) << shift;
+            bytes |= ((group >> BitOperations.TrailingZeroCount(marks)) & 0xFF) << shift;
             shift += 8;
             marks = RemoveLowestMark(marks);
         }
@@ -197,7 +199,7 @@ public static class SpPacker
         return group;
     }
 
-    private static ulong RemoveLowestMark(ulong marks) => marks & marks - 1;
+    private static ulong RemoveLowestMark(ulong marks) => marks & (marks - 1);
 
     private static ulong ReadUpTo8(ReadOnlySpan<byte> source)
     {

@@ -72,6 +72,10 @@ public sealed class SpStream
         Init(offset, length, tail);
     }
 
+    /// <summary>Replaces the buffer by a new one of the given length.</summary>
+    /// <param name="offset">The index at which the content begins in the new buffer.</param>
+    /// <param name="tail">The size of the content. A negative number counts as 0.</param>
+    /// <param name="fill">True to copy the old content into the new buffer.</param>
     public void ResizeBuffer(int offset, int length, int tail, bool fill)
     {
         byte[] buffer = new byte[length];

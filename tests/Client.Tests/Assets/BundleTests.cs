@@ -259,13 +259,14 @@ public sealed class BundleTests : PackedTest
     {
         PublishAndStart();
         LoadTables();
+        RaisedEvents.Clear();
 
         RunToEnd(Bundles.LoadLevelAB("meadow", uid: 5));
         Assert.True(Bundles.IsAbLoaded(MEADOW));
 
         RunToEnd(Bundles.LoadLevelAB("a scene without a bundle", uid: 6));
         Assert.False(Bundles.IsAbLoaded(MEADOW));
-        Assert.Equal([5, 6], RaisedEvents.Select(raised => raised.Id).Where(id => id >= 5));
+        Assert.Equal([5, 6], RaisedEvents.Select(raised => raised.Id));
     }
 
     [Fact]

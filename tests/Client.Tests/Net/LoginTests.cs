@@ -232,9 +232,9 @@ public sealed class LoginTests : NetTest
         Until(Network.IsConnected, "the connection");
 
         // The server has 30 seconds to answer.
-        Step(2, 14);
+        Step(frames: 2, seconds: 14);
         Assert.Empty(messages);
-        Step(3, 2);
+        Step(frames: 3, seconds: 2);
         // The code 0 means that there was no answer.
         Assert.Equal(0L, Assert.Single(messages)[0]);
         Assert.False(Network.IsConnected());
@@ -259,7 +259,7 @@ public sealed class LoginTests : NetTest
             Network.IsConnected(), "the connection");
 
         // The server has 30 seconds to answer.
-        Step(3, 16);
+        Step(frames: 3, seconds: 16);
 
         Assert.True(hasLoginBegun);
     }
@@ -299,9 +299,9 @@ public sealed class LoginTests : NetTest
         mLogicNetwork.Transfer = Transfer.Blocked;
 
         // The client gives up after 20 seconds without any message.
-        Step(3, 5);
+        Step(frames: 3, seconds: 5);
         Assert.True(Network.IsConnected());
-        Step(3, 5);
+        Step(frames: 3, seconds: 5);
         Assert.False(Network.IsConnected());
         Assert.Single(errors);
     }
@@ -321,7 +321,7 @@ public sealed class LoginTests : NetTest
 
         for (int i = 1; i <= 10; i++)
         {
-            Step(1, 5);
+            Step(frames: 1, seconds: 5);
             SendMove(x: 0.25f);
             Until(() => eventCount >= i, "an event");
         }
@@ -439,7 +439,7 @@ public sealed class LoginTests : NetTest
         SendMove(x: 0.5f);
         bool isAnswered = false;
         ProtoHelper.RegProto("testReq", _ => isAnswered = true);
-        ProtoHelper.SendTestProto(1, 2, "x");
+        ProtoHelper.SendTestProto(index: 1, timestamp: 2, guid: "x");
 
         Until(() => isAnswered, "the reply");
         Step(5);

@@ -105,6 +105,7 @@ public sealed class NetworkManagerTests : NetTest
         Network.GetClockSeconds = () => now;
 
         GlobalContext.eventDispatcher.Execute(KxEventType.OnPause, []);
+        // The client checks the connection every 3 seconds. After 200 checks, the pause has lasted for ten minutes.
         for (int i = 0; i < 200; i++)
         {
             now += 3;

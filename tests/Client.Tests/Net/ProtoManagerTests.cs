@@ -25,7 +25,7 @@ public sealed class ProtoManagerTests : NetTest
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
 
         // The first request has no arguments, and therefore no body.
-        Assert.Equal(1, Proto.SendProto("requestEvent", null));
+        Assert.Equal(1, Proto.SendProto("requestEvent", args: null));
         Assert.Equal(2, Proto.SendProto(TAG, new byte[MAX_BODY]));
 
         Until(() => server.Packets.Length == 2, "both packets");
@@ -43,11 +43,11 @@ public sealed class ProtoManagerTests : NetTest
         using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
 
-        Assert.Equal(0, Proto.SendProto("no such request", null));
+        Assert.Equal(0, Proto.SendProto("no such request", args: null));
         Assert.Equal(0, Proto.SendProto(tag: 258, new byte[MAX_BODY + 1]));
         Assert.Equal(0, Proto.SendProto(tag: 65536, []));
         // The unknown request has used the session number 1.
-        Assert.Equal(2, Proto.SendProto("requestEvent", null));
+        Assert.Equal(2, Proto.SendProto("requestEvent", args: null));
 
         Until(() => server.Packets.Length > 0, "the valid request");
         // The running number shows that this was the first packet.
@@ -158,7 +158,7 @@ public sealed class ProtoManagerTests : NetTest
         var order = new List<string>();
         GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => order.Add($"event {code}"));
         ProtoHelper.RegProto("logout", proto => order.Add($"callback {proto.retCode}"));
-        int session = Proto.SendProto("logout", null);
+        int session = Proto.SendProto("logout", args: null);
         byte[] refusal = LogicPacket.CreateReply(session, Pack(CreateNumberRecord(CODE)));
 
         Proto.RecvProto(refusal);

@@ -141,9 +141,10 @@ public sealed class SceneChangeTests : NetTest
         Until(() => isRefused, "the refusal");
 
         // The reply to this request is a success.
-        float ping = Proto.ping;
-        Proto.FetchServerTime();
-        Until(() => Proto.ping != ping || ping > 0, "the server's time");
+        bool hasOtherReply = false;
+        ProtoHelper.RegProto("testReq", _ => hasOtherReply = true);
+        ProtoHelper.SendTestProto(index: 1, timestamp: 2, guid: "x");
+        Until(() => hasOtherReply, "the other reply");
         mChange.DoLoop();
 
         Assert.Equal(Refusal.NO_SUCH_SCENE, mChange.errorCode);

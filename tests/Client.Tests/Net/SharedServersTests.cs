@@ -117,7 +117,7 @@ public sealed partial class SharedServersTests : IDisposable
         Process servers = StartServers(mFirstGame);
         string address = servers.StandardOutput.ReadLine()!;
         string copy = Path.Combine(mFolder, "copy");
-        CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, true);
+        CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, clear: true);
         Process sameContent = StartServers(mFirstGame, "--content", copy);
         Assert.Equal(address, sameContent.StandardOutput.ReadLine());
 

@@ -28,12 +28,12 @@ public sealed class SilentChangeTests : NetTest
         }
 
         // One second before the end of the time limit, the client still waits.
-        Step(1, ChangeController.REPLY_TIMEOUT - 1);
+        Step(frames: 1, seconds: ChangeController.REPLY_TIMEOUT - 1);
         change.DoLoop();
         Assert.Empty(errors);
         Assert.True(Network.IsConnected());
 
-        Step(1, 2);
+        Step(frames: 1, seconds: 2);
         change.DoLoop();
         change.DoLoop();
         Assert.Single(errors);

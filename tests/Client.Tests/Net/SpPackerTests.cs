@@ -70,7 +70,7 @@ public class SpPackerTests
     public void Unpacking_fails_if_the_output_is_too_small()
     {
         // Each of these bytes stands for eight zeros.
-        var input = new SpStream([0, 0], 0, 2, 2);
+        var input = new SpStream([0, 0], offset: 0, length: 2, tail: 2);
 
         Assert.False(SpPacker.Unpack(input, new SpStream(15)));
     }

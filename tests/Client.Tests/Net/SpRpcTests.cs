@@ -36,7 +36,7 @@ public class SpRpcTests : SprotoTest
     public void An_empty_reply_is_a_record_without_members()
     {
         const int SESSION = 1;
-        Assert.True(mRpc.Request("ping", null, SESSION, mPacket, withHeader: false));
+        Assert.True(mRpc.Request("ping", args: null, SESSION, mPacket, withHeader: false));
         Assert.Equal(0, mPacket.Length);
 
         SpRpcResult result = mRpc.Dispatch(new SpStream(0), SESSION, withHeader: false)!;
@@ -50,9 +50,9 @@ public class SpRpcTests : SprotoTest
     {
         var output = new SpStream(100_000);
 
-        Assert.True(mRpc.Request("say", NewText(5000), 0, output, withHeader: false));
+        Assert.True(mRpc.Request("say", NewText(5000), session: 0, output, withHeader: false));
         output.Reset();
-        Assert.False(mRpc.Request("say", NewText(70_000), 0, output, withHeader: false));
+        Assert.False(mRpc.Request("say", NewText(70_000), session: 0, output, withHeader: false));
 
         static SpObject NewText(int length) => NewTable(("text", new string('x', length)));
     }
@@ -60,9 +60,9 @@ public class SpRpcTests : SprotoTest
     [Fact]
     public void A_request_without_a_schema_fails()
     {
-        Assert.False(mRpc.Request("unknown", null, 0, mPacket, withHeader: false));
+        Assert.False(mRpc.Request("unknown", args: null, session: 0, mPacket, withHeader: false));
         // The schema of "ping" declares no arguments.
-        Assert.False(mRpc.Request("ping", NewTable(), 0, mPacket, withHeader: false));
+        Assert.False(mRpc.Request("ping", NewTable(), session: 0, mPacket, withHeader: false));
     }
 
     [Fact]
@@ -73,8 +73,8 @@ public class SpRpcTests : SprotoTest
         SpObject args = NewTable(("person", NewTable(("scores", NewArray([.. scores.Cast<object>()])))));
         var packet = new SpStream(10_000);
 
-        Assert.True(mRpc.Request("greet", args, 3, packet, withHeader: true));
-        SpObject person = server.Dispatch(packet, 0, withHeader: true)!.Arg!["person"]!;
+        Assert.True(mRpc.Request("greet", args, session: 3, packet, withHeader: true));
+        SpObject person = server.Dispatch(packet, session: 0, withHeader: true)!.Arg!["person"]!;
 
         Assert.Equal(scores, person["scores"]!.AsTable()!.Select(score => score.Value!.AsInt()));
     }
