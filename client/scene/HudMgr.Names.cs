@@ -191,9 +191,10 @@ public sealed partial class HudMgr
     /// </param>
     private float GetRequiredLift(Rect area, float gap)
     {
-        float lowest = area.Y, highest = lowest + MAX_LIFT * unitPerPixel;
+        float startY = area.Y;
+        float maxY = startY + MAX_LIFT * unitPerPixel;
         int index = 0;
-        while (index < mNameObstacles.Count && area.Y <= highest)
+        while (index < mNameObstacles.Count && area.Y <= maxY)
         {
             Rect obstacle = mNameObstacles[index];
             if (LabelPlacement.AreApart(obstacle, area, gap * unitPerPixel))
@@ -207,7 +208,7 @@ public sealed partial class HudMgr
             area.Y = obstacle.YMax + GAP * unitPerPixel;
             index = 0;
         }
-        return area.Y - lowest;
+        return area.Y - startY;
     }
 
     /// <summary>

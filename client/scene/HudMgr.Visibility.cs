@@ -40,8 +40,9 @@ public sealed partial class HudMgr
                 mNamesAndBars.Add(mesh);
         }
 
-        int checkedCount = Math.Min(RAYCASTS_PER_FRAME, mNamesAndBars.Count);
-        for (int i = 0; i < checkedCount; i++)
+        // Check only the next few names and bars in this frame.
+        int count = Math.Min(RAYCASTS_PER_FRAME, mNamesAndBars.Count);
+        for (int i = 0; i < count; i++)
         {
             mNextIndex = (mNextIndex + 1) % mNamesAndBars.Count;
             KxHudMesh mesh = mNamesAndBars[mNextIndex];

@@ -102,6 +102,7 @@ public sealed partial class PerformManager
     /// <returns>False if the graphics can't be reduced any further.</returns>
     private bool TryReduceGraphics()
     {
+        // If no other players are shown, their effects and pets are hidden too.
         bool areEffectsAndPetsHidden = mMaxPlayer <= 0 || !mIsShowEffect && !mIsShowPet;
         bool canOnlyHideNames = mQuality <= LOW && mMaxPlayer <= MIN_SHOWN_PLAYERS && areEffectsAndPetsHidden;
         if (canOnlyHideNames && !mIsShowTittle)

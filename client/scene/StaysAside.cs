@@ -17,6 +17,12 @@ public sealed class StaysAside : Behaviour
     /// <summary>How fast the body moves aside. After 1 / SPEED seconds, about a third of the distance is left.</summary>
     private const float SPEED = 4;
 
+    /// <summary>
+    /// How much an entity near the line of sight moves up or to the right. Without this, an entity exactly on the line
+    /// would have no direction in which it could move away.
+    /// </summary>
+    private const float SIDE_FACTOR = 0.3f;
+
     /// <summary>Metres to keep from the middle of other entities.</summary>
     private const float MIN_DISTANCE = 0.9f;
 
@@ -85,7 +91,8 @@ public sealed class StaysAside : Behaviour
         Vector3 eye = camera.Position;
         Vector3 start = heroMiddle + BEHIND_HERO * Vectors.NormalizeOrZero(heroMiddle - eye);
         Vector3 line = eye - start;
-        float part = Math.Clamp(Vector3.Dot(position - start, line) / Math.Max(line.LengthSquared(), 0.01f), 0, 1);
+        float lengthSquared = Math.Max(line.LengthSquared(), 0.01f);
+        float part = Math.Clamp(Vector3.Dot(position - start, line) / lengthSquared, 0, 1);
         Vector3 nearest = start + part * line;
         if (level)
             nearest.Y = position.Y;
@@ -95,8 +102,8 @@ public sealed class StaysAside : Behaviour
         if (missingDistance <= 0)
             return position;
         // The closer the entity is, the more it moves up, or to the right if it has to keep its height.
-        Vector3 sideways = level ? camera.Right : Vector3.UnitY;
-        return nearest + radius * Vectors.NormalizeOrZero(direction + 0.3f * missingDistance * sideways);
+        Vector3 side = level ? camera.Right : Vector3.UnitY;
+        return nearest + radius * Vectors.NormalizeOrZero(direction + SIDE_FACTOR * missingDistance * side);
     }
 
     /// <summary>

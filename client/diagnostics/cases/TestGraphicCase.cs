@@ -75,7 +75,8 @@ public sealed class TestGraphicCase : BaseCase
         }
         ShowUI(false);
 
-        mHeroCopies = new HeroCopies(hero, ResMgr.Instance.LoadResource<Texture>(FLOW_TEXTURE, false, 0, true));
+        var reflection = ResMgr.Instance.LoadResource<Texture>(FLOW_TEXTURE, bNeedCache: false, notifyData: 0, isSync: true);
+        mHeroCopies = new HeroCopies(hero, reflection);
         mShaders = new("角色shader", mHeroCopies.ShaderNames, NARROW, NARROW_LIST);
         mMapSurfaces = new MapSurfaces(SceneObject.Find("map"));
     }

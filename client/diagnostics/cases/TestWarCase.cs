@@ -179,12 +179,10 @@ public sealed class TestWarCase : CrowdCase
     {
         foreach (long id in entityList)
         {
-            if (Scene.GetEntityData(id) is not FightData fighter)
+            if (Scene.GetEntityData(id) is not FightData fighter || fighter.stateData.state == State.RUN)
                 continue;
             if (fighter.stateData.state == State.DIE)
                 SimulatedPlayers.Revive(fighter);
-            else if (fighter.stateData.state == State.RUN)
-                continue;
             else if (fighter is PetData { config: PetConfig pet })
                 UsePetSkill(fighter, pet);
             else if (fighter is PlayerData { config: PlayerConfig player })

@@ -25,12 +25,15 @@ public sealed class SurfaceShaders
     /// Shaders that mix four ground textures. A control texture contains the proportions at each position.
     /// </summary>
     public static SurfaceShaders Blended { get; } = new("Scene/LightmapT4M",
-        [.. GetTextureProperties("_Splat0", "_Splat1", "_Splat2", "_Splat3", "_Control")],
-        [.. Enumerable.Range(0, 4).SelectMany(n => GetBumpProperties($"_SplatNormal{n}", n.ToString()))],
-        [50, 50, 50, 50]);
+        plain: [.. GetTextureProperties("_Splat0", "_Splat1", "_Splat2", "_Splat3", "_Control")],
+        bumps: [.. Enumerable.Range(0, 4).SelectMany(n => GetBumpProperties($"_SplatNormal{n}", n.ToString()))],
+        tiling: [50, 50, 50, 50]);
 
-    public static SurfaceShaders LightMapped { get; } =
-        new("Scene/Lightmap", [.. GetTextureProperties("_MainTex")], [.. GetBumpProperties("_NormalTex", "")], null);
+    /// <summary>Shaders with one texture.</summary>
+    public static SurfaceShaders LightMapped { get; } = new("Scene/Lightmap",
+        plain: [.. GetTextureProperties("_MainTex")],
+        bumps: GetBumpProperties("_NormalTex", number: ""),
+        tiling: null);
 
     /// <summary>The properties that each shader has in addition to those of the shaders before it.</summary>
     private readonly MaterialProperty[][] mProperties;

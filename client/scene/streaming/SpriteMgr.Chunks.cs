@@ -23,9 +23,14 @@ public sealed partial class SpriteMgr
     public readonly record struct ChunkRect(int x, int z, int sizeX, int sizeZ)
     {
         /// <summary>True if both rectangles have a common chunk. An empty rectangle never overlaps another.</summary>
-        public bool Overlap(ChunkRect other) =>
-            sizeX * sizeZ != 0 && other.sizeX * other.sizeZ != 0 &&
-            x < other.x + other.sizeX && other.x < x + sizeX && z < other.z + other.sizeZ && other.z < z + sizeZ;
+        public bool Overlap(ChunkRect other)
+        {
+            if (sizeX * sizeZ == 0 || other.sizeX * other.sizeZ == 0)
+                return false;
+            bool overlapsAlongX = x < other.x + other.sizeX && other.x < x + sizeX;
+            bool overlapsAlongZ = z < other.z + other.sizeZ && other.z < z + sizeZ;
+            return overlapsAlongX && overlapsAlongZ;
+        }
     }
 
     public static IntPair WorldPosToChunkPos(Vector3 position) => new(ToChunkIndex(position.X), ToChunkIndex(position.Z));

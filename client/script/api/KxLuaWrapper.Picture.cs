@@ -40,10 +40,14 @@ public static partial class KxLuaWrapper
         if (modelRTCamera == null)
             return;
         KxPostEffect? effects = modelRTCamera.GetComponent<KxPostEffect>();
-        if (effects == null && enable)
-            modelRTCamera.SceneObject.AddComponent<KxPostEffect>().EnableBloom(true);
-        else if (!enable)
+        if (!enable)
+        {
             effects.OrNull()?.EnableBloom(false);
+            return;
+        }
+        // Effects that the camera already has stay as they are, even if their glow is off.
+        if (effects == null)
+            modelRTCamera.SceneObject.AddComponent<KxPostEffect>().EnableBloom(true);
     }
 
     /// <summary>

@@ -19,7 +19,8 @@ internal static class LuaTableExtensions
         var texts = new List<string>();
         foreach ((_, object value) in table.GetPairs<object, object>())
         {
-            if (ToText(value) is { Length: > 0 } text)
+            string text = ToText(value);
+            if (text.Length > 0)
                 texts.Add(text);
         }
 

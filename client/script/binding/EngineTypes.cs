@@ -32,23 +32,25 @@ internal static class EngineTypes
 
     public static void Register(LuaMachine machine)
     {
-        machine.Export(typeof(ConnectParams), typeof(ConnectParams).FullName!);
+        ExportClientType(typeof(ConnectParams));
         foreach (Type type in mTypes)
             machine.Export(type, "Engine." + type.Name);
         // With these three types, scripts can add effects to the whole image and slow down time.
-        machine.Export(typeof(EffectMgr), typeof(EffectMgr).FullName!);
-        machine.Export(typeof(ScreenEffect), typeof(ScreenEffect).FullName!);
-        machine.Export(typeof(ScreenEffectType), typeof(ScreenEffectType).FullName!);
+        ExportClientType(typeof(EffectMgr));
+        ExportClientType(typeof(ScreenEffect));
+        ExportClientType(typeof(ScreenEffectType));
         // The component DataBehaviour contains the ID of an entity, for example one that a ray has hit.
-        machine.Export(typeof(DataBehaviour), typeof(DataBehaviour).FullName!);
+        ExportClientType(typeof(DataBehaviour));
         // PerformManager has the current graphics settings, which can be lower than those that the player has chosen.
-        machine.Export(typeof(PerformManager), typeof(PerformManager).FullName!);
+        ExportClientType(typeof(PerformManager));
         // GlobalConstant has the player's language, and LangManager has the texts of message codes in this language.
-        machine.Export(typeof(GlobalConstant), typeof(GlobalConstant).FullName!);
-        machine.Export(typeof(LangManager), typeof(LangManager).FullName!);
+        ExportClientType(typeof(GlobalConstant));
+        ExportClientType(typeof(LangManager));
         // SceneHelper has the data of all entities. If there is no server, scripts decide what a hero wears.
-        machine.Export(typeof(SceneHelper), typeof(SceneHelper).FullName!);
+        ExportClientType(typeof(SceneHelper));
         // ConfigHelper has the tables and parameters.
-        machine.Export(typeof(ConfigHelper), typeof(ConfigHelper).FullName!);
+        ExportClientType(typeof(ConfigHelper));
+
+        void ExportClientType(Type type) => machine.Export(type, type.FullName!);
     }
 }
