@@ -355,7 +355,7 @@ public sealed class ControlsJourney : WindowJourney
         top = Camera.Main.WorldToScreen(body.TransformPoint(new Vector3(0, 4.6f, -1.1f)));
         SavePicture("kite from above");
         Click(new Vector2(top.X, top.Y));
-        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("from below") == true,
+        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("only fly up") == true,
             "the reason");
         HeroControl.RunScript("assert(not require('play.task').isActive())");
         // Arrows lead up there by the kite, where he would have to go round on foot, and nowhere else.
