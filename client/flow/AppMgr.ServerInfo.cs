@@ -119,7 +119,8 @@ public sealed partial class AppMgr
     /// </summary>
     private static void OpenWebPage(string url)
     {
-        if (!App.OpenUrl(CommonHelper.GetUrlWithTimestamp(url)))
+        bool isOpened = App.OpenUrl(CommonHelper.GetUrlWithTimestamp(url));
+        if (!isOpened)
             LogHelper.Error($"The address of the new version can't be opened: {url}");
     }
 

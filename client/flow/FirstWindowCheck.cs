@@ -48,11 +48,17 @@ internal sealed class FirstWindowCheck : Behaviour
 
         yield return GlobalContext.resMgr.WaitForFileChecks();
         // Only at the login window may the game restart without asking the player.
-        if (windowEvent == KxEventType.OnLoginWindow && GlobalContext.verMgr.TryRestartWithoutUpdate())
-            yield break;
+        if (windowEvent == KxEventType.OnLoginWindow)
+        {
+            bool isRestarting = GlobalContext.verMgr.TryRestartWithoutUpdate();
+            if (isRestarting)
+                yield break;
+        }
+
         yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
         LuaManager.RemoveLuaCaches();
-        if (!GlobalContext.verMgr.TryRestartWithoutUpdate())
+        bool isRestartingWithoutUpdate = GlobalContext.verMgr.TryRestartWithoutUpdate();
+        if (!isRestartingWithoutUpdate)
             GlobalContext.appMgr.Restart();
     }
 }

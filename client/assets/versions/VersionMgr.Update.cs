@@ -39,6 +39,7 @@ public sealed partial class VersionMgr
     /// A routine that downloads the server's version file and finds out which files are missing. At its end it raises
     /// <see cref="KxEventType.OnUpdateFileComplete"/>, or sets the error in <see cref="GlobalContext.progressInfo"/>.
     /// </summary>
+    /// <param name="serverResVer">Has no effect. The version is the newest one on this device or on the server.</param>
     public IEnumerator LoadUpdateVersionFile(ulong serverResVer)
     {
         int startCount = mStartCount;

@@ -12,8 +12,12 @@ public sealed class BuffEffectConfig : KxListConfig<BuffLayerEffectConfig>
 
     protected override void AddRow(BuffLayerEffectConfig row)
     {
-        if (!mEffectDic.TryGetValue(row.layer, out var effects))
-            mEffectDic.Add(row.layer, effects = []);
+        if (!mEffectDic.TryGetValue(row.layer, out List<BuffLayerEffectConfig>? effects))
+        {
+            effects = [];
+            mEffectDic.Add(row.layer, effects);
+        }
+
         effects.Add(row);
     }
 }

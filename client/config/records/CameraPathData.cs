@@ -34,10 +34,10 @@ public sealed class CameraPathData : BaseBlockData
             duration = 1,
             targetPos = [0, 0, 0],
             offsetPos = [0, 0, 0],
-            pos = CreatePoints(0),
+            pos = CreatePoints(offset: 0),
             rot = [.. Enumerable.Range(0, count).Select(_ => new float[3])],
-            controlPoint1 = CreatePoints(-1),
-            controlPoint2 = CreatePoints(1),
+            controlPoint1 = CreatePoints(offset: -1),
+            controlPoint2 = CreatePoints(offset: 1),
             controlPointType = new int[count],
         };
 

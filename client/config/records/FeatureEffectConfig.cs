@@ -1,5 +1,6 @@
 namespace Kestrun.Config;
 
+/// <summary>An effect of a feature, which is a passive ability of a fighter.</summary>
 public sealed class FeatureEffectConfig : KxConfig
 {
     public int id;

@@ -1,5 +1,6 @@
 namespace Kestrun.Config;
 
+/// <summary>A picture that a loading window can show to players of certain levels.</summary>
 public sealed class LoadingPictureConfig : KxConfig
 {
     public int id;

@@ -10,6 +10,11 @@ public sealed class MonsterFixListConfig : KxListConfig<MonsterFixConfig>
     /// <summary>The corrections. The key is type × 100000 + level.</summary>
     public readonly Dictionary<int, MonsterFixConfig> fixDic = [];
 
+    /// <summary>Returns the correction for a level, or null if there is none.</summary>
+    /// <param name="fixType">
+    /// The type of the correction. It decides which level counts: 1 for the world's, 2 for the hero's, otherwise the
+    /// team's.
+    /// </param>
     public MonsterFixConfig? GetFixData(int fixType, int worlLvl, int heroLvl, int teamLvl)
     {
         int level = fixType switch

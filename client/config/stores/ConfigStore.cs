@@ -14,7 +14,7 @@ namespace Kestrun;
 /// </summary>
 public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 {
-    private const string OVERRIDE_FILE = ResourceDefine.TestCfg + ".txt";
+    private const string TEST_FILE = ResourceDefine.TestCfg + ".txt";
 
     /// <summary>
     /// The maximum time in a frame for loading tables. The tables of a small game all load within one frame.
@@ -185,9 +185,9 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// </summary>
     protected static void SetParameterTable(KeyValueConfig parameters)
     {
-        string overrideText = ReadOverride();
-        if (overrideText != "")
-            MergeOverride(parameters, overrideText);
+        string testText = ReadTestFile();
+        if (testText != "")
+            AddTestParameters(parameters, testText);
         mKVConfigCaches.Clear();
         mKVConfigCaches.Add(ResourceDefine.ConfigCfg, parameters);
     }
@@ -241,7 +241,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// Returns the text of the file "test.txt", or an empty text if there is none. If there are two, the one in the
     /// player's data folder is used instead of the one in the package.
     /// </summary>
-    private static string ReadOverride()
+    private static string ReadTestFile()
     {
         string external = ReadFile(App.PersistentPath);
         if (external == "")
@@ -252,7 +252,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
 
         static string ReadFile(string folder)
         {
-            string path = Path.Combine(folder, OVERRIDE_FILE);
+            string path = Path.Combine(folder, TEST_FILE);
             return File.Exists(path) ? File.ReadAllText(path) : "";
         }
     }
@@ -261,7 +261,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// Adds the parameters of the file "test.txt", except those that the table already has. People write this file by
     /// hand, so the parameter table must stay usable if the file has an error.
     /// </summary>
-    private static void MergeOverride(KeyValueConfig parameters, string text)
+    private static void AddTestParameters(KeyValueConfig parameters, string text)
     {
         try
         {
@@ -270,7 +270,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         }
         catch (Exception error) when (error is JsonException or OverflowException)
         {
-            LogHelper.Error($"{OVERRIDE_FILE} is ignored: {error.Message}");
+            LogHelper.Error($"{TEST_FILE} is ignored: {error.Message}");
         }
     }
 

@@ -130,7 +130,7 @@ public sealed class StreamIndex
 
         ulong rest = 0;
         foreach (byte b in key)
-            rest = rest << 8 | b;
+            rest = (rest << 8) | b;
         hash = (hash ^ rest) * FACTOR;
         return (int)(hash >> 32);
     }

@@ -18,6 +18,7 @@ public static partial class GlobalContext
         /// once.
         /// </summary>
         Reconnect = 4,
+        /// <summary>The managers that a relogin has ended are created again.</summary>
         Relogin = 5,
     }
 }

@@ -7,6 +7,7 @@ public static class GlobalConstant
     [Given] public const string SCENE_ROLE = "role";
     public const string SCENE_LOGIN = "login";
     public const string SCENE_LEVEL_CREATE = "LevelsACreate";
+    /// <summary>The number of frames after which the players to show are all chosen again.</summary>
     public const int MAX_CALC_FRAME = 60;
     /// <summary>The number of other players that are shown, unless the player has changed the setting.</summary>
     public const int INIT_PLAYER = 15;
@@ -17,6 +18,7 @@ public static class GlobalConstant
     /// <summary>The extension of the archive that holds the server's version files.</summary>
     [Given] public const string RESOURCES_UPDATED_PACKAGE_EXT = ".7z";
     public const string RESOURCES_MANIFEST_EXT = ".manifest";
+    /// <summary>The default radius, in metres, in which entities count as nearby.</summary>
     public const float ENTITY_OUTTER_DIS = 15;
     /// <summary>Scene events whose ID is lower than this are also raised for the whole client.</summary>
     public const int START_EVENT_CODE = 500;

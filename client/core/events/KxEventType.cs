@@ -87,7 +87,7 @@ public enum KxEventType
 
     OnTouchDrag = 128, // array: movement on the screen in pixels
     OnTouchZoom = 129, // array: change of the distance between two fingers in pixels
-    OnUpdateMuchMount = 130, // array {int, long}
+    OnUpdateMuchMount = 130, // array {int, long}: the hero's role on its mount, id of the driver
     OnEntityObjRemove = 131, // (long, string): entity id, empty text
 
     OnLastEventId = 500,

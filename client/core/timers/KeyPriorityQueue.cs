@@ -134,9 +134,13 @@ public class KeyPriorityQueue<K, V, P>
         while (true)
         {
             int best = i;
-            for (int child = 2 * i; child <= Math.Min(2 * i + 1, mSize); child++)
+            int lastChild = Math.Min(2 * i + 1, mSize);
+            for (int child = 2 * i; child <= lastChild; child++)
+            {
                 if (IsHigher(mHeaps[child].Priority, mHeaps[best].Priority))
                     best = child;
+            }
+
             if (best == i)
                 return;
             (mHeaps[i], mHeaps[best]) = (mHeaps[best], mHeaps[i]);

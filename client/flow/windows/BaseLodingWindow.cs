@@ -59,8 +59,10 @@ public abstract class BaseLodingWindow
     }
 
     /// <summary>
-    /// Returns a text about the current work, the amount of downloaded data, and the error if there is one.
+    /// Returns a text about the current work, the amount of downloaded data, and the error if there is one. Also
+    /// updates the progress of a download, which <see cref="UpdateProgress"/> then shows.
     /// </summary>
+    /// <param name="text">A buffer, whose old content is removed.</param>
     /// <param name="switchTips">True to change to the next of the extra texts.</param>
     /// <param name="showLoadingInfo">True to include the amount of downloaded data.</param>
     public virtual string GetProgressTips(StringBuilder text, bool switchTips, bool showLoadingInfo)

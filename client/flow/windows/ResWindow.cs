@@ -60,7 +60,8 @@ public sealed class ResWindow : BaseLodingWindow
     public override void Loop()
     {
         base.Loop();
-        tipsDurationLoaded = tipsDurationLoaded || TryLoadTipsDuration();
+        if (!tipsDurationLoaded)
+            tipsDurationLoaded = TryLoadTipsDuration();
         bool switchTips = AdvanceTipTime();
         // Whether a store reviews the game is known only after the server's answer, when the bar is already visible.
         ShowBar(!GlobalContext.isAuditMode);

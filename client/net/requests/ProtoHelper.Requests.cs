@@ -22,10 +22,10 @@ public static partial class ProtoHelper
         SendProto("createPlayer", args);
     }
 
-    public static void LoginPlayer(long mPlayerId)
+    public static void LoginPlayer(long playerId)
     {
         SpObject args = GetObj();
-        args.Insert("playerId", mPlayerId);
+        args.Insert("playerId", playerId);
         SendProto("loginPlayer", args);
     }
 

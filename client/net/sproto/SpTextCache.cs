@@ -41,9 +41,10 @@ internal sealed class SpTextCache
         else
         {
             foreach (byte b in utf8)
-                hash = hash << 8 ^ b;
+                hash = (hash << 8) ^ b;
         }
 
-        return (int)(hash * HASH_FACTOR >> 64 - SLOT_BITS);
+        // The highest bits of the product depend on all bits of the hash.
+        return (int)((hash * HASH_FACTOR) >> (64 - SLOT_BITS));
     }
 }

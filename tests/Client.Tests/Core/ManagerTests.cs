@@ -61,11 +61,11 @@ public sealed class ManagerTests : WorldTest
         // A period of 0 is ignored.
         manager.ChangeFramePeriod(0);
 
-        Step(2, FRAME_SECONDS);
+        Step(frames: 2, seconds: FRAME_SECONDS);
         manager.DoPauseLoop(true);
-        Step(2, FRAME_SECONDS);
+        Step(frames: 2, seconds: FRAME_SECONDS);
         manager.DoPauseLoop(false);
-        Step(4, FRAME_SECONDS);
+        Step(frames: 4, seconds: FRAME_SECONDS);
 
         // The loop runs in the third and the sixth frame.
         Assert.Equal(["init", "loop", "late loop", "loop", "late loop"], manager.Calls);
@@ -78,11 +78,11 @@ public sealed class ManagerTests : WorldTest
         const float THREE_DAYS = 3 * 24 * 60 * 60;
         const float FRAME_SECONDS = 0.02f;
         TestFrameManager manager = TestFrameManager.Instance;
-        Step(1, THREE_DAYS);
+        Step(seconds: THREE_DAYS);
 
         for (int i = 0; i < 5; i++)
         {
-            Step(1, FRAME_SECONDS);
+            Step(seconds: FRAME_SECONDS);
             Assert.Equal(FRAME_SECONDS, manager.GetDeltaTime(), precision: 5);
         }
     }
@@ -106,7 +106,7 @@ public sealed class ManagerTests : WorldTest
     {
         var controller = new TestController();
 
-        Step(1, FlowController.OVER_TIME + 1);
+        Step(seconds: FlowController.OVER_TIME + 1);
 
         Assert.True(controller.CheckTimeout(FlowController.OVER_TIME));
         Assert.False(controller.CheckTimeout(FlowController.OVER_TIME + 9));

@@ -8,7 +8,7 @@ public sealed class TimerTests : WorldTest
     private readonly TimerManager mTimers = TimerManager.Instance;
 
     /// <summary>The timers begin to run one second after the start.</summary>
-    public TimerTests() => Step(1, 1);
+    public TimerTests() => Step(seconds: 1);
 
     [Fact]
     public void A_repeated_timer_makes_up_for_the_calls_that_it_has_missed()
@@ -19,18 +19,18 @@ public sealed class TimerTests : WorldTest
         Assert.Equal(2u, repeatedId);
 
         // A timer is called one millisecond after its time.
-        Step(1, 0.05f);
+        Step(seconds: 0.05f);
         Assert.Empty(mCalls);
-        Step(1, 0.01f);
+        Step(seconds: 0.01f);
         Assert.Equal(["repeated"], mCalls);
 
         // At 560 ms, the repeated timer has been called at 50, 150, 250, 350, 450 and 550 ms.
-        Step(1, 0.5f);
+        Step(seconds: 0.5f);
         Assert.Equal(6, mCalls.Count(call => call == "repeated"));
         Assert.Equal(1, mCalls.Count(call => call == "once"));
 
         mTimers.RemoveTimer(repeatedId);
-        Step(1, 5);
+        Step(seconds: 5);
         Assert.Equal(7, mCalls.Count);
     }
 
@@ -43,7 +43,7 @@ public sealed class TimerTests : WorldTest
         Step();
         Assert.Equal(2, mCalls.Count);
 
-        Step(1, 5);
+        Step(seconds: 5);
         Assert.Equal(2, mCalls.Count);
     }
 
@@ -57,7 +57,7 @@ public sealed class TimerTests : WorldTest
             mTimers.RemoveTimer(id);
         });
 
-        Step(1, 1);
+        Step(seconds: 1);
         Step();
 
         Assert.Equal(["call"], mCalls);
@@ -70,7 +70,7 @@ public sealed class TimerTests : WorldTest
         mTimers.AddTimer(start: 10, interval: 0, () => throw new InvalidOperationException("a timer that fails on purpose"));
         mTimers.AddTimer(start: 20, interval: 0, () => mCalls.Add("after"));
 
-        Step(1, 1);
+        Step(seconds: 1);
         Assert.Equal(["before"], mCalls);
 
         Step();

@@ -21,7 +21,7 @@ public sealed class LoadingWindowTests : ClientTest
     [Fact]
     public void The_text_changes_until_there_is_an_error()
     {
-        GlobalContext.progressInfo.Set("main text", 0, ProgressType.LoadRes, 1);
+        GlobalContext.progressInfo.Set("main text", progress: 0, ProgressType.LoadRes, nextProgress: 1);
         GlobalContext.progressInfo.SetExtraTips(["extra 1", "extra 2"]);
         Assert.Equal("extra 1", GetText(switchTips: true));
         Assert.Equal("extra 2", GetText(switchTips: true));
@@ -37,7 +37,7 @@ public sealed class LoadingWindowTests : ClientTest
     {
         const int MEGABYTE = 1 << 20;
         const int KILOBYTE = 1 << 10;
-        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
+        GlobalContext.progressInfo.Set("update", progress: 0, ProgressType.DownloadRes, nextProgress: 1);
         Assert.Equal("update", GetText(switchTips: false, isDownloading: true));
 
         GlobalContext.progressInfo.SetDownloadedInfo(1 * MEGABYTE, 4 * MEGABYTE, 3 * KILOBYTE / 2);
@@ -50,7 +50,7 @@ public sealed class LoadingWindowTests : ClientTest
     public void The_bar_moves_by_a_tenth_of_the_remaining_distance_in_each_frame()
     {
         const float END = 0.5f;
-        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, END);
+        GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: END);
 
         Assert.Equal(0.1f * END, mWindow.MoveBar(), 0.001f);
         Assert.Equal(0.1f * END + 0.1f * 0.9f * END, mWindow.MoveBar(), 0.001f);
@@ -63,11 +63,11 @@ public sealed class LoadingWindowTests : ClientTest
     [Fact]
     public void A_download_fills_only_a_part_of_the_remaining_bar_and_never_moves_it_back()
     {
-        GlobalContext.progressInfo.Set("load", 0, ProgressType.LoadRes, 0.5f);
+        GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: 0.5f);
         for (int i = 0; i < 100; i++)
             mWindow.MoveBar();
 
-        GlobalContext.progressInfo.Set("update", 0, ProgressType.DownloadRes, 1);
+        GlobalContext.progressInfo.Set("update", progress: 0, ProgressType.DownloadRes, nextProgress: 1);
         Assert.Equal(0.5f, mWindow.MoveBar(), 0.001f);
         GlobalContext.progressInfo.progress = 0.5f;
         float halfDownloaded = mWindow.MoveBar();
@@ -81,7 +81,7 @@ public sealed class LoadingWindowTests : ClientTest
         Assert.InRange(fullyDownloaded, halfDownloaded, 0.95f);
 
         // The next step would end before the current position of the bar.
-        GlobalContext.progressInfo.Set("load", 1, ProgressType.LoadRes, 0.6f);
+        GlobalContext.progressInfo.Set("load", progress: 1, ProgressType.LoadRes, nextProgress: 0.6f);
         Assert.Equal(fullyDownloaded, mWindow.MoveBar());
         GlobalContext.progressInfo.nextProgress = 1;
         Assert.InRange(mWindow.MoveBar(), fullyDownloaded, 1);

@@ -13,7 +13,7 @@ public sealed class ServerInfoTests : ClientTest
         GlobalContext.Init(GlobalContext.ContextType.Start);
         GlobalContext.logManager.LoadPlatFormCfg();
         GlobalContext.platformManager.PreLoad();
-        GlobalContext.verMgr.SetServerVersion(VERSION, 1);
+        GlobalContext.verMgr.SetServerVersion(VERSION, res: 1);
     }
 
     private static AppMgr App => GlobalContext.appMgr;

@@ -61,7 +61,7 @@ public sealed class SessionTests : ClientTest
         Assert.True(App.isPauseLoop);
 
         // A reconnect may take 60 seconds.
-        Step(2, 31);
+        Step(frames: 2, seconds: 31);
         Step();
         Assert.Equal(RELOGIN, mEvents[^1]);
         Assert.False(App.isReconnecting);

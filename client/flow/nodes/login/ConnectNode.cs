@@ -8,6 +8,7 @@ namespace Kestrun.Node;
 /// </summary>
 public abstract class ConnectNode(string name) : CNode(name)
 {
+    /// <summary>The number of repeated attempts after which the step fails.</summary>
     private const int TRY_CONNECT_COUNT = 2;
     /// <summary>Seconds from one attempt to connect to the next.</summary>
     private const int OVER_TIME = 5;

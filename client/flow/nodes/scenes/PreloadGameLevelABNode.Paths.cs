@@ -194,6 +194,7 @@ public sealed partial class PreloadGameLevelABNode
         if (bullet is null)
             return;
 
+        // The model of a bullet has the same ID as the bullet.
         Append(paths, [GetPathByModelId(bulletId)]);
         if (bullet.durationEndBulletId != 0)
             AddBullet(paths, bullet.durationEndBulletId, addedIds);

@@ -57,6 +57,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         if (!IsSameChecksum(localMd5, md5))
         {
             Log($"Downloading new file {Path.GetFileName(path)}. Local md5:{localMd5}, remote md5:{md5}.");
+            // Each of these tries sends the request again if the server doesn't answer.
             for (int i = 0; i < TRY_COUNT; i++)
             {
                 using var fetch = new WWWTask(url, TRY_COUNT, askForRetryAfterFailed: false, ATTEMPT_TIMEOUT);

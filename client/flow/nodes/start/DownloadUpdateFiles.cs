@@ -90,7 +90,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private IEnumerator LoadFileList()
     {
         mHasFileList = false;
-        yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(0));
+        yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(serverResVer: 0));
         // If an installed update is in use, ReloginAfterError handles the failure.
         if (mHasFileList || Versions.IsUsingUpdate)
             yield break;

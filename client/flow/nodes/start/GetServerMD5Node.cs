@@ -47,7 +47,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
 
             using var fetch = new WWWTask(InfoAddress, tryCount: 1, askForRetryAfterFailed: false, VERSION_CHECK_PERIOD);
             yield return fetch.Execute();
-            if (fetch.www is not { Error: null } reply)
+            WebRequest? reply = fetch.www;
+            if (reply is null || reply.Error is not null)
                 continue;
             MD5Info? info = ReadInfo(reply.Text);
             if (info is not null && info.resource_version != GlobalContext.verMgr.GetServerResVersion())
@@ -69,7 +70,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             // Each attempt may take twice as long as the last one, so that slow connections also succeed.
             timeout *= 2;
             yield return fetch.Execute();
-            if (fetch.www is not { Error: null } reply)
+            WebRequest? reply = fetch.www;
+            if (reply is null || reply.Error is not null)
             {
                 if (!GlobalContext.platformManager.areLocalServersDown)
                 {
@@ -80,7 +82,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
                 continue;
             }
 
-            if (TryApplyInfo(reply.Text))
+            bool isApplied = TryApplyInfo(reply.Text);
+            if (isApplied)
                 break;
 
             // A reconnect fails at once instead of asking the player to try again.
