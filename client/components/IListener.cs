@@ -9,7 +9,7 @@ public interface IListener : IComponent
     Listeners<ComEvent> CreateListeners();
 
     // An event is received by the handlers with the same parameter types, immediately and in the order of their
-    // registration.
+    // registration. What a handler returns is ignored.
 
     void Post(ComEvent eventId, long a1);
     void Post(ComEvent eventId, long a1, int a2);

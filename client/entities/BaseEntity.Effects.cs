@@ -124,7 +124,7 @@ public abstract partial class BaseEntity
     /// <returns>The ID of the effect, or 0 if nothing plays.</returns>
     public long OnCreateEffectFaceToPoint(int effectId, int bindType, Vector3 point, bool isLoadWait)
     {
-        if (PlayEffect(effectId, (BindType)bindType, null, isLoadWait, 0) is not { } effect)
+        if (PlayEffect(effectId, (BindType)bindType, parent: null, isLoadWait, relatedEntityId: 0) is not { } effect)
             return 0;
         effect.isFacePoint = true;
         effect.facePoint = point;

@@ -139,6 +139,7 @@ public abstract partial class BaseEntity
     /// <summary>Updates the look after the materials of the model have changed.</summary>
     protected void ReapplyAppearance()
     {
+        // With this, an entity that must be half transparent gets that look again.
         mIsShownTransparent = false;
         UpdateAppearance();
     }
@@ -167,7 +168,7 @@ public abstract partial class BaseEntity
                 RemoveWornEffect(effect);
         }
 
-        // What is left in the list after this isn't playing yet.
+        // Start the effects that aren't playing yet.
         foreach (int effect in mBodyEffect)
             wanted.Remove(effect);
         foreach (int effect in wanted)
@@ -216,6 +217,7 @@ public abstract partial class BaseEntity
             });
     }
 
+    /// <summary>Removes the followers, also those that were requested but don't exist yet.</summary>
     private void OnDelFollowEntity()
     {
         mFollowerItems.Clear();

@@ -100,6 +100,7 @@ public abstract partial class BaseEntity
         return hasOwnFile || mAnimation.IsHaveMotion(motion) ? motion : null;
     }
 
+    /// <summary>Called when the current motion reaches a key frame.</summary>
     /// <param name="type">A <see cref="KeyFrameType"/>.</param>
     /// <param name="index">The index of the entry in the action's list for this type.</param>
     protected virtual void OnMotionKey(long type, int index)

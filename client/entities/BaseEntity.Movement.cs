@@ -58,6 +58,9 @@ public abstract partial class BaseEntity
             MoveInstantlyTo(targetPos);
     }
 
+    /// <summary>
+    /// Stores an order to walk. A running entity carries it out at once, others when the state machine lets them run.
+    /// </summary>
     private void StartMove(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
     {
         if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
@@ -252,6 +255,8 @@ public abstract partial class BaseEntity
 
     // Movement without walking.
 
+    /// <summary>Moves the entity in a straight line, through obstacles.</summary>
+    /// <param name="roll_time">The duration in seconds.</param>
     protected virtual void OnMovePosNoObstruct(Vector3 endPos, float roll_time)
     {
         if (roll_time == 0)
@@ -274,6 +279,7 @@ public abstract partial class BaseEntity
     /// Moves the entity straight to a point, or to the first wall on the way. Does nothing if the entity is already
     /// moving there.
     /// </summary>
+    /// <param name="roll_time">The duration in seconds.</param>
     /// <param name="dropTweenHeight">The height of a throw, or 0 to move along the ground.</param>
     protected virtual void OnTweenPos(Vector3 endPos, float roll_time, EaseType type, float dropTweenHeight)
     {

@@ -72,6 +72,7 @@ public abstract partial class BaseEntity
     {
         if (MathHelper.Vector3EqualNoY(position, move.Target))
         {
+            // The hero keeps its speed, as in SetServerSpeed.
             if (!scene.IsHero(id))
                 mEntityData.propertyData.SetProp(PropDefine.speed, 0);
             // The entity is at its target, but may be about to walk on. Its goal brings it back.

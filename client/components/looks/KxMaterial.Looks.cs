@@ -147,6 +147,7 @@ public sealed partial class KxMaterial
         }, isDefault);
     }
 
+    /// <summary>Shows the look for windows of the interface, which has an additional light.</summary>
     private void ShowForWindow(float height, float power, float intensity) => ApplyLook(ShaderType.UIPlayer, look =>
     {
         look.SetKeyword("ON_SHOW", true);
@@ -159,6 +160,7 @@ public sealed partial class KxMaterial
         look.Set("_RimDir", 0.5f);
     });
 
+    /// <param name="args">See <see cref="EffectType.KxPlayerUltimate"/>.</param>
     private void ShowUltimate(object?[] args)
     {
         var reflectedTexture = (Texture?)args[0];

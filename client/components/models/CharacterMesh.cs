@@ -61,6 +61,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     /// <summary>Stops waiting for a template that can't be loaded.</summary>
     public void SkipMissingFile(string path)
     {
+        // Entries of a dictionary can be removed during the loop.
         foreach ((string part, string requestedPath) in mRequestedParts)
             if (requestedPath == path)
                 mRequestedParts.Remove(part);

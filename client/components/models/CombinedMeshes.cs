@@ -32,6 +32,7 @@ internal static class CombinedMeshes
 
     private static void RemoveUnused()
     {
+        // Entries of a dictionary can be removed during the loop.
         foreach ((string key, WeakReference<Mesh> mesh) in mMeshes)
             if (!mesh.TryGetTarget(out _))
                 mMeshes.Remove(key);

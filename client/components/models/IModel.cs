@@ -34,6 +34,10 @@ public interface IModel : IComponent
     void ChangeModelByPath(string? path);
     [Given] void SetInitialParent(Transform? parent);
     void SetIntialTransform(Vector3 position, Quaternion rotation);
+    /// <param name="isWorld">
+    /// Only effects use this: true for a position in the world, false for one relative to the parent. For all other models
+    /// the position is always in the world.
+    /// </param>
     void SetPosition(Vector3 position, bool isWorld);
     void SetScale(float factor);
     /// <returns>False if the object doesn't exist yet.</returns>

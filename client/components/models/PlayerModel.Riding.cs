@@ -125,6 +125,10 @@ public sealed partial class PlayerModel
         SendEvent(ComEvent.BEHIT_BOX_UPDATE_EVENT, 0);
     }
 
+    /// <summary>
+    /// Shows the ornaments of the mount that the quality setting allows. A new mount has all of them, so nothing has to be
+    /// done if they are always shown.
+    /// </summary>
     private void ShowOrnaments()
     {
         if (mMount is null || mAlwaysEffect)

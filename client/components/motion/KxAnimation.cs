@@ -26,6 +26,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     private AnimationState? mCurMixMotion;
     private bool mAlwaysActive;
     private float mLength;
+    /// <summary>The duration of a motion without a clip in seconds, or <see cref="NO_DURATION"/>.</summary>
     private float mDurationTime = NO_DURATION;
 
     public float progress => mCurrMotion?.NormalizedTime ?? 0;

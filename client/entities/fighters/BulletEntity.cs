@@ -85,7 +85,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
-        GoTrack(mBulletConfig!.pathData, null);
+        GoTrack(mBulletConfig!.pathData, onEnd: null);
         if (scene.GetEntityData(mBulletCoreData.belongID) is { } owner)
         {
             mEntityData.isInHide = !IsVisibleWith(owner);
@@ -108,6 +108,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
         return entityType == EntityType.HeroBullet || (owner.isShowEffect && scene.CanShowEffect());
     }
 
+    /// <summary>Places a bullet that follows its owner at the owner's new position.</summary>
     private void UpdateTargetPos(KxData data)
     {
         if (data is PosData target)

@@ -187,11 +187,11 @@ public abstract partial class FightEntity
             return;
         fighter.checkBoxStep = step + 1;
         AoiSkillData record = fighter.aoiSkillData;
-        if (fighter.skillHandler.skillData is not { } skill || mSkillConfig is null || record.skillID <= 0 ||
+        if (fighter.skillHandler.skillData is not { } order || mSkillConfig is null || record.skillID <= 0 ||
             GetFightData() is not { } attacker)
             return;
         fighter.coreData.attackBox.ClearDamage();
-        if (skill.targetList is not { Count: > 0 } targets || box.hurtRate == 0)
+        if (order.targetList is not { Count: > 0 } targets || box.hurtRate == 0)
             return;
         if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is null)
         {

@@ -223,7 +223,7 @@ public abstract partial class FightEntity
     protected ClickData RecordWalk(Vector3 target)
     {
         ClickData walk = mFightData!.clickData;
-        walk.type = 0;
+        walk.type = ClickData.WALKING;
         walk.targetPos = target;
         walk.path = mMove?.CalculatePath(target);
         return walk;

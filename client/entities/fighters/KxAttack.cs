@@ -118,6 +118,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     /// request is ignored. Between the record point and the hit-back point, the next skill waits. After the hit-back
     /// point, it starts at once.
     /// </summary>
+    /// <returns><see cref="REFUSED"/> if the next skill of the chain can't start yet.</returns>
     private int GetRequestedSkill(int skillId)
     {
         if (skillId == NONE || mIsSkillEnd)

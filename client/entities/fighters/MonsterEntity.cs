@@ -80,7 +80,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         long health = props.GetLongProp(PropDefine.hp);
         long maxHealth = props.GetLongTotal(PropDefine.hpMax);
         if (health > 0 && health < maxHealth)
-            // The table has the health in percent of the maximum.
+            // "awayRecover" is a percentage of the maximum health.
             props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * maxHealth);
     }
 
@@ -91,6 +91,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         int reaction = EntityUtil.GetState(hit.targetMotion);
         if (mMonsterConfig.isEndure && reaction is State.FLOAT or State.FLY or State.STUN or State.FROZEN)
             return;
+        // A hit throws a monster that is already in the air up again.
         if (reaction is State.RIGIDITY or State.FLOAT && IsStateOn(State.FLOAT))
             OnStateChange(State.FLOAT);
         else

@@ -60,6 +60,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     public override void Loop()
     {
         base.Loop();
+        // The result is null if the pet is hidden. It doesn't follow its owner then.
         FightData? owner = Companion.UpdateVisibility(mPetData, scene);
         if (owner is null)
             return;

@@ -153,6 +153,7 @@ public sealed partial class HeroEntity
             ? GetNeerByUnLock(searchRadius, searchAngle, isCheckHide)
             : GetNeerByLockSkill(searchRadius, searchAngle, isCheckHide);
 
+    /// <summary>Finds the best target in front of the hero. Used without the target lock.</summary>
     private PosData? GetNeerByLockSkill(float searchRadius, float searchAngle, bool isCheckHide)
     {
         var best = new BestTarget();
@@ -162,6 +163,7 @@ public sealed partial class HeroEntity
         return best.Target;
     }
 
+    /// <summary>Finds the best target, also behind the hero. Used with the target lock.</summary>
     private PosData? GetNeerByUnLock(float searchRadius, float searchAngle, bool isCheckHide)
     {
         BestTarget anywhere = new(), inFront = new();
@@ -198,7 +200,7 @@ public sealed partial class HeroEntity
             return;
         if (mNeerTargetID < 0)
         {
-            targets.Insert(0, 0);
+            targets.Insert(index: 0, item: 0);
             return;
         }
         bool isInsideBox = targets.Remove(mNeerTargetID);

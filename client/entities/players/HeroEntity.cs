@@ -71,7 +71,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnRenderChanged(value);
     }
 
-    private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(true);
+    private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(isHero: true);
 
     /// <summary>
     /// The hero is also half transparent while it is a soul (dead, but moving around). Only its own player sees it
@@ -125,6 +125,10 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
             hero.jumpPartData.part = part;
     }
 
+    /// <summary>
+    /// Moves the hero along with its motion, and reports to the server where the movement ends. If the hero can't reach
+    /// that point, its current position is reported.
+    /// </summary>
     protected override Vector3 OnUpdateMotionOffset(Vector3 offset, float duration)
     {
         const float CHECK_DISTANCE = 0.5f;

@@ -20,8 +20,6 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     private const float REST_DISTANCE = 0.1f;
     /// <summary>If the hero turns by less than this, in degrees, it is still at rest.</summary>
     private const float REST_TURN = 5;
-    /// <summary>The types of <see cref="ClickData"/>: during a walk to a point, and after it.</summary>
-    private const int WALKING = 0, STOPPED = 1;
     /// <summary>Seconds in which a refused skill can't be used again.</summary>
     private const float REFUSED_CD = 1;
 
@@ -101,7 +99,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
 
     private void UpdateWalkDirection(ClickData walk, HeroEntity hero)
     {
-        if (walk.type != WALKING)
+        if (walk.type != ClickData.WALKING)
             mCurFace = Vector3.Zero;
         else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
         {
@@ -173,7 +171,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (data is not ClickData walk)
             return;
         isClick = true;
-        if (walk.type == STOPPED)
+        if (walk.type == ClickData.ENDED)
         {
             mScene.SendEvent(MgrEvent.OnTouchStop, []);
             mScene.SendEvent(MgrEvent.OnHeroMoveEnd, []);
@@ -306,6 +304,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (data is not AoiSkillData skill || mHeroData is not { isLocked: false } hero || hero.IsSingleMode())
             return;
         ProtoHelper.SendAttackData(skill);
+        // The next movement can be reported at once, without waiting for the end of the interval.
         if (skill.step == 1)
             mAsynTime = 0;
         mUseSkill.TryAdd(skill.seed, skill.skillID);

@@ -222,9 +222,9 @@ public partial class PlayerEntity
     {
         // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from now
         // on. In other states, the player can walk again as soon as they stand.
-        bool isHeld = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
+        bool canWalkAgain = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
         SetParamValue(ParamConst.B_JUMP, false);
-        if (isHeld)
+        if (canWalkAgain)
         {
             SetParamValue(ParamConst.B_LOCK_MOVE, false);
             (mPlayerData as HeroData)?.ResumeWalk();

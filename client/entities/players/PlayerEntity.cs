@@ -91,7 +91,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
             props.SetProp(PropDefine.def, row.base_def);
             props.SetProp(PropDefine.sunder, row.base_sunder);
         }
-        props.SetProp(PropDefine.rideId, 1);
+        props.SetProp(PropDefine.rideId, RIDING);
     }
 
     public override void Loop()

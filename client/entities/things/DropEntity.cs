@@ -41,7 +41,8 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
     private void FaceCamera(float cameraAngle)
     {
         Quaternion turned = mModel.rotation;
-        SetRotation(turned * Angles.ToRotation(new(turned.X, turned.Y - cameraAngle + 180, turned.Z)), false, 0);
+        Quaternion turn = Angles.ToRotation(new(turned.X, turned.Y - cameraAngle + 180, turned.Z));
+        SetRotation(turned * turn, isAnim: false, rotateSpeed: 0);
     }
 
     protected override bool SetPosition(Vector3 pos)

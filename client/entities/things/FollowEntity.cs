@@ -63,6 +63,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     public override void Loop()
     {
         base.Loop();
+        // The result is null if the object is hidden. It doesn't follow its owner then.
         FightData? owner = Companion.UpdateVisibility(mFollowData, scene);
         if (owner is null)
             return;

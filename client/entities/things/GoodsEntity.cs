@@ -18,6 +18,7 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
         events.Listen(ComEvent.MODEL_REMOVE_EVENT, OnModelRemoved);
     }
 
+    /// <summary>Shows the object, whatever the parameter says.</summary>
     public override void UpdateVisible(bool visible) => SetActive(true);
 
     protected override void OnModelObjectChanged(object?[] args)

@@ -59,7 +59,8 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     protected override void OnModelObjectChanged(object?[] args)
     {
         base.OnModelObjectChanged(args);
-        OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, RandomHelper.RandomFloat(max: 5, min: 4));
+        float throwHeight = RandomHelper.RandomFloat(max: 5, min: 4);
+        OnTweenPos(mCore.targetPos, dropTweenTime, EaseType.OutQuad, throwHeight);
         if (mStage == Stage.Loading)
             mStage = Stage.Lying;
     }

@@ -49,6 +49,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
         events.Listen(ComEvent.MOTION_LOAD_COMPELTE, OnMotionLoadCompelte);
     }
 
+    /// <summary>Shows the model, whatever the parameter says. The window decides when it is visible.</summary>
     public override void UpdateVisible(bool visible) => SetActive(true);
 
     protected override void UpdateOutLook(OutLookData outlook)
@@ -74,6 +75,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
             else
                 UnRide();
         }
+        // Show the new parts and the mount now, and not only in the next frame.
         Loop();
         OnEquipEffectChange();
     }

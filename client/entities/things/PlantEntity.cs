@@ -4,6 +4,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Entity;
 
+/// <summary>A plant that players can gather.</summary>
 public sealed class PlantEntity(SceneManager scene) : BaseEntity(scene)
 {
     protected override void GenEntityConfig() => mConfigData = GetRow<PlantConfig>(ResourceDefine.PlantCfg);

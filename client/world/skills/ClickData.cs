@@ -14,10 +14,9 @@ public sealed class StickData() : KxData(DataDefine.Stick, isAtOnce: true, isUpN
 /// <summary>The hero's walk to a point that the player tapped.</summary>
 public sealed class ClickData() : KxData(DataDefine.Click, isAtOnce: true, isUpNotify: false)
 {
-    /// <summary>The value of <see cref="type"/> when the walk is over.</summary>
-    public const int ENDED = 1;
+    /// <summary>The values of <see cref="type"/>: during the walk, and when it is over.</summary>
+    public const int WALKING = 0, ENDED = 1;
 
-    /// <summary>0 during the walk, or <see cref="ENDED"/>.</summary>
     public int type;
     public Vector3 targetPos;
     public Vector3[]? path;
