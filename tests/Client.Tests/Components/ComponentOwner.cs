@@ -67,7 +67,7 @@ internal sealed class ComponentOwner : Behaviour
         ModelConfig row = ConfigHelper.GetConfig<ModelConfig>(ResourceDefine.ModelCfg, modelId)!;
         Model.SetIntialTransform(position, Quaternion.Identity);
         Model.ChangeModelByPath(row.modelPath);
-        Animation.UpdateMotionData(row.motionPath, true);
+        Animation.UpdateMotionData(row.motionPath, clearOld: true);
     }
 
     /// <summary>Plays a motion from its beginning, with these key frames. Their indices count from 0.</summary>

@@ -223,8 +223,12 @@ public sealed class LooksTests : StageTest
         Assert.Equal(1, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY));
         Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
 
-        void ShowXrayAsDefault(bool isTransparent) =>
-            mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, 2f, 10f, isTransparent, true);
+        void ShowXrayAsDefault(bool isTransparent)
+        {
+            const float POWER = 2, INTENSITY = 10;
+            const bool BECOMES_DEFAULT = true;
+            mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, POWER, INTENSITY, isTransparent, BECOMES_DEFAULT);
+        }
     }
 
     [Fact]

@@ -149,8 +149,10 @@ public sealed class MoveTests : StageTest
     [Fact]
     public void A_long_walk_allocates_nothing()
     {
+        // A straight path along x with a speed of 0.001, which never ends.
+        const string SLOW_PATH = "[[1, true], [0.001, 0, 0, 0, 0]]";
         mRam.SetModel(MOSSRAM, default);
-        mRam.Track.GoPath("[[1, true], [0.001, 0, 0, 0, 0]]", onEnd: null);
+        mRam.Track.GoPath(SLOW_PATH, onEnd: null);
         PetSM machine = CreateComponent(new PetSM(), new KxListener());
         machine.AddData(DataDefine.Root, null);
         machine.SetCurState(State.RUN);

@@ -60,6 +60,7 @@ public sealed class CrowdPictureTests : PictureTest
         (int type, int row) = mKinds[index % mKinds.Length];
         float x = -5 + (index % ROW_LENGTH - 2) * 1.8f;
         float z = 19 - index / ROW_LENGTH * 2.2f;
-        return SceneHelper.CreateEntity(type, row, CommonHelper.GetGroundPosition(new(x, 0, z), 20), null, false, "");
+        Vector3 position = CommonHelper.GetGroundPosition(new(x, 0, z), 20);
+        return SceneHelper.CreateEntity(type, row, position, null, false, "");
     }
 }

@@ -16,6 +16,8 @@ public sealed class DelayedEventTests : FightTest
     private const long ID = 100;
     /// <summary>The speed of the dancer in metres per second.</summary>
     private const float SPEED = 5;
+    /// <summary>A standing player doesn't walk to a goal that is nearer than 0.4 metres.</summary>
+    private const float GOAL_TOLERANCE = 0.41f;
     /// <summary>The duration of a throw in hundredths of a second.</summary>
     private const int THROW_DURATION = 50;
     /// <summary>The number of frames after which all events have had their whole effect.</summary>
@@ -169,8 +171,8 @@ public sealed class DelayedEventTests : FightTest
 
             ChangeScene();
 
-            Assert.Equal(0, HeroData.coreProp.GetIntProp(PropDefine.impart, true));
-            Assert.Equal(ride, HeroData.coreProp.GetIntProp(PropDefine.rideId, true));
+            Assert.Equal(0, HeroData.coreProp.GetIntProp(PropDefine.impart, withVariation: true));
+            Assert.Equal(ride, HeroData.coreProp.GetIntProp(PropDefine.rideId, withVariation: true));
         }
     }
 
@@ -407,7 +409,7 @@ public sealed class DelayedEventTests : FightTest
         QueueEvent(AOIType.BuffRemove, ("id", STUNNED));
         SendAndRecordStates(dancer);
 
-        Assert.Equal(target.X, dancer.position.X, 0.41f);
+        Assert.Equal(target.X, dancer.position.X, GOAL_TOLERANCE);
     }
 
     [Fact]
@@ -436,12 +438,12 @@ public sealed class DelayedEventTests : FightTest
         WaitForPlayer(id);
         var data = (PlayerData)Scene.GetEntityData(id)!;
         data.magicalList = [PONY_ITEM];
-        float speed = data.coreProp.GetFloatProp(PropDefine.speed, true);
+        float speed = data.coreProp.GetFloatProp(PropDefine.speed, withVariation: true);
 
         SendProps(id, (obstacle, 1), (PropDefine.rideId, 1));
         Step(60);
         Assert.False(data.isRide);
-        Assert.Equal(speed, data.coreProp.GetFloatProp(PropDefine.speed, true), 0.01f);
+        Assert.Equal(speed, data.coreProp.GetFloatProp(PropDefine.speed, withVariation: true), 0.01f);
 
         SendProps(id, (obstacle, 0));
         Until(() => data.isRide, "the ride");

@@ -182,7 +182,7 @@ public sealed class EntityLooksTests : EntityTest
 
     /// <param name="attacker">The ID of the entity that has caused the effect, or 0.</param>
     private BaseEffect PlayEffect(BindType bindType, long attacker) =>
-        mTrader.PlayEffect(BLOOM, bindType, null, false, attacker)!;
+        mTrader.PlayEffect(BLOOM, bindType, parent: null, isLoadWait: false, attacker)!;
 
     private void ChangeLooks(int model, params int[] effects)
     {

@@ -205,7 +205,7 @@ public sealed class EntityMovementTests : EntityTest
         Assert.Equal(new(2, 0, 2), mTrader.position);
 
         Vector3 farFromGround = new(60, 5, 0);
-        mTrader.Transmit(1, farFromGround);
+        mTrader.Transmit(type: 1, farFromGround);
         Assert.Equal(farFromGround, mTrader.position);
     }
 

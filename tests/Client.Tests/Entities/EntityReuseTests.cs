@@ -13,6 +13,16 @@ public sealed class EntityReuseTests : FightTest
 {
     /// <summary>Stands for entities that don't fight.</summary>
     private const int NO_SKILL = 0;
+    /// <summary>An archer's skill, and the arrow that it shoots.</summary>
+    private const int QUICK_SHOT = 201;
+    /// <summary>An arrow that flies on after a hit.</summary>
+    private const int RUNE_ARROW = 202;
+    /// <summary>A pet in the shape of a kestrel, and its skill.</summary>
+    private const int KESTREL_PET = 401;
+    /// <summary>An item that is shown as a kestrel. Pets can look like it, and others have it as a follower.</summary>
+    private const int FEATHER = 3;
+    /// <summary>A row that each of the other tables has.</summary>
+    private const int FIRST_ROW = 1;
 
     private static readonly Vector3 mStart = new(3, 0, 3);
     /// <summary>Where the entity walks, or where loot is thrown.</summary>
@@ -40,18 +50,18 @@ public sealed class EntityReuseTests : FightTest
     /// <param name="expectedSteps">What the log must contain, in this order.</param>
     [Theory]
     [InlineData(EntityType.Hero, DANCER, LUNGE, "Run Stand Skill hits Stand Rigidity Stand Die")]
-    [InlineData(EntityType.Player, ARCHER, 201, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    [InlineData(EntityType.Player, ARCHER, QUICK_SHOT, "Run Stand Skill hits Stand Rigidity Stand Die")]
     [InlineData(EntityType.Monster, MOSSRAM, BUTT, "Run Stand Skill hits Stand Rigidity Stand Die DisAppear")]
-    [InlineData(EntityType.Deputy, 1, REAPING_TURN, "Run Stand Skill hits Stand Rigidity Stand Die")]
-    [InlineData(EntityType.Pet, 401, 401, "Run Stand Skill hits Stand Rigidity Stand")]
+    [InlineData(EntityType.Deputy, FIRST_ROW, REAPING_TURN, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    [InlineData(EntityType.Pet, KESTREL_PET, KESTREL_PET, "Run Stand Skill hits Stand Rigidity Stand")]
     [InlineData(EntityType.Npc, TRADER, NO_SKILL, "stand run stand")]
-    [InlineData(EntityType.Bullet, 201, NO_SKILL, "moves hits")]
-    [InlineData(EntityType.HeroBullet, 202, NO_SKILL, "moves hits")]
-    [InlineData(EntityType.Doodad, 1, NO_SKILL, "")]
-    [InlineData(EntityType.Plant, 1, NO_SKILL, "")]
-    [InlineData(EntityType.Drop, 1, NO_SKILL, "moves")]
-    [InlineData(EntityType.Loot, 1, NO_SKILL, "moves")]
-    [InlineData(EntityType.Follow, 3, NO_SKILL, "stand moves")]
+    [InlineData(EntityType.Bullet, QUICK_SHOT, NO_SKILL, "moves hits")]
+    [InlineData(EntityType.HeroBullet, RUNE_ARROW, NO_SKILL, "moves hits")]
+    [InlineData(EntityType.Doodad, FIRST_ROW, NO_SKILL, "")]
+    [InlineData(EntityType.Plant, FIRST_ROW, NO_SKILL, "")]
+    [InlineData(EntityType.Drop, FIRST_ROW, NO_SKILL, "moves")]
+    [InlineData(EntityType.Loot, FIRST_ROW, NO_SKILL, "moves")]
+    [InlineData(EntityType.Follow, FEATHER, NO_SKILL, "stand moves")]
     public void A_reused_entity_behaves_as_the_first_time(int type, int row, int skill, string expectedSteps)
     {
         UseEntity(type, row, skill);
@@ -120,7 +130,7 @@ public sealed class EntityReuseTests : FightTest
             {
                 prof = row, fightAttrs = new() { [PropDefine.hpMax] = HEALTH, [PropDefine.speed] = 5 },
             },
-            EntityType.Pet => new PetCoreData { belongID = HERO, magicalList = [3] },
+            EntityType.Pet => new PetCoreData { belongID = HERO, magicalList = [FEATHER] },
             EntityType.Npc => new NpcCoreData(),
             EntityType.Doodad => new DoodadCoreData(),
             EntityType.Plant => new PlantCoreData(),
@@ -134,9 +144,9 @@ public sealed class EntityReuseTests : FightTest
             {
                 // A HeroBullet belongs to the hero, and the other type to another archer.
                 belongID = type == EntityType.HeroBullet ? HERO : mVictims[1].id,
-                skillID = 201,
+                skillID = QUICK_SHOT,
                 skillLvl = 1,
-                skillData = new() { skillID = 201, skillLvl = 1 },
+                skillData = new() { skillID = QUICK_SHOT, skillLvl = 1 },
             },
         };
         core.etype = type;

@@ -28,12 +28,18 @@ public abstract class FightTest : EntityTest
 
     /// <summary>A buff that makes an entity faster.</summary>
     protected const int TAILWIND = 101;
+    /// <summary>A buff that makes hits stronger.</summary>
+    protected const int STONES_WEIGHT = 102;
     /// <summary>A buff that gives an entity the model of a ram.</summary>
     protected const int RAMS_COAT = 103;
-    /// <summary>A buff that makes an entity invisible. The player and the entity.s team see it half transparent.</summary>
+    /// <summary>A buff that makes an entity invisible. The player and the entity's team see it half transparent.</summary>
     protected const int MIST_CLOAK = 104;
+    /// <summary>A buff that shortens cooldowns.</summary>
+    protected const int QUICK_HANDS = 105;
     protected const int STUNNED = 201;
     protected const int FROZEN = 202;
+    /// <summary>A buff that makes an entity faster, and the feature that adds this buff.</summary>
+    protected const int ANGRY = 301;
 
     /// <summary>The item that lets a player ride.</summary>
     protected const int PONY_ITEM = 4;

@@ -15,8 +15,9 @@ public sealed class FightTests : FightTest
     /// <summary>A distance, in metres, at which the dancer's skills don't reach the ram.</summary>
     private const float OUT_OF_REACH = 9;
 
-    /// <summary>A buff with the name "Angry". Nothing else in these tests adds it.</summary>
-    private const int ANGRY = 301;
+    // Skills of archers.
+    private const int QUICK_SHOT = 201;
+    private const int RUNE_SHOT = 202;
 
     private readonly PlayerEntity mDancer;
     private readonly MonsterEntity mRam;
@@ -51,9 +52,10 @@ public sealed class FightTests : FightTest
     }
 
     /// <summary>A normal arrow ends at the first target. A rune arrow flies on.</summary>
+    /// <param name="expectedHits">The number of hits for the nearer and for the farther ram.</param>
     [Theory]
-    [InlineData(201, new[] { 1, 0 })]
-    [InlineData(202, new[] { 1, 1 })]
+    [InlineData(QUICK_SHOT, new[] { 1, 0 })]
+    [InlineData(RUNE_SHOT, new[] { 1, 1 })]
     public void An_arrow_hits_for_its_archer(int skill, int[] expectedHits)
     {
         PlayerEntity archer = AddPlayer(ARCHER, new(8, 0, 0));
@@ -340,7 +342,7 @@ public sealed class FightTests : FightTest
         feature.judgeId = 0;
         feature.isFightCheck = 0;
         feature.cd = 0;
-        GetFightData(mDancer).featureData.AddFeature(ANGRY, false);
+        GetFightData(mDancer).featureData.AddFeature(ANGRY, isCosPlay: false);
         int defeats = 0;
         GetFightData(mDancer).buffData.notify.Bind(node =>
         {

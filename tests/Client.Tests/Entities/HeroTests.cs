@@ -86,7 +86,7 @@ public sealed class HeroTests : FightTest
         }
     }
 
-    /// <summary>The mark shows the player the target. Its type is 0 while it is visible, and 1 when it is removed.</summary>
+    /// <summary>The mark shows the player the target. It is visible as long as the data says that the hero is walking.</summary>
     [Fact]
     public void The_hero_walks_to_a_point_and_its_mark_is_removed_when_the_hero_arrives()
     {
@@ -95,10 +95,10 @@ public sealed class HeroTests : FightTest
         var target = new Vector3(3, 0, 2);
 
         WalkTo(Hero, target);
-        Assert.Equal(0, Data.clickData.type);
+        Assert.Equal(ClickData.WALKING, Data.clickData.type);
         Assert.Equal(target, Data.clickData.path![^1]);
 
-        Until(() => Data.clickData.type == 1, "the end of the walk");
+        Until(() => Data.clickData.type == ClickData.ENDED, "the end of the walk");
         Assert.Equal(target.X, Hero.position.X, 0.05f);
         Assert.Equal(target.Z, Hero.position.Z, 0.05f);
         Assert.Equal(1, moveEnds);
@@ -115,7 +115,7 @@ public sealed class HeroTests : FightTest
 
         TryUseSkill(Hero, LUNGE);
 
-        Assert.Equal(1, Data.clickData.type);
+        Assert.Equal(ClickData.ENDED, Data.clickData.type);
     }
 
     [Fact]
@@ -195,7 +195,7 @@ public sealed class HeroTests : FightTest
         Step(30);
         PlayerEntity[] players = [Hero, other];
         string[] before = [.. players.Select(DescribeLooks)];
-        int[] buffs = [101, 102, 103, 104, 105, 202, 301];
+        int[] buffs = [TAILWIND, STONES_WEIGHT, RAMS_COAT, MIST_CLOAK, QUICK_HANDS, FROZEN, ANGRY];
         for (int seed = 0; seed < SEEDS; seed++)
         {
             var random = new Random(seed);
@@ -338,7 +338,7 @@ public sealed class HeroTests : FightTest
     public void Only_the_current_model_of_the_hero_has_the_lantern()
     {
         foreach (int model in (int[])[MOSSRAM, DANCER, MOSSRAM, DANCER])
-            Hero.ChangeModel(model, false);
+            Hero.ChangeModel(model, updateAction: false);
 
         Assert.Single(Light.All, light => light.Kind == LightKind.Point);
     }
@@ -430,7 +430,7 @@ public sealed class HeroTests : FightTest
             Step();
         }
 
-        float GetSpeed() => Data.coreProp.GetFloatProp(PropDefine.speed, true);
+        float GetSpeed() => Data.coreProp.GetFloatProp(PropDefine.speed, withVariation: true);
     }
 
     [Fact]

@@ -14,6 +14,7 @@ public sealed class InterruptedActionTests : FightTest
 {
     /// <summary>Stands for a throw in tests where buffs interrupt something as well.</summary>
     private const int THROW = 0;
+    private const int NO_BUFF = 0;
     private const int HAT = 1;
 
     public InterruptedActionTests()
@@ -26,7 +27,7 @@ public sealed class InterruptedActionTests : FightTest
     private HeroEntity Hero => Scene.GetObjectById<HeroEntity>(HERO)!;
     private HeroData Data => Scene.GetHeroData()!;
     private PropData Props => Data.coreProp;
-    private float Speed => Props.GetFloatProp(PropDefine.speed, true);
+    private float Speed => Props.GetFloatProp(PropDefine.speed, withVariation: true);
 
     /// <param name="isAfterHit">True if the next part of the skill only follows after a hit.</param>
     [Theory]
@@ -165,7 +166,7 @@ public sealed class InterruptedActionTests : FightTest
         Step(isPaused ? 3 : 0);
 
         Props.SetProp(PropDefine.jumpId, 0);
-        Hero.PauseSM(false);
+        Hero.PauseSM(isPaused: false);
         Step(2);
         Assert.True(Hero.IsStateOn(State.RUN));
 
@@ -203,17 +204,17 @@ public sealed class InterruptedActionTests : FightTest
     }
 
     /// <summary>In a straight move, which ignores obstacles, a tween moves the entity.</summary>
-    /// <param name="buff">The buff that stops the move, or 0 if the move is stopped directly.</param>
+    /// <param name="buff">The buff that stops the move, or <see cref="NO_BUFF"/> if the move is stopped directly.</param>
     [Theory]
     [InlineData(STUNNED)]
     [InlineData(FROZEN)]
-    [InlineData(0)]
+    [InlineData(NO_BUFF)]
     public void A_straight_move_does_not_continue_after_a_stop(int buff)
     {
         Hero.MoveToPoint(new(0, 0, 12), isForce: false, isIngroneObstruct: true);
         Until(() => Hero.position.Z > 1, "the move");
 
-        if (buff == 0)
+        if (buff == NO_BUFF)
             Hero.StopMove();
         else
             Data.buffData.AddBuff(buff);

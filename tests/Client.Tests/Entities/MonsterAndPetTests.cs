@@ -12,6 +12,8 @@ public sealed class MonsterAndPetTests : EntityTest
     private const int MOSSRAM = 21;
     private const int OLD_CAIRN = 23;
     private const int PET = 401;
+    /// <summary>An item that gives a pet the model of a kestrel.</summary>
+    private const int KESTREL_LOOKS = 3;
     /// <summary>An item that a deputy can wear.</summary>
     private const int HAT = 1;
 
@@ -35,7 +37,7 @@ public sealed class MonsterAndPetTests : EntityTest
         {
             if (Scene.IsEntityExist(id) && (states.Count == 0 || !ram.IsStateOn(states[^1])))
                 states.Add(ram.GetCurState());
-            // The throw takes it 3 metres away from the hero.
+            // The ram was 4 metres away from the hero. The throw adds 3 metres.
             if (ram.IsStateOn(State.FLOORDOWN))
                 Assert.Equal(7, ram.position.Z, 0.01f);
             return !Scene.IsEntityExist(id);
@@ -104,7 +106,7 @@ public sealed class MonsterAndPetTests : EntityTest
     {
         const float MAX_DISTANCE = 4.1f;
         PetEntity pet = AddEntity<PetEntity>(
-            new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [3] }, new(0, 0, 3));
+            new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [KESTREL_LOOKS] }, new(0, 0, 3));
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, ownerSpeed);
         SendHit(pet, damage: 50);

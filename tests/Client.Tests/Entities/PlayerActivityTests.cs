@@ -162,7 +162,7 @@ public sealed class PlayerActivityTests : FightTest
         Assert.Equal(rocks.Length, reachedRocks);
         Assert.True(Vector3.Distance(mDancer.position, end) < 0.01f, $"landed at {mDancer.position}");
         Assert.Equal(["jump", "jump_decline", "jump_down"], motions.Order());
-        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
+        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true));
         Assert.True(mDancer.CanMove(isForce: false));
     }
 
@@ -188,7 +188,7 @@ public sealed class PlayerActivityTests : FightTest
         Assert.Equal(position, mDancer.position);
         Assert.Equal(State.STAND, mData.stateData.state);
         Assert.False(mData.isForbid);
-        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, true));
+        Assert.Equal(0, mData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true));
     }
 
     [Fact]

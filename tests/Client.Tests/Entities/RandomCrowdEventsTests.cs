@@ -16,7 +16,8 @@ public sealed class RandomCrowdEventsTests : FightTest
     private const int MESSAGES = 60;
     private const int MAX_HEALTH = 100;
 
-    private static readonly int[] mBuffs = [101, 102, RAMS_COAT, MIST_CLOAK, 105, STUNNED, FROZEN, 301];
+    private static readonly int[] mBuffs =
+        [TAILWIND, STONES_WEIGHT, RAMS_COAT, MIST_CLOAK, QUICK_HANDS, STUNNED, FROZEN, ANGRY];
 
     private readonly ServerEvents mServer = new();
     /// <summary>The entities that exist on the server, by their IDs.</summary>

@@ -15,12 +15,27 @@ internal sealed class RandomStory
     /// <summary>The ID of the path on which players jump to <see cref="JumpEnd"/>.</summary>
     public const int JUMP = 1;
 
-    // Buffs: a faster walk, the model of a ram, invisibility, and two that hold an entity.
+    // Buffs: a faster walk, stronger hits, the model of a ram, invisibility, shorter cooldowns, and two that hold an entity.
     public const int TAILWIND = 101;
+    private const int STONES_WEIGHT = 102;
     public const int RAMS_COAT = 103;
     public const int MIST_CLOAK = 104;
+    private const int QUICK_HANDS = 105;
     public const int STUNNED = 201;
     public const int FROZEN = 202;
+
+    // Rows of a monster and a pet, and skills of players and monsters.
+    private const int MOSSRAM = 21;
+    private const int KESTREL_PET = 401;
+    private const int LUNGE = 101;
+    private const int BUTT = 301;
+
+    // Items: a hat for the deputy, and one that gives a pet the model of a kestrel.
+    private const int HAT = 1;
+    private const int KESTREL_LOOKS = 3;
+
+    /// <summary>The ID of the player who owns the pet.</summary>
+    private const int PET_OWNER = 100;
 
     private const int EVENTS = 40;
     private const int MAX_HEALTH = 1000;
@@ -30,7 +45,7 @@ internal sealed class RandomStory
     private const int THROW_DURATION = 40;
 
     public static readonly Vector3 JumpEnd = new(0, 0, 4);
-    public static readonly int[] Buffs = [TAILWIND, 102, RAMS_COAT, MIST_CLOAK, 105, STUNNED, FROZEN];
+    public static readonly int[] Buffs = [TAILWIND, STONES_WEIGHT, RAMS_COAT, MIST_CLOAK, QUICK_HANDS, STUNNED, FROZEN];
 
     /// <summary>
     /// What players do until the server ends it, such as meditating: the property with which the server starts and ends it,
@@ -52,7 +67,7 @@ internal sealed class RandomStory
         mServer = server;
         Entities =
         [
-            new(hero, EntityType.Hero), new(100, EntityType.Player), new(101, EntityType.Player), new(102, EntityType.Monster),
+            new(hero, EntityType.Hero), new(PET_OWNER, EntityType.Player), new(101, EntityType.Player), new(102, EntityType.Monster),
             new(103, EntityType.Deputy), new(104, EntityType.Pet),
         ];
         foreach (Entity entity in Entities)
@@ -131,16 +146,16 @@ internal sealed class RandomStory
         {
             EntityType.Monster => mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", attributes)),
             EntityType.Deputy => mServer.Encode("DeputyExtraInfo",
-                ("magicalList", ServerEvents.CreateList(1)), ("extraAttr", attributes)),
+                ("magicalList", ServerEvents.CreateList(HAT)), ("extraAttr", attributes)),
             EntityType.Pet => mServer.Encode("PetExtraInfo",
-                ("ownerId", 100), ("magicalList", ServerEvents.CreateList(3)), ("extraAttr", attributes)),
+                ("ownerId", PET_OWNER), ("magicalList", ServerEvents.CreateList(KESTREL_LOOKS)), ("extraAttr", attributes)),
             _ => mServer.Encode("PlayerExtraInfo",
                 ("magicalList", ServerEvents.CreateList(PONY_ITEM)), ("extraAttr", attributes)),
         };
         int row = entity.Type switch
         {
-            EntityType.Monster => 21,
-            EntityType.Pet => 401,
+            EntityType.Monster => MOSSRAM,
+            EntityType.Pet => KESTREL_PET,
             _ => 1,
         };
         SpObject buffs = ServerEvents.CreateList([.. entity.Buffs.Select(buff => ServerEvents.CreateBuff(buff))]);
@@ -150,7 +165,7 @@ internal sealed class RandomStory
     private void AddRandomEvent(Entity entity)
     {
         if (!entity.HasOwnPosition)
-            ToggleBuff(entity, mRandom.Next(2) == 0 ? TAILWIND : 105);
+            ToggleBuff(entity, mRandom.Next(2) == 0 ? TAILWIND : QUICK_HANDS);
         else if (entity.IsDead && mRandom.Next(2) == 0)
             Revive(entity);
         else if (entity.IsDead)
@@ -217,7 +232,7 @@ internal sealed class RandomStory
                 break;
             case 4 when !entity.IsHero && !entity.HasJumped:
                 StandUp(entity);
-                int skill = entity.Type == EntityType.Monster ? 301 : 101;
+                int skill = entity.Type == EntityType.Monster ? BUTT : LUNGE;
                 AddEvent(entity, AOIType.EntitySkillNew,
                     ("exprId", skill), ("pos", entity.Position), ("forward", Vector3.UnitZ));
                 break;

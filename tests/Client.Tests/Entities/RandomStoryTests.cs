@@ -143,7 +143,7 @@ public sealed class RandomStoryTests : FightTest
         bool isEndedGesture = state == State.EMOJI && !entity.GetBoolValue(ParamConst.B_EMOJI);
         if (state == State.SHOW || isEndedGesture)
             state = State.STAND;
-        int team = data.coreProp.GetIntProp(PropDefine.teamId, true);
+        int team = data.coreProp.GetIntProp(PropDefine.teamId, withVariation: true);
         bool isRiding = data is PlayerData { isRide: true };
         IEnumerable<int> buffs = RandomStory.Buffs.Where(buff => data.buffData.IsHaveBuff(buff, 0));
         // Small differences are allowed.

@@ -49,6 +49,8 @@ public sealed class ServerMoveTests : FightTest
 
         mPlayer.FollowServer(new(new(1, 0, 0), new(6, 0, 0), SPEED, Forward: null, IsSkilling: true));
         Assert.Equal(1, mPlayer.position.X);
+        // The movement uses the node for skills, and not a normal walk.
+        Assert.Equal(6 + LOOKAHEAD, GetData(mPlayer).moveHandler.targetPos.X);
         Step(LONG_WALK);
         Assert.Equal(6 + LOOKAHEAD, mPlayer.position.X, TOLERANCE);
     }
