@@ -58,6 +58,9 @@ public static class Graphics
 
     /// <summary>True while a mirrored view is drawn. Mirroring swaps the front and back sides of triangles.</summary>
     public static bool InvertCulling { get; set; }
+    /// <summary>
+    /// The highest level of detail that shaders may have. A shader with a higher level is replaced by its fallback.
+    /// </summary>
     public static int DetailLevel { get; set; } = int.MaxValue;
 
     /// <summary>
@@ -137,7 +140,8 @@ public static class Graphics
     public static void SetGlobalKeyword(string keyword, bool on)
     {
         Keywords.Set(keyword, on);
-        KeywordAreas.Set(keyword, null);
+        // The keyword may have been limited to a box before.
+        KeywordAreas.Set(keyword, box: null);
     }
 
     /// <summary>
@@ -190,7 +194,7 @@ public static class Graphics
         }
         if (destination.Size != source.Size || destination.DepthBits != 0)
             return false;
-        destination.GpuTarget.CopyFrom(source.GpuTarget, 0, 0);
+        destination.GpuTarget.CopyFrom(source.GpuTarget, x: 0, y: 0);
         return true;
     }
 
@@ -234,7 +238,7 @@ public static class Graphics
         mLineBuffer.Fill(mLineVertices.AsSpan(0, count), mLineIndices.AsSpan(0, count), MeshTopology.Lines);
 
         BeginLineDrawing();
-        mList.Add(mLineBuffer, 0, count, Matrix4x4.Identity, default, material);
+        mList.Add(mLineBuffer, first: 0, count, transform: Matrix4x4.Identity, center: default, material);
         mList.Upload();
         mList.Draw(onlyPass: 0, overAll: overAll);
     }
@@ -245,13 +249,13 @@ public static class Graphics
         (int width, int height) = DrawTarget.Size;
         bool isCameraDrawing = CameraRenderer.Current is not null;
         CameraRenderer.SetBlock(isCameraDrawing ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
-        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
     }
 
     /// <summary>Draws a texture over the whole target. Ignores the material's settings for depth and culling.</summary>
     internal static void DrawFullTarget(Texture? source, Material material, int pass = -1)
     {
-        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
         mList.Add(FullTargetQuad, submesh: 0, material, Matrix4x4.Identity, source);
         mList.Upload();
         mList.Draw(onlyPass: pass, overAll: true);

@@ -49,6 +49,7 @@ internal sealed class MeshCombiner
         }
     }
 
+    /// <summary>Replaces the content of a mesh with the combined one.</summary>
     public void WriteTo(Mesh mesh, bool mergeSubmeshes)
     {
         Vector3[] positions = JoinLists(static m => m.Positions, Vector3.Zero);
@@ -96,7 +97,8 @@ internal sealed class MeshCombiner
     /// Returns one list with the values of all meshes. A mesh without values gets the default value for each of its
     /// vertices. The list is empty if no mesh has values.
     /// </summary>
-    private T[] JoinLists<T>(Func<Mesh, T[]> list, T defaultValue)
+    /// <param name="getValues">Returns the values of one mesh, such as its normals.</param>
+    private T[] JoinLists<T>(Func<Mesh, T[]> getValues, T defaultValue)
     {
         if (!mCopies.Exists(copy => HasValues(copy.Mesh)))
             return [];
@@ -104,15 +106,17 @@ internal sealed class MeshCombiner
         foreach (MeshCopy copy in mCopies)
         {
             if (HasValues(copy.Mesh))
-                list(copy.Mesh).CopyTo(all, copy.FirstVertex);
+                getValues(copy.Mesh).CopyTo(all, copy.FirstVertex);
             else
                 GetSlice(copy, all).Fill(defaultValue);
         }
         return all;
 
-        bool HasValues(Mesh mesh) => mesh.VertexCount > 0 && list(mesh).Length == mesh.VertexCount;
+        // True if the mesh has a value for each of its vertices.
+        bool HasValues(Mesh mesh) => mesh.VertexCount > 0 && getValues(mesh).Length == mesh.VertexCount;
     }
 
+    /// <summary>Returns the part of a combined list that belongs to one of the meshes; empty if the list is empty.</summary>
     private static Span<T> GetSlice<T>(in MeshCopy copy, T[] list) =>
         list.Length == 0 ? [] : list.AsSpan(copy.FirstVertex, copy.Mesh.VertexCount);
 

@@ -25,6 +25,7 @@ public sealed class MeshRenderer : Renderer
         }
     }
 
+    /// <summary>Combines the IDs and versions of everything that determines the shadow.</summary>
     internal override long ShadowVersion => Mesh == null
         ? 0
         : ((long)InstanceId << 32) + ((long)Mesh.InstanceId << 40) + (Transform.Version << 8) + Mesh.Version;

@@ -322,30 +322,34 @@ internal sealed class MeshSimplifier
         {
             if (FindVertexAt(t, target) >= 0)
                 continue;
-            // Find the corner that moves. The triangle then consists of its new position and the other two corners.
-            int moved = t * 3;
-            while (mPlaces[mCorners[moved]] != place)
+            // Find the corner that moves (0, 1 or 2). The triangle then consists of its new position and the other two
+            // corners.
+            int firstCorner = t * 3, moved = 0;
+            while (mPlaces[mCorners[firstCorner + moved]] != place)
                 moved++;
-            Vector3 b = mPositions[mCorners[t * 3 + (moved + 1) % 3]], c = mPositions[mCorners[t * 3 + (moved + 2) % 3]];
-            nearest = Math.Min(nearest, DistanceSquared(from, to, b, c));
+            Vector3 b = mPositions[mCorners[firstCorner + (moved + 1) % 3]];
+            Vector3 c = mPositions[mCorners[firstCorner + (moved + 2) % 3]];
+            nearest = Math.Min(nearest, GetDistanceSquared(from, to, b, c));
         }
         return MathF.Sqrt(nearest);
     }
 
     /// <summary>Returns the squared distance from a point to a triangle.</summary>
-    private static float DistanceSquared(Vector3 point, Vector3 a, Vector3 b, Vector3 c)
+    private static float GetDistanceSquared(Vector3 point, Vector3 a, Vector3 b, Vector3 c)
     {
         Vector3 normal = Vector3.Cross(b - a, c - a);
         if (IsInside(a, b) && IsInside(b, c) && IsInside(c, a))
         {
-            float above = Vector3.Dot(point - a, normal);
-            return above * above / normal.LengthSquared();
+            float height = Vector3.Dot(point - a, normal);
+            return height * height / normal.LengthSquared();
         }
-        return Math.Min(ToLine(a, b), Math.Min(ToLine(b, c), ToLine(c, a)));
+        return Math.Min(GetEdgeDistanceSquared(a, b), Math.Min(GetEdgeDistanceSquared(b, c), GetEdgeDistanceSquared(c, a)));
 
+        // True if the point is on the inner side of an edge.
         bool IsInside(Vector3 from, Vector3 to) => Vector3.Dot(Vector3.Cross(to - from, point - from), normal) > 0;
 
-        float ToLine(Vector3 from, Vector3 to)
+        // Returns the squared distance from the point to an edge.
+        float GetEdgeDistanceSquared(Vector3 from, Vector3 to)
         {
             Vector3 edge = to - from;
             float along = Math.Clamp(Vector3.Dot(point - from, edge) / Math.Max(edge.LengthSquared(), float.Epsilon), 0, 1);
@@ -385,6 +389,7 @@ internal sealed class MeshSimplifier
             mPlaces[mCorners[corner]] == movedPlace ? newPosition : mPositions[mCorners[corner]];
     }
 
+    /// <summary>Removes triangles that have no area, because two of their corners are at the same place.</summary>
     private void RemoveFlatTriangles()
     {
         int kept = 0;
@@ -403,6 +408,7 @@ internal sealed class MeshSimplifier
     private ReadOnlySpan<int> GetTrianglesAround(int place) =>
         mTrianglesAround.AsSpan(mFirstTriangleAround[place]..mFirstTriangleAround[place + 1]);
 
+    /// <summary>Fills <see cref="mTrianglesAround"/> for the current triangles.</summary>
     private void CollectTrianglesAround()
     {
         // Count the triangles around each place. The sum of the counts up to a place is the end of its list.
@@ -506,6 +512,7 @@ internal sealed class MeshSimplifier
             mWeight += other.mWeight;
         }
 
+        /// <summary>Returns the average squared distance from a point to the planes.</summary>
         public readonly double GetError(Vector3 p)
         {
             double x = p.X, y = p.Y, z = p.Z;

@@ -132,6 +132,7 @@ public sealed class Shader : EngineObject
             if (vertexLightBit != 0)
                 GetProgram(pass, variant | vertexLightBit);
         }
+        // Where the sun never shines, there are no shadows. So these variants are only used without them.
         bool hasShadows = (sceneFeatures & ShaderFeatures.SHADOWS) != 0;
         if (HasSunlessVariant && !hasShadows)
         {
@@ -219,6 +220,7 @@ public sealed class Shader : EngineObject
     /// <param name="variant">The bits of the enabled keywords and of <see cref="ShaderFeatures"/>.</param>
     internal ShaderProgram? GetProgram(int pass, uint variant)
     {
+        // Null stands for a program that didn't compile before. It isn't compiled again.
         bool isKnown = mPrograms.TryGetValue((pass, variant), out ShaderProgram? program);
         if (isKnown && program is null or { IsLost: false })
             return program;

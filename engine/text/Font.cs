@@ -105,17 +105,17 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>Returns the height of a line above its baseline, in whole pixels.</summary>
-    public float Ascent(int size) => MathF.Round(mFace.Ascent * size);
+    public float GetAscent(int size) => MathF.Round(mFace.Ascent * size);
 
     /// <summary>Returns the distance between the baselines of two lines, in whole pixels.</summary>
-    public float LineHeight(int size) => Ascent(size) + MathF.Round((mFace.Descent + mFace.LineGap) * size);
+    public float GetLineHeight(int size) => GetAscent(size) + MathF.Round((mFace.Descent + mFace.LineGap) * size);
 
     public bool HasCharacter(int character) => FindFace(character, out _) != null;
 
     /// <summary>
     /// Draws all characters of a text into the texture at once, so that <see cref="Rebuilt"/> is raised at most once.
     /// </summary>
-    public void Request(string text, int size, FontStyle style = FontStyle.Normal)
+    public void DrawGlyphs(string text, int size, FontStyle style = FontStyle.Normal)
     {
         int originalVersion = Version, previousVersion;
         // Drawing a character can remove the others from the texture. In that case draw them again.
@@ -134,7 +134,7 @@ public sealed class Font : EngineObject
     /// Gets the size and the texture coordinates of a character's glyph. Draws the glyph first if necessary. Returns
     /// false if no font has the character. The glyph is then a dot.
     /// </summary>
-    public bool Glyph(int character, int size, FontStyle style, out Glyph glyph)
+    public bool GetGlyph(int character, int size, FontStyle style, out Glyph glyph)
     {
         int previousVersion = Version;
         CachedGlyph cached = GetOrDrawGlyph(new Key(character, ClampSize(size), style));
@@ -164,8 +164,8 @@ public sealed class Font : EngineObject
     /// Gets the glyph of the character at a position in a text. Some characters, such as emoji, take two positions in
     /// the text; the glyph for the second one is empty.
     /// </summary>
-    public bool Glyph(ReadOnlySpan<char> text, int index, int size, FontStyle style, out Glyph glyph) =>
-        Glyph(GetCharacter(text, index), size, style, out glyph);
+    public bool GetGlyph(ReadOnlySpan<char> text, int index, int size, FontStyle style, out Glyph glyph) =>
+        GetGlyph(GetCharacter(text, index), size, style, out glyph);
 
     /// <summary>
     /// Returns the distance from the start of a character to that of the next one, in whole pixels. Doesn't draw the
@@ -174,6 +174,7 @@ public sealed class Font : EngineObject
     internal float GetAdvance(int character, int size, FontStyle style)
     {
         float advance = GetSource(character).Advance * size;
+        // Bold letters need a little more room.
         if (advance > 0 && (style & FontStyle.Bold) != 0)
             advance += size / 24f;
         return MathF.Round(advance);
@@ -318,6 +319,7 @@ public sealed class Font : EngineObject
         mIsRaisingRebuilt = false;
     }
 
+    /// <summary>Returns the font file and the glyph for a character, from the cache if possible.</summary>
     private Source GetSource(int character)
     {
         if (mSources.TryGetValue(character, out Source source))

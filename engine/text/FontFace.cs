@@ -18,6 +18,8 @@ internal sealed unsafe class FontFace
     /// <summary>How much thicker the strokes of a bold letter are, as a fraction of the font size.</summary>
     private const float BOLDNESS = 1 / 20f;
     private const int FIRST_EAST_ASIAN = 0x2E80;
+    /// <summary>Letters that are lower than this, in pixels, aren't stretched, because it would distort them.</summary>
+    private const float MIN_STRETCHED_HEIGHT = 3;
     /// <summary>The first number in a file that contains several fonts. Only the first font is used.</summary>
     private const uint COLLECTION_TAG = 0x74746366;
     /// <summary>The sizes of a font's header, and of each entry in the list of tables behind it, in bytes.</summary>
@@ -132,9 +134,9 @@ internal sealed unsafe class FontFace
         {
             // How far the drawn outline may differ from the exact curves, in pixels.
             const float TOLERANCE = 0.25f;
-            const int INVERT_Y = 1;
+            const int NO_SHIFT = 0, INVERT_Y = 1;
             var target = new stbtt__bitmap { w = width, h = height, stride = width, pixels = pixels };
-            stbtt_Rasterize(&target, TOLERANCE, outline, count, scaleX, scaleY, 0, 0, x, y, INVERT_Y, null, false);
+            stbtt_Rasterize(&target, TOLERANCE, outline, count, scaleX, scaleY, NO_SHIFT, NO_SHIFT, x, y, INVERT_Y, null, false);
         }
         stbtt_FreeShape(mInfo, outline);
         if (thickening > 0)
@@ -159,7 +161,7 @@ internal sealed unsafe class FontFace
         if (character >= FIRST_EAST_ASIAN)
             return 1;
         float height = (IsTall(character) ? mCapitalHeight : mLowerCaseHeight) * scale;
-        return height < 3 ? 1 : MathF.Round(height) / height;
+        return height < MIN_STRETCHED_HEIGHT ? 1 : MathF.Round(height) / height;
     }
 
     /// <summary>True for capital letters and digits.</summary>

@@ -30,6 +30,7 @@ internal static class LineBreaks
             return true;
         if (mNeverFirst.Contains(after) || mNeverLast.Contains(before))
             return false;
+        // Don't divide a double dash or a double ellipsis.
         if (before == after && before is '—' or '…')
             return false;
         if (IsEastAsian(before) || IsEastAsian(after) || before == '—')

@@ -64,7 +64,7 @@ public sealed class TextGenerator
     public float MeasureWidth(string text, in TextSettings settings)
     {
         float scale = GetScale(settings);
-        TextLayout.Shared.LayOut(text, settings, scale, 0);
+        TextLayout.Shared.LayOut(text, settings, scale, maxWidth: 0);
         return TextLayout.Shared.Width / scale;
     }
 
@@ -193,7 +193,7 @@ public sealed class TextGenerator
     private static void PlaceGlyph(Span<UIVertex> corners, string text, int index, in TextCell cell, Font font,
         Vector2 pen, float toUnits)
     {
-        font.Glyph(text, index, cell.Size, cell.Style, out Glyph glyph);
+        font.GetGlyph(text, index, cell.Size, cell.Style, out Glyph glyph);
         Vector2 lower = pen + new Vector2(glyph.MinX, glyph.MinY), upper = pen + new Vector2(glyph.MaxX, glyph.MaxY);
         SetCorners(corners, lower * toUnits, upper * toUnits, cell.Color);
         corners[0].Coordinates = glyph.UpperLeft;

@@ -53,7 +53,7 @@ internal sealed class TextLayout
 
     /// <summary>Returns the height of the lower edge of an icon's box above the baseline, in pixels.</summary>
     public static float GetBoxBottom(Font font, int lineSize, int height) =>
-        MathF.Round(font.Ascent(lineSize) * CAPITAL_MIDDLE - height / 2f);
+        MathF.Round(font.GetAscent(lineSize) * CAPITAL_MIDDLE - height / 2f);
 
     /// <summary>Sets the position of each character, and begins a new line where the text becomes too wide.</summary>
     private void BreakLines(string text, Font font, float maxWidth)
@@ -163,8 +163,8 @@ internal sealed class TextLayout
         }
         if (largestSize == 0)
             largestSize = size;
-        line.Ascent = font.Ascent(largestSize);
-        float below = font.LineHeight(largestSize) - line.Ascent;
+        line.Ascent = font.GetAscent(largestSize);
+        float below = font.GetLineHeight(largestSize) - line.Ascent;
         // Icons can extend above and below the characters.
         foreach (ref readonly TextCell cell in cells)
         {

@@ -2,7 +2,16 @@ using System.Globalization;
 
 namespace Engine;
 
-internal enum TextCellKind : byte { Glyph, Space, LineEnd, Box, Hidden }
+internal enum TextCellKind : byte
+{
+    Glyph,
+    Space,
+    LineEnd,
+    /// <summary>An empty box for an icon, which a "quad" tag leaves in the text.</summary>
+    Box,
+    /// <summary>A character of a tag.</summary>
+    Hidden,
+}
 
 /// <summary>The style and the position of one character. Lengths are in pixels.</summary>
 internal struct TextCell

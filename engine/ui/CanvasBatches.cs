@@ -109,6 +109,7 @@ internal sealed class CanvasBatches
         mBatches.Clear();
     }
 
+    /// <summary>Adds an element to a draw call, and begins a new one if it can't join any.</summary>
     public void Add(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
@@ -140,6 +141,7 @@ internal sealed class CanvasBatches
         batch.Bounds = Unite(batch.Bounds, mesh.Bounds);
     }
 
+    /// <summary>Writes the indices of all added elements, one draw call after another.</summary>
     public void End()
     {
         mIndexCount = 0;
@@ -170,6 +172,7 @@ internal sealed class CanvasBatches
         return true;
     }
 
+    /// <summary>Draws the canvas directly onto the screen.</summary>
     public void Paint()
     {
         Fill();
@@ -180,7 +183,9 @@ internal sealed class CanvasBatches
         }
     }
 
-    public void Collect(DrawList list, in Matrix4x4 toWorld, Vector3 center, int order)
+    /// <summary>Adds the draw calls to the list of a camera that shows the canvas.</summary>
+    /// <param name="order">The <see cref="Canvas.Order"/> of the canvas.</param>
+    public void AddToDrawList(DrawList list, in Matrix4x4 toWorld, Vector3 center, int order)
     {
         Fill();
         int drawOrder = order * DRAW_ORDER_STEP;
@@ -203,6 +208,7 @@ internal sealed class CanvasBatches
         batch.Material == null ? CanvasSystem.DefaultMaterial : batch.Material;
     private static Texture GetTexture(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
 
+    /// <summary>True if a matrix doesn't rotate or mirror anything, and has the same scale on both axes.</summary>
     private static bool IsUnrotated(in Matrix4x4 m) =>
         Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-4f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
 

@@ -39,6 +39,7 @@ internal sealed class CanvasPage(Canvas canvas)
 
     public bool IsDrawnSeparately => canvas.OverrideOrder || canvas.RootCanvas == canvas;
 
+    /// <summary>Updates all elements that have changed. If there are any, also creates the draw calls again.</summary>
     public void Update()
     {
         Canvas root = canvas.RootCanvas;
@@ -83,8 +84,8 @@ internal sealed class CanvasPage(Canvas canvas)
     /// <summary>
     /// Adds the page's draw calls to the draw list of a camera. Used for canvases in the modes Camera and World.
     /// </summary>
-    public void Collect(DrawList list) =>
-        mBatches.Collect(list, mSpace.ToWorld, canvas.Transform.Position, canvas.Order);
+    public void AddToDrawList(DrawList list) =>
+        mBatches.AddToDrawList(list, mSpace.ToWorld, canvas.Transform.Position, canvas.Order);
 
     /// <summary>Frees the GPU memory of the page.</summary>
     public void Free() => mBatches.Free();

@@ -27,6 +27,6 @@ internal sealed class CanvasRenderer : Renderer
         Canvas root = canvas.RootCanvas;
         bool isShownByCamera = root.Mode == CanvasMode.Camera && root.ViewCamera == camera;
         if (root.Mode == CanvasMode.World || isShownByCamera)
-            canvas.Page.Collect(list);
+            canvas.Page.AddToDrawList(list);
     }
 }

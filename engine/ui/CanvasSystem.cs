@@ -19,15 +19,15 @@ internal static class CanvasSystem
     private static readonly List<CanvasPage> mPages = [];
     private static Material? mDefaultMaterial;
     private static int mSerial;
-    private static bool mRepeatsUpdate, mIsSorted;
+    private static bool mRepeatsUpdate, mArePagesValid;
 
     /// <summary>The pages of all canvases that are drawn separately, from back to front.</summary>
     public static IReadOnlyList<CanvasPage> Pages
     {
         get
         {
-            if (!mIsSorted)
-                SortPages();
+            if (!mArePagesValid)
+                UpdatePages();
             return mPages;
         }
     }
@@ -46,21 +46,22 @@ internal static class CanvasSystem
     {
         canvas.Page.Serial = ++mSerial;
         mCanvases.Add(canvas);
-        mIsSorted = false;
+        mArePagesValid = false;
     }
 
     public static void Remove(Canvas canvas)
     {
         mCanvases.Remove(canvas);
-        mIsSorted = false;
+        mArePagesValid = false;
     }
 
     /// <summary>Makes <see cref="Update"/> update all canvases once more in this frame.</summary>
     public static void RepeatUpdate() => mRepeatsUpdate = true;
 
+    /// <summary>Updates the layouts, and then the elements of all canvases.</summary>
     public static void Update()
     {
-        SortPages();
+        UpdatePages();
         LayoutPass.Run();
         for (int round = 0; round < MAX_ROUNDS; round++)
         {
@@ -72,7 +73,11 @@ internal static class CanvasSystem
         }
     }
 
-    private static void SortPages()
+    /// <summary>
+    /// Collects the pages of all enabled canvases, and sorts them. Also adapts the canvases to the sizes of their render
+    /// targets, and adds a renderer to those that a camera shows.
+    /// </summary>
+    private static void UpdatePages()
     {
         mPages.Clear();
         foreach (Canvas canvas in mCanvases)
@@ -88,7 +93,7 @@ internal static class CanvasSystem
                 canvas.SceneObject.GetOrAdd<CanvasRenderer>();
         }
         mPages.Sort(mByOrder);
-        mIsSorted = true;
+        mArePagesValid = true;
     }
 
     /// <summary>
@@ -103,6 +108,7 @@ internal static class CanvasSystem
         return true;
     }
 
+    /// <summary>Draws the canvases in the mode Screen over everything else.</summary>
     public static void Paint()
     {
         if (!Window.IsOpen)

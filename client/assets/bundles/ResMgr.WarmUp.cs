@@ -42,7 +42,7 @@ public sealed partial class ResMgr
             ResourceDefine.characterSetPath, bNeedCache: false, notifyData: 0, isSync: true);
         if (font == null || characters == null)
             return;
-        font.Request(characters.Text, GlobalConstant.WARMUP_FONT_SIZE);
+        font.DrawGlyphs(characters.Text, GlobalConstant.WARMUP_FONT_SIZE);
         mFontTextureWarmedUp = true;
         Assets.Release(characters);
     }

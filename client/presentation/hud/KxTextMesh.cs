@@ -100,11 +100,11 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
     private void LoadGlyphs(Font font)
     {
         int size = Math.Max(1, (int)MathF.Round(mFontSize * Space.pixelScale));
-        font.Request(mText, size, mFontStyle);
+        font.DrawGlyphs(mText, size, mFontStyle);
         mGlyphs.Clear();
         for (int i = 0; i < mText.Length; i++)
         {
-            font.Glyph(mText, i, size, mFontStyle, out Glyph glyph);
+            font.GetGlyph(mText, i, size, mFontStyle, out Glyph glyph);
             mGlyphs.Add(glyph);
         }
     }

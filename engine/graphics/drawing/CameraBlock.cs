@@ -38,6 +38,7 @@ internal struct CameraBlock
     [InlineArray(MAX_LIGHTS)]
     public struct Lights { private Vector4 mFirst; }
 
+    /// <summary>The layers on which each light shines. In GLSL, each element takes the room of four numbers.</summary>
     [InlineArray(MAX_LIGHTS)]
     public struct Masks { private (int Layers, int, int, int) mFirst; }
 
@@ -55,6 +56,7 @@ internal struct CameraBlock
             Clip = new(-1, 1, 0, 0),
         };
         block.SetCommon(width, height);
+        // Switch off the fog.
         block.FogRange = default;
         return block;
     }
@@ -109,7 +111,8 @@ internal struct CameraBlock
             bool isOnLayer = (LightMasks[i].Layers & 1 << layer) != 0;
             if (!isOnLayer)
                 continue;
-            if (suns.FirstColor != default)
+            bool hasFirstSun = suns.FirstColor != default;
+            if (hasFirstSun)
             {
                 suns.SecondDirection = LightPositions[i];
                 suns.SecondColor = LightColors[i];
@@ -174,6 +177,7 @@ internal struct CameraBlock
                 : Math.Max(0, Vector3.Distance(position, lightPosition) - light.Range);
             if (ReferenceEquals(light, shadowLight))
                 distance = SHADOW_LIGHT_DISTANCE;
+            // Find the position of this light in the list. Ignore it if the list is full of nearer lights.
             int index = count;
             while (index > 0 && distances[index - 1] > distance)
                 index--;

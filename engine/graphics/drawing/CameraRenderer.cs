@@ -70,6 +70,7 @@ internal static class CameraRenderer
         return true;
     }
 
+    /// <summary>Draws what a camera sees, and calls the rendering hooks on its object.</summary>
     /// <param name="replacement">
     /// The shader that replaces the objects' own shaders; null to keep them. If a tag is given, only objects whose own
     /// shader has the same value for this tag as the replacement are drawn.
@@ -115,7 +116,7 @@ internal static class CameraRenderer
         Light? sun = ShadowMap.FindLight(camera);
         var block = CameraBlock.Create(camera, camera.View, camera.Projection, texture.Width, texture.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
-        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
         Renderers.FindVisible(camera, frustum: null, mList);
         mList.Sort();
         DrawTarget.Set(texture);
@@ -163,7 +164,7 @@ internal static class CameraRenderer
         // Read the camera's settings only now, because a hook before rendering may have changed them.
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
-        bool hasImageHooks = FindNextHook(hooks, HookKind.Image, 0) >= 0;
+        bool hasImageHooks = FindNextHook(hooks, HookKind.Image, from: 0) >= 0;
 
         // Decide how edges are smoothed: by multisampling, after drawing, or not at all.
         bool hasSmoothEdges = ClearsColor(camera) && Graphics.Samples > 1 && target is null or { IsSmooth: true };
@@ -212,6 +213,7 @@ internal static class CameraRenderer
         Rect textureArea = area;
         if (!isIndirect)
         {
+            // The camera draws straight into its target, so the resolution that was chosen above doesn't apply.
             CurrentBlock = CurrentBlock with { Screen = CameraBlock.GetScreen((int)area.Width, (int)area.Height) };
         }
         else if (stripImage is not null)
@@ -258,7 +260,7 @@ internal static class CameraRenderer
             return;
         }
         RenderTexture copy = RenderTexture.GetTemporary(image.Width, image.Height);
-        copy.GpuTarget.CopyFrom(image.GpuTarget, 0, 0);
+        copy.GpuTarget.CopyFrom(image.GpuTarget, x: 0, y: 0);
         Graphics.Blit(copy, image, Graphics.OutlineSmoothing);
         RenderTexture.ReturnTemporary(copy);
     }
@@ -284,6 +286,7 @@ internal static class CameraRenderer
         }
     }
 
+    /// <summary>Clears the area that the camera covers, and draws the list of parts into it.</summary>
     /// <param name="strip">The only part of the area to draw; null to draw the whole area.</param>
     private static void DrawParts(Camera camera, RenderTexture? texture, Rect area, Rect? strip)
     {
@@ -312,7 +315,7 @@ internal static class CameraRenderer
     /// </summary>
     private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture image, RenderTexture? target, bool isReused)
     {
-        int hook = FindNextHook(hooks, HookKind.Image, 0);
+        int hook = FindNextHook(hooks, HookKind.Image, from: 0);
         if (hook < 0)
         {
             Graphics.Blit(image, target);
@@ -366,7 +369,7 @@ internal static class CameraRenderer
 
     private static void CallHooks(List<Behaviour> hooks, HookKind kind, Camera camera)
     {
-        int i = FindNextHook(hooks, kind, 0);
+        int i = FindNextHook(hooks, kind, from: 0);
         while (i >= 0)
         {
             try

@@ -149,6 +149,7 @@ public sealed class DrawList
     /// </summary>
     private void AddCells(in DrawPart part, MeshCells cells, in Frustum view)
     {
+        // With this tag, the alpha of a vertex colour says how much sun reaches the vertex.
         bool usesSunInAlpha = part.Shader.GetTag("SunInAlpha") is not null;
         foreach (MeshCells.Cell cell in cells.Cells)
         {
@@ -297,7 +298,9 @@ public sealed class DrawList
             ref DrawPart part = ref mParts[mOrder[i]];
             Span<Vector4> target = mObjects.AsSpan(i * OBJECT_SIZE);
             WriteMatrix(target, part.Transform);
+            // The fourth vector contains the first bone or, without bones, the object's area in the light map.
             target[3] = part.FirstBone >= 0 ? new(part.FirstBone, 0, 0, 0) : part.LightMapOffset;
+            // Shapes are sent in the order of drawing, so their indices have new positions.
             if (part.Buffer == mShapes.Buffer)
                 part.First = mShapes.AppendInOrder(part.First, part.Count);
         }
@@ -329,7 +332,8 @@ public sealed class DrawList
     }
 
     /// <summary>
-    /// Draws one triangle with each material, in every lighting that it may have. Call <see cref="Upload"/> first.
+    /// Draws one triangle with each material, in every lighting that it may have. Call <see cref="Upload"/> first. This
+    /// changes the parts, so the list can't be drawn normally afterwards.
     /// </summary>
     internal void Rehearse()
     {
@@ -383,12 +387,12 @@ public sealed class DrawList
     }
 
     /// <summary>Draws one pass of consecutive parts, and joins equal parts to one draw call.</summary>
-    private void DrawPass(int pass, int i, int end, bool overAll)
+    private void DrawPass(int pass, int first, int end, bool overAll)
     {
-        while (i < end)
+        while (first < end)
         {
-            ref DrawPart part = ref mParts[mOrder[i]];
-            int next = i + 1, count = part.Count;
+            ref DrawPart part = ref mParts[mOrder[first]];
+            int next = first + 1, count = part.Count;
             while (next < end && part.CanJoin(mParts[mOrder[next]], count))
             {
                 count += mParts[mOrder[next]].Count;
@@ -396,13 +400,13 @@ public sealed class DrawList
             }
             try
             {
-                DrawJoined(part, i, next - i, count, pass, overAll);
+                DrawJoined(part, first, next - first, count, pass, overAll);
             }
             catch (Exception e) when (part.Renderer is not null)
             {
                 Guard.HandleFailure(part.Renderer, e);
             }
-            i = next;
+            first = next;
         }
     }
 

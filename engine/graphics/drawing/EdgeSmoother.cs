@@ -90,13 +90,15 @@ internal static unsafe class EdgeSmoother
             for (int x = 0; x < mWidth; x += PIXELS_AT_ONCE)
             {
                 // The last group of pixels in a row can overlap the one before it.
-                int at = Math.Min(x, mWidth - PIXELS_AT_ONCE);
-                Vector256<ushort> first = Vector256.Narrow(GetBrightness(pixels + at), GetBrightness(pixels + at + 8));
-                Vector256<ushort> second = Vector256.Narrow(GetBrightness(pixels + at + 16), GetBrightness(pixels + at + 24));
-                Vector256.Narrow(first, second).Store(brightness + at);
+                int start = Math.Min(x, mWidth - PIXELS_AT_ONCE);
+                uint* group = pixels + start;
+                Vector256<ushort> first = Vector256.Narrow(GetBrightness(group), GetBrightness(group + 8));
+                Vector256<ushort> second = Vector256.Narrow(GetBrightness(group + 16), GetBrightness(group + 24));
+                Vector256.Narrow(first, second).Store(brightness + start);
             }
     }
 
+    /// <summary>Returns the brightness of 8 pixels, from 0 to 255.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     private static Vector256<uint> GetBrightness(uint* pixels)
     {
@@ -120,21 +122,21 @@ internal static unsafe class EdgeSmoother
             for (int x = 0; x < width; x += PIXELS_AT_ONCE)
             {
                 // The last group of pixels in a row can overlap the one before it.
-                int at = Math.Min(x, width - PIXELS_AT_ONCE);
-                uint edges = FindEdges(brightness + at, below, above);
+                int start = Math.Min(x, width - PIXELS_AT_ONCE);
+                uint edges = FindEdges(brightness + start, below, above);
                 // The first and last pixel are next to pixels of other rows in memory, so don't treat them as edges.
-                if (at == 0)
+                if (start == 0)
                     edges &= ~0u << 2;
-                if (at == width - PIXELS_AT_ONCE)
+                if (start == width - PIXELS_AT_ONCE)
                     edges &= ~0u >> 2;
                 // Mix 8 pixels at a time. The lowest 8 bits of the edges belong to them.
                 for (int i = 0; i < PIXELS_AT_ONCE; i += 8)
                 {
-                    uint* from = pixels + at + i;
+                    uint* from = pixels + start + i;
                     Vector256<uint> own = Vector256.Load(from);
                     if ((edges & 0xFF) != 0)
-                        own = MixWithNeighbours(own, from, brightness + at + i, edges, below, above, below2, above2);
-                    own.Store(smoothed + at + i);
+                        own = MixWithNeighbours(own, from, brightness + start + i, edges, below, above, below2, above2);
+                    own.Store(smoothed + start + i);
                     edges >>= 8;
                 }
             }
@@ -161,7 +163,7 @@ internal static unsafe class EdgeSmoother
     /// to 1.6 pixels away along the edge are mixed in. For a diagonal edge, the neighbours across it count more.
     /// </summary>
     private static Vector256<uint> MixWithNeighbours(
-        Vector256<uint> own, uint* at, byte* brightness, uint edges, int below, int above, int below2, int above2)
+        Vector256<uint> own, uint* pixels, byte* brightness, uint edges, int below, int above, int below2, int above2)
     {
         // Find out how far to mix: "reach" pixels along the edge, and a share "toSide" of the pixels across it.
         Vector256<float> left = ToFloats(brightness - 1), right = ToFloats(brightness + 1);
@@ -176,9 +178,9 @@ internal static unsafe class EdgeSmoother
         // Read the neighbours along the edge (next, second) and across it (side). An edge is level if the brightness
         // changes more from bottom to top than from left to right.
         Vector256<uint> isLevel = Vector256.GreaterThan(changeY, changeX).AsUInt32();
-        Vector256<uint> x = GetAverage(at - 1, at + 1), y = GetAverage(at + below, at + above);
+        Vector256<uint> x = GetAverage(pixels - 1, pixels + 1), y = GetAverage(pixels + below, pixels + above);
         Vector256<uint> next = Vector256.ConditionalSelect(isLevel, x, y), side = Vector256.ConditionalSelect(isLevel, y, x);
-        Vector256<uint> x2 = GetAverage(at - 2, at + 2), y2 = GetAverage(at + below2, at + above2);
+        Vector256<uint> x2 = GetAverage(pixels - 2, pixels + 2), y2 = GetAverage(pixels + below2, pixels + above2);
         Vector256<uint> second = Vector256.ConditionalSelect(isLevel, x2, y2);
 
         // Mix blue, green and red one after another. The alpha stays the same.
@@ -196,6 +198,7 @@ internal static unsafe class EdgeSmoother
         return Vector256.ConditionalSelect(Vector256.Equals(Vector256.Create(edges) & bits, bits), mixed, own);
     }
 
+    /// <summary>Converts the brightness of 8 pixels to floats.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     private static Vector256<float> ToFloats(byte* brightness)
     {

@@ -13,7 +13,7 @@ internal static class Painter
     public static void Begin(RenderTexture? target)
     {
         DrawTarget.Set(target);
-        mList.Begin(default, Vector3.UnitZ, orthographic: true);
+        mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
         mScissor = null;
     }
 

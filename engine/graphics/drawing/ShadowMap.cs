@@ -104,6 +104,7 @@ internal sealed class ShadowMap
         Gpu.BindTexture(ShaderProgram.SHADOW_UNIT, camera.ShadowMap.mDepth.Texture);
         mCasters.Clear();
 
+        // The corners of the part are at -1 and 1, but shaders read it from 0 to 1.
         block.ShadowMatrix = GetPartMatrix(near, toLight) * Matrix4x4.CreateScale(0.5f) * Matrix4x4.CreateTranslation(new(0.5f));
         if (!far.IsEmpty)
         {
@@ -210,7 +211,7 @@ internal sealed class ShadowMap
     /// <param name="excluded">Objects whose shadows lie completely in this area are left out.</param>
     private void DrawMapPart(int part, in ShadowArea area, in ShadowArea excluded, in Matrix4x4 toLight, Camera camera)
     {
-        mList.Begin(default, Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"),
+        mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true, Shader.Find("Engine/Shadow"),
             pixelsPerMetre: mSize / Math.Min(area.Size.X, area.Size.Y));
         foreach (ShadowCaster caster in mCasters)
         {

@@ -25,7 +25,10 @@ internal static unsafe class Gpu
     private static (int X, int Y, int Width, int Height) mViewport;
     private static (int X, int Y, int Width, int Height)? mScissor;
 
-    /// <summary>True if there is a window. Without one, nothing is uploaded or drawn.</summary>
+    /// <summary>
+    /// True if there is a window. Without one, nothing is uploaded or drawn. The first access after the window was
+    /// opened prepares OpenGL.
+    /// </summary>
     public static bool IsReady => mIsOpen || TryOpen();
 
     /// <summary>Increases with every new window. GPU resources that belong to an earlier window are lost.</summary>
@@ -164,6 +167,7 @@ internal static unsafe class Gpu
     /// <summary>The framebuffer that is currently drawn to.</summary>
     public static uint Framebuffer => mFramebuffer;
 
+    /// <summary>Deletes a framebuffer. Ignores 0, which stands for none.</summary>
     public static void DeleteFramebuffer(uint framebuffer)
     {
         if (mFramebuffer == framebuffer)
@@ -311,6 +315,7 @@ internal static unsafe class Gpu
     {
         if (!depth && !color)
             return;
+        // Clearing has no effect on buffers that the current state doesn't write, so restore the default.
         SetState(RenderState.Default, mIsInverted);
         GL.ClearColor(background.R, background.G, background.B, background.A);
         // Clear the stencil buffer as well. It shares its memory with the depth buffer, and software rendering would

@@ -32,6 +32,8 @@ internal sealed unsafe class GpuTexture : GpuResource
             GL.GenerateMipmap(GL.TEXTURE_2D);
     }
 
+    /// <summary>Sets how shaders read the texture.</summary>
+    /// <param name="mipmaps">True if the texture has mipmaps. This is the same in all calls for a texture.</param>
     public void SetSampling(TextureFilter filter, TextureWrap wrap, bool mipmaps)
     {
         if (mSampling == (filter, wrap))

@@ -153,29 +153,32 @@ internal sealed partial class ShaderParser
             pass.Fragment = code;
     }
 
+    /// <summary>Parses the words of a line such as: property float _Cutoff 0.5</summary>
     private ShaderProperty ParseProperty(string[] words)
     {
         if (words.Length < 3)
             throw Error("a property needs a type and a name", mLine);
         if (!Enum.TryParse(words[1], true, out PropertyKind kind))
             throw Error($"a property can't have the type \"{words[1]}\", but only {ListNames<PropertyKind>()}", mLine);
+        string name = words[2];
         string[] values = words[3..];
         if (kind == PropertyKind.Texture)
-            return new(words[2], kind, default, values.FirstOrDefault() ?? "white");
+            return new(name, kind, default, values.FirstOrDefault() ?? "white");
         if (kind == PropertyKind.Color && values is [var text] && Color.TryParse(text, out Color c))
-            return new(words[2], kind, new(c.R, c.G, c.B, c.A), "");
+            return new(name, kind, new(c.R, c.G, c.B, c.A), "");
 
         // A colour with only three numbers is opaque.
         Vector4 value = kind == PropertyKind.Color ? Vector4.UnitW : default;
         for (int i = 0; i < values.Length && i < 4; i++)
             value[i] = ParseNumber(values[i]);
-        return new(words[2], kind, value, "");
+        return new(name, kind, value, "");
     }
 
+    /// <summary>Parses a render state: the name of a material's property, a number, or a word from an enum.</summary>
     private StateValue ParseState<T>(string word) where T : struct, Enum
     {
         if (word.StartsWith('_'))
-            return new(0, PropertyIds.GetId(word));
+            return new(Constant: 0, PropertyIds.GetId(word));
         if (float.TryParse(word, CultureInfo.InvariantCulture, out float number))
             return new(number);
         if (Enum.TryParse(word, true, out T value))

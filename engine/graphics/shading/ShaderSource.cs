@@ -19,6 +19,7 @@ internal readonly record struct StateValue(float Constant, int Property = -1)
 /// <summary>A section of code in a shader file, and the number of its first line.</summary>
 internal sealed record ShaderCode(string File, string Text, int FirstLine);
 
+/// <summary>One pass of a shader file: its render states and the code of its stages.</summary>
 internal sealed record PassSource
 {
     public string Name = "";

@@ -11,11 +11,14 @@ internal sealed class CaretGraphic : Graphic
     private const float MIN_SELECTION_WIDTH = 4;
 
     public Text? Text { get; set; }
+    /// <summary>The selected characters: from Start up to, but not including, End.</summary>
     public int Start { get; set; }
     public int End { get; set; }
+    /// <summary>The index of the character before which the caret is.</summary>
     public int Caret { get; set; }
     public bool ShowsCaret { get; set; }
     public Color SelectionColor { get; set; }
+    /// <summary>The distance by which the text is scrolled.</summary>
     public Vector2 Scroll { get; set; }
 
     protected override void OnFillMesh(VertexBuilder builder)
@@ -74,6 +77,7 @@ internal sealed class CaretGraphic : Graphic
     private void AddRectangle(VertexBuilder builder, float left, float right, float top, float height, Color color)
     {
         Rect rect = Rect.Rect;
+        // At the sides, leave room for a caret before the first or after the last letter.
         left = Math.Max(left, rect.XMin - 1);
         right = Math.Min(right, rect.XMax + 2);
         float bottom = Math.Max(top - height, rect.YMin);

@@ -91,7 +91,10 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
 
     /// <summary>Raised when the player or the game's code has changed the text.</summary>
     public event Action<string>? Changed;
-    /// <summary>Raised when the player has pressed Enter in a field with a single line.</summary>
+    /// <summary>
+    /// Raised when the player has pressed Enter in a field with a single line. If the text has changed in the same frame,
+    /// <see cref="Changed"/> is raised after this event.
+    /// </summary>
     public event Action<string>? Submitted;
 
     /// <summary>Selects the field and places the caret at the end of its text.</summary>
@@ -285,6 +288,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         TextGenerator generator = mTextView!.Generator;
         TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
         Vector2 caret = generator.Carets[mEditor.Caret];
+        // Top is the upper edge of the caret's line. Positions below it are lower.
         float middleOfNext = line.Top + line.Height * (up ? 0.5f : -1.5f);
         mEditor.MoveTo(FindCaretIndex(new Vector2(caret.X, middleOfNext)), selecting);
     }

@@ -13,7 +13,8 @@ internal sealed class KeyRepeat
     private double mNextTime;
 
     /// <summary>
-    /// Returns true if the key was pressed in this frame, or if it is held and its next repetition is due.
+    /// Returns true if the key was pressed in this frame, or if it is held and its next repetition is due. This counts as
+    /// the repetition, so call it only once for a key in each frame.
     /// </summary>
     public bool IsDue(Key key)
     {

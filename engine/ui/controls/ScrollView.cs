@@ -72,6 +72,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
                 return new Vector2(0, 1);
             (Vector2 min, Vector2 max) = GetPositionRange();
             Vector2 position = ContentPosition;
+            // To show what is further right, the content moves to the left. So 0 belongs to its highest position.
             return new Vector2(
                 GetFraction(position.X, max.X, min.X, valueIfEmpty: 0),
                 GetFraction(position.Y, max.Y, min.Y, valueIfEmpty: 1));
@@ -216,6 +217,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         // ones.
         Vector2 atLowerLeft = new Vector2(low.X, low.Y) - new Vector2(rect.XMin, rect.YMin) * scale;
         Vector2 atUpperRight = new Vector2(high.X, high.Y) - new Vector2(rect.XMax, rect.YMax) * scale;
+        // Large content can move between these positions. Small content stays at the left, which is atLowerLeft.X, and at
+        // the top, which is atUpperRight.Y.
         var min = new Vector2(Math.Min(atUpperRight.X, atLowerLeft.X), atUpperRight.Y);
         var max = new Vector2(atLowerLeft.X, Math.Max(atLowerLeft.Y, atUpperRight.Y));
         return (min, max);
@@ -235,7 +238,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     private Vector2 TakeWheelStep(float seconds)
     {
         Vector2 step = mWheelDistance * Math.Min(1, seconds * WHEEL_SMOOTHING);
-        if (mWheelDistance.LengthSquared() < 0.25f)
+        bool isAlmostThere = mWheelDistance.LengthSquared() < 0.25f;
+        if (isAlmostThere)
             step = mWheelDistance;
         mWheelDistance -= step;
         return step;
@@ -254,6 +258,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
             if (Math.Abs(excess) > 0.01f)
             {
                 mSpeed[axis] = 0;
+                // After SPRING_SECONDS, 14 % of the excess remain.
                 float remaining = excess * MathF.Exp(-seconds / SPRING_SECONDS * 2);
                 position[axis] = clamped[axis] + (Math.Abs(remaining) < 0.5f ? 0 : remaining);
                 continue;

@@ -43,6 +43,8 @@ internal sealed class TextEditor
     /// Moves the caret by a character or a word. If text is selected, a step by a character only ends the selection and
     /// places the caret at its start or its end.
     /// </summary>
+    /// <param name="direction">-1 for back, 1 for forward.</param>
+    /// <param name="word">True to move by a word, false to move by a character.</param>
     public void MoveCaret(int direction, bool word, bool selecting)
     {
         if (!selecting && Caret != Anchor && !word)

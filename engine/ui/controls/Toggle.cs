@@ -28,7 +28,7 @@ public sealed class Toggle : Selectable, IPointerClick
         set
         {
             mCheckmark = value;
-            ShowCheckmark(0);
+            ShowCheckmark(seconds: 0);
         }
     }
 
@@ -51,7 +51,7 @@ public sealed class Toggle : Selectable, IPointerClick
     internal override void OnActivated()
     {
         base.OnActivated();
-        ShowCheckmark(0);
+        ShowCheckmark(seconds: 0);
     }
 
     private protected override void OnRefreshed() => ShowCheckmark(FadeSeconds);

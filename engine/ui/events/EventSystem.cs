@@ -221,6 +221,7 @@ public sealed class EventSystem : Behaviour
         return mHits.Count > 0 ? mHits[0] : null;
     }
 
+    /// <summary>Moves a pointer, and sends enter and exit events if it is now over another element.</summary>
     private static void UpdatePosition(PointerEvent e, Vector2 position, SceneObject? hit, Camera? camera)
     {
         e.Delta = position - e.Position;
@@ -272,6 +273,9 @@ public sealed class EventSystem : Behaviour
         Send<IPointerEnter>(entered.SceneObject, e, (handler, x) => handler.OnPointerEnter(x));
     }
 
+    /// <summary>
+    /// Sends the events for a pressed pointer, and remembers which elements a click or a drag would belong to.
+    /// </summary>
     private void Press(PointerEvent e)
     {
         SceneObject? hit = e.Entered;
@@ -299,6 +303,7 @@ public sealed class EventSystem : Behaviour
             Send<IPointerDown>(e.Pressed, e, (handler, x) => handler.OnPointerDown(x));
     }
 
+    /// <summary>Sends drag events if a pressed pointer has moved far enough.</summary>
     private void Drag(PointerEvent e)
     {
         if (e.Dragged == null || e.Delta == Vector2.Zero)
@@ -344,6 +349,7 @@ public sealed class EventSystem : Behaviour
         e.Pressed = e.Dragged = null;
     }
 
+    /// <summary>Releases all pointers without a click, and deselects the selected element.</summary>
     private void ReleaseAll()
     {
         for (int i = mPointers.Count - 1; i >= 0; i--)

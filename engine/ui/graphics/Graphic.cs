@@ -9,7 +9,7 @@ public abstract class Graphic : Behaviour, IInterfaceElement
 
     private Color mColor = Color.White;
     private Material? mMaterial;
-    private Fade mFade = new(Color.White, Color.White, 0, 0);
+    private Fade mFade = new(Color.White, Color.White, Start: 0, Seconds: 0);
 
     public RectTransform Rect => (RectTransform)Transform;
 
@@ -37,13 +37,14 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     /// A colour by which the finished mesh is multiplied. It can change without rebuilding the mesh. Fades and the
     /// states of controls use it.
     /// </summary>
-    internal Color Tint => mFade.At(Time.RealNow);
+    internal Color Tint => mFade.GetColor(Time.RealNow);
     internal bool IsDirty { get; private set; } = true;
     internal GraphicMesh Mesh { get; } = new();
 
     /// <summary>Marks the mesh as outdated, so that it is rebuilt before the next frame is drawn.</summary>
     public virtual void MarkDirty() => IsDirty = true;
 
+    /// <summary>Called when the mesh must be built. Adds the triangles of the element to the empty builder.</summary>
     protected abstract void OnFillMesh(VertexBuilder builder);
 
     /// <summary>
@@ -119,6 +120,6 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     private readonly record struct Fade(Color From, Color To, double Start, float Seconds)
     {
         public bool IsOver(double now) => now >= Start + Seconds;
-        public Color At(double now) => IsOver(now) ? To : Color.Lerp(From, To, (float)((now - Start) / Seconds));
+        public Color GetColor(double now) => IsOver(now) ? To : Color.Lerp(From, To, (float)((now - Start) / Seconds));
     }
 }

@@ -94,6 +94,7 @@ public sealed class Image : Graphic
     private void FillSliced(VertexBuilder builder, Rect area, Sprite sprite)
     {
         Rect source = sprite.Rect;
+        // The components of both vectors, X to W, are the borders on the left, bottom, right and top.
         Vector4 border = sprite.Border;
         Vector4 width = GetBorderWidths(border, area.Size);
         Span<float> x = [area.XMin, area.XMin + width.X, area.XMax - width.Z, area.XMax];

@@ -73,11 +73,11 @@ internal sealed class GuiMesh
     private void AddLetters(Font font, in Line line)
     {
         float x = MathF.Round(line.Area.X);
-        float top = MathF.Round(line.Area.Y + (line.Area.Height - font.LineHeight(FONT_SIZE)) / 2);
-        float baseline = top + font.Ascent(FONT_SIZE);
+        float top = MathF.Round(line.Area.Y + (line.Area.Height - font.GetLineHeight(FONT_SIZE)) / 2);
+        float baseline = top + font.GetAscent(FONT_SIZE);
         for (int i = 0; i < line.Text.Length; i++)
         {
-            font.Glyph(line.Text, i, FONT_SIZE, FontStyle.Normal, out Glyph glyph);
+            font.GetGlyph(line.Text, i, FONT_SIZE, FontStyle.Normal, out Glyph glyph);
             var area = new Rect(x + glyph.MinX, baseline - glyph.MaxY, glyph.MaxX - glyph.MinX, glyph.MaxY - glyph.MinY);
             Vector2 size = glyph.LowerRight - glyph.UpperLeft;
             var coordinates = new Rect(glyph.UpperLeft.X, glyph.UpperLeft.Y, size.X, size.Y);

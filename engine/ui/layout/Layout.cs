@@ -24,6 +24,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
 
     internal RectTransform Rect => (RectTransform)Transform;
     internal bool IsDirty { get; set; } = true;
+    /// <summary>The number of the layout's ancestors in the object tree.</summary>
     internal int Depth { get; private set; }
     /// <summary>The size that the content needs, including the padding.</summary>
     internal Vector2 MeasuredSize;
@@ -55,8 +56,10 @@ public abstract class Layout : Behaviour, IInterfaceElement
         IsDirty = true;
     }
 
+    /// <summary>Stores the state for which the children were placed; see <see cref="CheckForChanges"/>.</summary>
     internal void RememberState() => mStateHash = GetStateHash();
 
+    /// <summary>Finds the children that the layout places, and updates <see cref="Depth"/>.</summary>
     internal void CollectChildren()
     {
         Depth = 0;
@@ -77,6 +80,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
     /// Calculates the size that the content needs along an axis. Inner layouts have already been measured at this
     /// point.
     /// </summary>
+    /// <param name="axis">0 for the width, 1 for the height.</param>
     internal abstract void Measure(int axis);
 
     /// <summary>

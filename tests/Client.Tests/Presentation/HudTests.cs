@@ -286,9 +286,9 @@ public sealed class HudTests : SceneTest
 
         // Request so many glyphs that the font needs a larger texture.
         for (int size = 30; size < 90; size++)
-            Font.Default.Request("abcdefghijklmnopqrstuvwxyz", size);
+            Font.Default.DrawGlyphs("abcdefghijklmnopqrstuvwxyz", size);
 
-        Font.Default.Glyph('W', 20, FontStyle.Normal, out Glyph glyph);
+        Font.Default.GetGlyph('W', 20, FontStyle.Normal, out Glyph glyph);
         Assert.NotEqual(before, glyph.LowerLeft);
         Assert.Equal(glyph.LowerLeft, GetFirstVertex().Coordinates);
         Assert.Equal("Wren".Length * CORNERS, GetRenderer("text").Shape.Vertices.Count);

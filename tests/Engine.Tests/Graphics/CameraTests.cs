@@ -18,6 +18,7 @@ public sealed class CameraTests : WorldTest
         mCamera.Transform.LocalScale = new(3, 0.5f, 1);
         mCamera.Orthographic = isOrthographic;
         mCamera.Viewport = new(0.25f, 0, 0.5f, 0.5f);
+        // Matrices that were set stay the same. Here they are the ones that the camera has computed.
         if (hasOwnMatrices)
             (mCamera.View, mCamera.Projection) = (mCamera.View, mCamera.Projection);
 
@@ -40,7 +41,10 @@ public sealed class CameraTests : WorldTest
         }
     }
 
-    /// <summary>Some graphics drivers crash if a texture has a size that isn't possible.</summary>
+    /// <summary>
+    /// Some graphics drivers crash if a texture has a size that isn't possible. A side can have 16384 pixels, and the whole
+    /// texture 16384 x 4096.
+    /// </summary>
     [Theory]
     [InlineData(300, 200, 300, 200)]
     [InlineData(0, -5, 1, 1)]

@@ -168,6 +168,7 @@ public partial class DrawingTests
         {
             mCamera.Render();
             Color32[] pixels = mImage.ReadPixels();
+            // The lamp is at the upper left, the dark half at the left, and the half in sunlight at the right.
             Assert.Equal(atLamp, pixels[30 * IMAGE_SIZE + 1]);
             Assert.Equal(withoutSun, pixels[5 * IMAGE_SIZE + 5]);
             Assert.Equal(inSun, pixels[16 * IMAGE_SIZE + 25]);

@@ -140,7 +140,7 @@ public partial class DrawingTests
     {
         const float DISTANCE = 6, MAX_DISTANCE = 10;
         AddSquare(CreateMaterial(mRed), z: mCamera.Transform.Position.Z + DISTANCE);
-        // A transparent square in front of it shows the distance as a brightness.
+        // A transparent square in front of it shows the distance as a brightness, which is 1 at MAX_DISTANCE.
         string reader = ChangeShader("Test/Depth", "vec4(vec3(LinearDepth(texture(_CameraDepthTexture, vec2(0.5)).r) / 10.0), 1.0)")
             .Replace("queue 2000", "queue 3000")
             .Replace("uniform vec4 _Shared;", "uniform sampler2D _CameraDepthTexture;");

@@ -18,7 +18,7 @@ public sealed unsafe class GpuFencesTests : WorldTest
     private static nint mOriginalBroadcast, mOriginalDestroyMutex, mOriginalCreateMutex;
     private static int mBroadcastCount, mDestroyedWhileLockedCount;
     private static int mCreatedCount;
-    /// <summary>The number of mutexes that were created after a mutex and before its end: the lowest number so far.</summary>
+    /// <summary>The number of others that were created while a mutex existed; the lowest number of all mutexes.</summary>
     private static int mMinAge;
     /// <summary>The existing mutexes, numbered in the order in which they were created.</summary>
     private static readonly Dictionary<nint, int> mMutexNumbers = [];

@@ -4,6 +4,9 @@ namespace Engine.Tests.Graphics;
 
 public sealed class MeshTests
 {
+    /// <summary>The number of indices of the simplest closed shape, which has four triangles.</summary>
+    private const int MIN_INDICES = 12;
+
     /// <summary>The ground consists of 40 x 40 squares with sides of 1 metre. Each square has two triangles.</summary>
     [Fact]
     public void A_large_mesh_without_bones_is_divided_into_cells_of_neighbouring_triangles()
@@ -46,23 +49,22 @@ public sealed class MeshTests
     [Fact]
     public async Task Simplified_versions_of_a_mesh_keep_its_shape_and_its_colours()
     {
-        const int BALL = 1;
+        const int SECOND_BALL = 1;
         Mesh ball = CreateBall(), combined = new();
         ball.LevelsTask = MeshLevels.ComputeAsync(ball);
 
         // Without simplified versions of all parts, there are none of the combined mesh.
-        combined.Combine([new(CreateBall(), 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        combined.Combine([CreateEntry(CreateBall()), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
         Assert.Null(combined.LevelsTask);
-        combined.Combine([new(ball, 0, default), new(ball, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        combined.Combine([CreateEntry(ball), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
         MeshLevels levels = (await combined.LevelsTask!)!;
 
-        // The more the surface may deviate, the fewer triangles remain. At least 12 indices are needed for a closed shape.
-        const int MIN_INDICES = 12;
+        // The more the surface may deviate, the fewer triangles remain.
         int originalCount = ball.GetTriangles(0).Length;
-        Assert.Equal(default, levels.GetIndexRange(BALL, maxDeviation: 0.001f));
-        (int first, int count) = levels.GetIndexRange(BALL, maxDeviation: 0.02f);
+        Assert.Equal(default, levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.001f));
+        (int first, int count) = levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.02f);
         Assert.InRange(count, MIN_INDICES, originalCount / 3);
-        Assert.InRange(levels.GetIndexRange(BALL, maxDeviation: 0.1f).Count, MIN_INDICES, count / 2);
+        Assert.InRange(levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.1f).Count, MIN_INDICES, count / 2);
 
         int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
         Assert.All(indices, index => Assert.InRange(index, ball.VertexCount, combined.VertexCount - 1));
@@ -98,7 +100,8 @@ public sealed class MeshTests
         MeshLevels levels = (await MeshLevels.ComputeAsync(stick)!)!;
 
         (int first, int count) = levels.GetIndexRange(submesh: 0, maxDeviation: 0.1f);
-        Assert.InRange(count, 12, stick.GetTriangles(0).Length - 3);
+        int indicesWithoutOneTriangle = stick.GetTriangles(0).Length - 3;
+        Assert.InRange(count, MIN_INDICES, indicesWithoutOneTriangle);
         int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
         Assert.Equal(0, indices.Min(index => stick.Positions[index].Z));
         Assert.Equal(LENGTH, indices.Max(index => stick.Positions[index].Z));
@@ -126,7 +129,7 @@ public sealed class MeshTests
         head.Colors = [new(255, 0, 0), new(255, 0, 0), new(255, 0, 0)];
 
         var combined = new Mesh();
-        CombineEntry[] entries = [new(body, 0, default), new(body, 1, default), new(head, 0, default)];
+        CombineEntry[] entries = [CreateEntry(body), CreateEntry(body, submesh: 1), CreateEntry(head)];
         combined.Combine(entries, mergeSubmeshes: false, useTransforms: false);
 
         Assert.Equal(body.VertexCount + head.VertexCount, combined.VertexCount);
@@ -149,7 +152,7 @@ public sealed class MeshTests
         sword.BindPoses = [Matrix4x4.Identity];
         sword.BoneWeights = CreateBoneWeights(sword);
 
-        combined.Combine([new(sword, 0, default), new(sword, 0, default)], mergeSubmeshes: false, useTransforms: false);
+        combined.Combine([CreateEntry(sword), CreateEntry(sword)], mergeSubmeshes: false, useTransforms: false);
 
         Assert.Equal(2, combined.BindPoses.Length);
         Assert.Equal(0, combined.BoneWeights[0].Bone0);
@@ -217,6 +220,10 @@ public sealed class MeshTests
         }
     }
 
+    /// <summary>Returns an entry for <see cref="Mesh.Combine"/> without a transform.</summary>
+    private static CombineEntry CreateEntry(Mesh mesh, int submesh = 0) => new(mesh, submesh, Transform: default);
+
+    /// <summary>Returns a triangle with a right angle at this corner and two sides of 1 metre.</summary>
     private static Mesh CreateTriangle(Vector3 corner)
     {
         var mesh = new Mesh { Positions = [corner, corner + Vector3.UnitY, corner + Vector3.UnitX] };

@@ -36,6 +36,7 @@ public sealed class SoftwareDrawingTests : DrawingTests
         {
             mCamera.Render();
             Color32[] pixels = mImage.ReadPixels();
+            // Each strip is 8 pixels wide, so these pixels are in the second and in the third one.
             Assert.Equal(left, pixels[CENTER * IMAGE_SIZE + 11]);
             Assert.Equal(right, pixels[CENTER * IMAGE_SIZE + 20]);
         }

@@ -11,9 +11,9 @@ public sealed class FontTests : WorldTest
     {
         const int SIZE = 40;
         Font font = Font.Default;
-        font.Glyph('H', SIZE, FontStyle.Normal, out Glyph capital);
-        font.Glyph('g', SIZE, FontStyle.Normal, out Glyph descending);
-        font.Glyph('-', SIZE, FontStyle.Normal, out Glyph hyphen);
+        font.GetGlyph('H', SIZE, FontStyle.Normal, out Glyph capital);
+        font.GetGlyph('g', SIZE, FontStyle.Normal, out Glyph descending);
+        font.GetGlyph('-', SIZE, FontStyle.Normal, out Glyph hyphen);
 
         // In this font, capital letters are about 0.73 times as high as the font size, and a little wider.
         Assert.InRange(capital.MinY, -1, 0);
@@ -30,17 +30,17 @@ public sealed class FontTests : WorldTest
         Font font = Font.Decode("test", ReadDefaultFontFile())!;
         int rebuiltCount = 0;
         Font.Rebuilt += rebuiltFont => rebuiltCount += rebuiltFont == font ? 1 : 0;
-        font.Glyph('R', 32, FontStyle.Normal, out Glyph before);
+        font.GetGlyph('R', 32, FontStyle.Normal, out Glyph before);
         Color32[] pixels = GetPixels(font, before);
 
         // These glyphs need more room than the texture has at first.
         const string TEXT = "The quick brown fox jumps over the lazy dog 0123456789";
         int[] sizes = [.. Enumerable.Range(5, 40).Select(i => i * 2)];
         foreach (int size in sizes)
-            font.Request(TEXT, size);
+            font.DrawGlyphs(TEXT, size);
 
         Assert.True(rebuiltCount > 0);
-        font.Glyph('R', 32, FontStyle.Normal, out Glyph after);
+        font.GetGlyph('R', 32, FontStyle.Normal, out Glyph after);
         Assert.NotEqual(before.UpperRight, after.UpperRight);
         Assert.Equal(pixels, GetPixels(font, after));
 
@@ -48,7 +48,7 @@ public sealed class FontTests : WorldTest
         foreach (int size in sizes)
             foreach (char c in TEXT.Distinct())
             {
-                font.Glyph(c, size, FontStyle.Normal, out Glyph glyph);
+                font.GetGlyph(c, size, FontStyle.Normal, out Glyph glyph);
                 if (c != ' ')
                     areas.Add(GetArea(font, glyph));
             }
@@ -63,11 +63,12 @@ public sealed class FontTests : WorldTest
     public void Listeners_of_Rebuilt_can_request_other_glyphs()
     {
         Font font = Font.Decode("test", ReadDefaultFontFile())!;
-        Font.Rebuilt += rebuiltFont => rebuiltFont.Request("ABCDEFGHIJKLMNOPQRSTUVWXYZ", 20 + rebuiltFont.Texture.Width / 64);
+        // The size depends on the texture, so the listener needs new glyphs each time that the texture has grown.
+        Font.Rebuilt += rebuiltFont => rebuiltFont.DrawGlyphs("ABCDEFGHIJKLMNOPQRSTUVWXYZ", 20 + rebuiltFont.Texture.Width / 64);
         for (int size = 10; size < 120; size += 3)
-            font.Request("abcdefghijklmnopqrstuvwxyz", size);
+            font.DrawGlyphs("abcdefghijklmnopqrstuvwxyz", size);
 
-        font.Glyph('m', 40, FontStyle.Normal, out Glyph glyph);
+        font.GetGlyph('m', 40, FontStyle.Normal, out Glyph glyph);
 
         Assert.Contains(GetPixels(font, glyph), pixel => pixel.A > 200);
     }
@@ -76,11 +77,11 @@ public sealed class FontTests : WorldTest
     public void Characters_that_no_font_has_are_shown_as_a_dot()
     {
         Font font = Font.Decode("test", ReadDefaultFontFile())!;
-        font.Glyph('·', 20, FontStyle.Normal, out Glyph dot);
+        font.GetGlyph('·', 20, FontStyle.Normal, out Glyph dot);
         foreach (int character in (int[])['山', 0x1F985, 0xFFFF])
         {
             Assert.False(font.HasCharacter(character));
-            Assert.False(font.Glyph(character, 20, FontStyle.Normal, out Glyph placeholder));
+            Assert.False(font.GetGlyph(character, 20, FontStyle.Normal, out Glyph placeholder));
             Assert.Equal(dot.MinX, placeholder.MinX);
             Assert.Equal(dot.MaxX, placeholder.MaxX);
             Assert.Equal(dot.MinY, placeholder.MinY);
@@ -89,8 +90,8 @@ public sealed class FontTests : WorldTest
         }
 
         // An emoji consists of two characters in a string. The first one is shown as a dot, and the second one is empty.
-        font.Glyph("🦅", 0, 20, FontStyle.Normal, out Glyph first);
-        font.Glyph("🦅", 1, 20, FontStyle.Normal, out Glyph second);
+        font.GetGlyph("🦅", 0, 20, FontStyle.Normal, out Glyph first);
+        font.GetGlyph("🦅", 1, 20, FontStyle.Normal, out Glyph second);
         Assert.Equal(dot.Advance, first.Advance);
         Assert.Equal(0, second.Advance);
         Assert.Equal(0, second.MaxX);

@@ -145,11 +145,12 @@ public sealed class TextGeneratorTests : WorldTest
     public void Lines_that_do_not_fit_into_the_height_are_hidden_except_the_first_one()
     {
         const string TEXT = "one\ntwo\nthree";
-        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 50) with { Overflow = false });
+        float lineHeight = Font.Default.GetLineHeight(FONT_SIZE);
+        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 2.1f * lineHeight) with { Overflow = false });
         Assert.Equal(2, mGenerator.Lines.Count);
         Assert.Equal(TEXT.IndexOf("three"), mGenerator.VisibleCharacters);
 
-        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 5) with { Overflow = false });
+        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 0.2f * lineHeight) with { Overflow = false });
         Assert.Single(mGenerator.Lines);
     }
 

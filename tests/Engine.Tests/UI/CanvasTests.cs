@@ -163,13 +163,13 @@ public sealed class CanvasTests : InterfaceTest
         int changeCount = 0, previousVersion = 0;
         for (int size = text.FontSize; changeCount < 2 && size < 500; size++)
         {
-            font.Request("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", size);
+            font.DrawGlyphs("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", size);
             if (font.Version != previousVersion && font.Texture.Width >= LARGE_TEXTURE)
                 changeCount++;
             previousVersion = font.Version;
             Step();
 
-            font.Glyph('a', text.FontSize, FontStyle.Normal, out Glyph firstLetter);
+            font.GetGlyph('a', text.FontSize, FontStyle.Normal, out Glyph firstLetter);
             Assert.Equal(firstLetter.UpperLeft, text.Generator.Vertices[0].Coordinates);
         }
         Assert.Equal(2, changeCount);

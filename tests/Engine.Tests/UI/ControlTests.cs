@@ -72,6 +72,7 @@ public sealed class ControlTests : InterfaceTest
         slider.Handle = handle;
         slider.Changed += value => mEvents.Add($"{value}");
 
+        // With a maximum of 10, this is the value 3.05, which is rounded to 3.
         PressMouse(START + LENGTH * 0.305f, 10);
         Assert.Equal(0.3f, fill.AnchorMax.X);
         // Only the position along the slider counts.
@@ -103,7 +104,7 @@ public sealed class ControlTests : InterfaceTest
     }
 
     [Fact]
-    public void A_list_glides_on_after_a_drag_and_springs_back_from_its_edge()
+    public void A_list_glides_on_after_a_drag()
     {
         ScrollView view = AddList();
         RectTransform content = view.Content!;
@@ -120,31 +121,35 @@ public sealed class ControlTests : InterfaceTest
         Assert.True(content.LocalPosition.Y > heightAtRelease + 10);
         Step(300);
         Assert.InRange(view.Position.Y, 0, 0.99f);
+    }
+
+    [Fact]
+    public void A_list_that_was_pulled_beyond_its_edge_springs_back()
+    {
+        ScrollView view = AddList();
+        RectTransform content = view.Content!;
 
         // Pull the upper edge of the content down by 50 pixels. It follows, but not as far as the pointer.
-        view.Position = new Vector2(0, 1);
         PressMouse(100, 150);
         MoveMouse(100, 100);
         Step(5);
         Assert.InRange(content.LocalPosition.Y, VIEW_HEIGHT - 40, VIEW_HEIGHT - 10);
+
         ReleaseMouse();
         Step(60);
         Assert.Equal(VIEW_HEIGHT, content.LocalPosition.Y);
     }
 
     [Fact]
-    public void The_wheel_and_the_scroll_bar_move_a_list_within_its_edges()
+    public void The_wheel_moves_a_list_and_its_scroll_bar_until_the_end()
     {
         ScrollView view = AddList();
-        RectTransform content = view.Content!;
-        ScrollBar bar = AddControl<ScrollBar>(200, 0, 10, VIEW_HEIGHT);
-        bar.Handle = AddElement<RectTransform>(0, 0, 0, 0, bar);
-        view.VerticalBar = bar;
+        ScrollBar bar = AddScrollBar(view);
 
         MoveMouse(100, 100);
         Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
-        Assert.Equal(VIEW_HEIGHT + view.WheelStep, content.LocalPosition.Y, 0.01f);
+        Assert.Equal(VIEW_HEIGHT + view.WheelStep, view.Content!.LocalPosition.Y, 0.01f);
         Assert.Equal(VIEW_HEIGHT / CONTENT_HEIGHT, bar.Size, 0.001f);
         Assert.Equal(view.Position.Y, bar.Value, 0.001f);
 
@@ -153,35 +158,67 @@ public sealed class ControlTests : InterfaceTest
             Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
         Assert.Equal(0, view.Position.Y);
+    }
 
-        // The handle now covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
+    [Fact]
+    public void A_scroll_bar_moves_its_list_and_is_hidden_if_the_whole_list_is_visible()
+    {
+        ScrollView view = AddList();
+        ScrollBar bar = AddScrollBar(view);
+        view.Position = Vector2.Zero;
+        Step();
+
+        // The handle covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
         PressMouse(205, 20);
         MoveMouse(205, VIEW_HEIGHT / 2);
         Assert.Equal(0.5f, view.Position.Y, 0.01f);
         ReleaseMouse();
 
-        // Content that is smaller than the view needs no scroll bar.
-        content.SetSize(new Vector2(200, 150));
+        view.Content!.SetSize(new Vector2(200, VIEW_HEIGHT - 50));
         Step(60);
         Assert.False(bar.SceneObject.ActiveSelf);
-        Assert.Equal(VIEW_HEIGHT, content.LocalPosition.Y);
+        Assert.Equal(VIEW_HEIGHT, view.Content.LocalPosition.Y);
+    }
+
+    /// <summary>Adds a vertical scroll bar on the right of a list.</summary>
+    private ScrollBar AddScrollBar(ScrollView view)
+    {
+        ScrollBar bar = AddControl<ScrollBar>(200, 0, 10, VIEW_HEIGHT);
+        bar.Handle = AddElement<RectTransform>(0, 0, 0, 0, bar);
+        view.VerticalBar = bar;
+        return bar;
     }
 
     [Fact]
-    public void A_text_field_supports_typing_selecting_and_the_clipboard()
+    public void Backspace_deletes_a_character_or_with_control_a_word()
     {
         InputField field = AddField(0);
-        field.Changed += text => mEvents.Add($"changed: {text}");
-        field.Submitted += text => mEvents.Add($"submitted: {text}");
         Click(100, 15);
         Assert.True(field.IsFocused);
 
-        // Ctrl+Backspace deletes a whole word, and Backspace a single character, even if it is a surrogate pair.
         TypeText("你好 world");
         PressKey(Key.Backspace, Key.LeftControl);
+        Assert.Equal("你好 ", field.Value);
+
+        // The last character is a surrogate pair.
         TypeText("世界🦅");
         PressKey(Key.Backspace);
         Assert.Equal("你好 世界", field.Value);
+
+        // While Backspace is held, it deletes one character after the other.
+        Input.Simulate.Press(Key.Backspace, down: true);
+        Step(30);
+        Input.Simulate.Press(Key.Backspace, down: false);
+        Step();
+        Assert.Equal("", field.Value);
+    }
+
+    [Fact]
+    public void Selected_text_can_be_cut_and_pasted()
+    {
+        InputField field = AddField(0);
+        field.Focus();
+        TypeText("你好 世界");
 
         // Cut the last two characters, and paste them at the start.
         PressKey(Key.Left, Key.LeftShift);
@@ -190,21 +227,24 @@ public sealed class ControlTests : InterfaceTest
         PressKey(Key.Home);
         PressKey(Key.V, Key.LeftControl);
         Assert.Equal("世界你好 ", field.Value);
+    }
+
+    [Fact]
+    public void Enter_submits_the_text_that_was_typed_before_it()
+    {
+        InputField field = AddField(0);
+        field.Changed += text => mEvents.Add($"changed: {text}");
+        field.Submitted += text => mEvents.Add($"submitted: {text}");
+        field.Focus();
+
+        TypeText("hello ");
         PressKey(Key.Enter);
-        Assert.Equal("submitted: 世界你好 ", mEvents[^1]);
+        Assert.Equal(["changed: hello ", "submitted: hello "], mEvents);
 
         // On a slow computer, text and Enter can arrive in the same frame. The text is then entered first.
-        PressKey(Key.End);
         Input.Simulate.Type("all");
         PressKey(Key.Enter);
-        Assert.Contains("submitted: 世界你好 all", mEvents);
-
-        // While Backspace is held, it deletes one character after the other.
-        Input.Simulate.Press(Key.Backspace, true);
-        Step(30);
-        Input.Simulate.Press(Key.Backspace, false);
-        Step();
-        Assert.Equal("", field.Value);
+        Assert.Contains("submitted: hello all", mEvents);
     }
 
     [Theory]
@@ -271,13 +311,13 @@ public sealed class ControlTests : InterfaceTest
 
         // On a slow computer, text can arrive in the same frame as Tab. It belongs into the field that Tab selects, and
         // replaces its text, which is selected.
-        Input.Simulate.Press(Key.Tab, true);
+        Input.Simulate.Press(Key.Tab, down: true);
         TypeText("3 ");
         Step();
         Assert.Equal("3 ", first.Value);
         Assert.Equal("next", second.Value);
 
-        Input.Simulate.Press(Key.Tab, false);
+        Input.Simulate.Press(Key.Tab, down: false);
         PressKey(Key.Escape);
         Assert.False(first.IsFocused);
         Assert.False(second.IsFocused);
@@ -287,13 +327,13 @@ public sealed class ControlTests : InterfaceTest
     public void A_key_that_was_held_before_the_field_was_selected_types_nothing()
     {
         InputField field = AddField(0);
-        Input.Simulate.Press(Key.W, true);
+        Input.Simulate.Press(Key.W, down: true);
         Step(2);
         field.Focus();
         TypeText("www");
         Assert.Equal("", field.Value);
 
-        Input.Simulate.Press(Key.W, false);
+        Input.Simulate.Press(Key.W, down: false);
         TypeText("x");
         Assert.Equal("x", field.Value);
     }

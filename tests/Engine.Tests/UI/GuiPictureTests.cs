@@ -13,8 +13,8 @@ public sealed class GuiPictureTests : PictureTest
         Gui.Font = new Content().Read<Font>("Fonts/WRYH.ttf");
         // Click in the gap between two buttons, so that neither of them looks pressed.
         Input.Simulate.Mouse(new(240, 262));
-        Input.Simulate.Button(0, true);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: true);
+        Input.Simulate.Button(0, down: false);
         Step(3);
 
         Allocations.AssertNone(() => Host.Step());

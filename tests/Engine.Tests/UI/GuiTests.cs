@@ -40,10 +40,10 @@ public sealed class GuiTests : WorldTest
     public void Releasing_the_mouse_on_another_control_is_not_a_click()
     {
         MoveMouse(LEFT, TOGGLE_Y);
-        Input.Simulate.Button(0, true);
+        Input.Simulate.Button(0, down: true);
         Step();
         MoveMouse(LEFT, BUTTON_Y);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         Step();
 
         Assert.False(mPanel.IsOpen);
@@ -62,7 +62,7 @@ public sealed class GuiTests : WorldTest
         // The panel rejects everything that isn't a number.
         Input.Simulate.Type("x");
         Step();
-        Input.Simulate.Press(Key.Backspace, true);
+        Input.Simulate.Press(Key.Backspace, down: true);
         Step();
         Assert.Equal(2, mPanel.Number);
 
@@ -76,8 +76,8 @@ public sealed class GuiTests : WorldTest
     private void Click(float x, float y)
     {
         MoveMouse(x, y);
-        Input.Simulate.Button(0, true);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: true);
+        Input.Simulate.Button(0, down: false);
         Step(2);
     }
 

@@ -36,7 +36,8 @@ public sealed class InterfaceTemplateTests : BundleTest
 
         // The screen has 1136 × 640 pixels. The margins are 10 pixels, and 20 at the top.
         Assert.Equal(new Vector2(1136 - 20, 640 - 30), ((RectTransform)window.Transform).Rect.Size);
-        Assert.Equal(new Vector3(568, 315, 0), window.Transform.Position);
+        // The position is the middle of the window.
+        Assert.Equal(new Vector3((10 + 1126) / 2, (10 + 620) / 2, 0), window.Transform.Position);
 
         // The slider has the value 4 of 10, and refers to the fill of its own window.
         var fill = (RectTransform)window.Transform.Find("volume/fill")!;

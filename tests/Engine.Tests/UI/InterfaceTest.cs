@@ -42,13 +42,13 @@ public abstract class InterfaceTest : WorldTest
     protected void PressMouse(float x, float y)
     {
         MoveMouse(x, y);
-        Input.Simulate.Button(0, true);
+        Input.Simulate.Button(0, down: true);
         Step();
     }
 
     protected void ReleaseMouse()
     {
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: false);
         Step();
     }
 
@@ -62,12 +62,12 @@ public abstract class InterfaceTest : WorldTest
     protected void PressKey(Key key, params Key[] modifiers)
     {
         foreach (Key modifier in modifiers)
-            Input.Simulate.Press(modifier, true);
-        Input.Simulate.Press(key, true);
+            Input.Simulate.Press(modifier, down: true);
+        Input.Simulate.Press(key, down: true);
         Step();
-        Input.Simulate.Press(key, false);
+        Input.Simulate.Press(key, down: false);
         foreach (Key modifier in modifiers)
-            Input.Simulate.Press(modifier, false);
+            Input.Simulate.Press(modifier, down: false);
         Step();
     }
 

@@ -15,8 +15,8 @@ public sealed class ShowcaseTests : PictureTest
         Input.Simulate.Type("你好 world");
         Step();
         // Select the last letter.
-        Input.Simulate.Press(Key.LeftShift, true);
-        Input.Simulate.Press(Key.Left, true);
+        Input.Simulate.Press(Key.LeftShift, down: true);
+        Input.Simulate.Press(Key.Left, down: true);
         Step();
         // Scroll to the last message.
         showcase.Messages.Position = Vector2.Zero;

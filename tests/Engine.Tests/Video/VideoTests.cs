@@ -80,8 +80,9 @@ public sealed class VideoTests : WorldTest
     [Fact]
     public void A_damaged_byte_in_the_header_causes_no_unexpected_exception()
     {
+        const int HEADER_LENGTH = 400;
         byte[] file = CreateVideoFile();
-        for (int i = 0; i < 400; i++)
+        for (int i = 0; i < HEADER_LENGTH; i++)
         {
             byte[] damaged = [.. file];
             damaged[i] ^= 0xFF;

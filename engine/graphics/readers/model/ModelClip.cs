@@ -21,11 +21,11 @@ internal static class ModelClip
             if (path is null)
                 continue;
             if (channel.GetTranslationSampler() is { } positions)
-                curves.Add(Create(path, CurveKind.Position, positions, position => new(ModelSpace.ConvertPoint(position), 0)));
+                curves.Add(CreateCurve(path, CurveKind.Position, positions, position => new(ModelSpace.ConvertPoint(position), 0)));
             if (channel.GetRotationSampler() is { } rotations)
-                curves.Add(Create(path, CurveKind.Rotation, rotations, ToVector));
+                curves.Add(CreateCurve(path, CurveKind.Rotation, rotations, ToVector));
             if (channel.GetScaleSampler() is { } scales)
-                curves.Add(Create(path, CurveKind.Scale, scales, scale => new(scale, 0)));
+                curves.Add(CreateCurve(path, CurveKind.Scale, scales, scale => new(scale, 0)));
         }
         curves.Sort((a, b) => string.CompareOrdinal(a.Path, b.Path));
         return new AnimationClip(source.Name ?? "", GetWrapMode(source), curves);
@@ -40,7 +40,7 @@ internal static class ModelClip
         return Enum.TryParse(wrap, ignoreCase: true, out WrapMode mode) ? mode : WrapMode.Once;
     }
 
-    private static Curve Create<T>(string path, CurveKind kind, IAnimationSampler<T> sampler, Func<T, Vector4> convert)
+    private static Curve CreateCurve<T>(string path, CurveKind kind, IAnimationSampler<T> sampler, Func<T, Vector4> convert)
     {
         (float Time, T Value)[] keys = sampler.InterpolationMode switch
         {

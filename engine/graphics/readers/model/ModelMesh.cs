@@ -85,6 +85,7 @@ internal sealed class ModelMesh
     /// Returns one list with the values of all parts. A part without values gets a default value for each of its
     /// vertices. The list is empty if no part has values.
     /// </summary>
+    /// <param name="missing">The default value, which is converted like those of the file.</param>
     private TOut[] GatherValues<TIn, TOut>(
         string attribute, Func<Accessor, IReadOnlyList<TIn>> read, TIn missing, Func<TIn, TOut> convert)
     {
@@ -141,6 +142,7 @@ internal sealed class ModelMesh
         return new(mSrgbTable[(int)c.X], mSrgbTable[(int)c.Y], mSrgbTable[(int)c.Z], alpha);
     }
 
+    /// <summary>Converts a colour component with the formula that the sRGB standard defines.</summary>
     private static byte ToSrgb(float v) =>
         (byte)((v <= 0.0031308f ? v * 12.92f : 1.055f * MathF.Pow(v, 1 / 2.4f) - 0.055f) * 255 + 0.5f);
 }

@@ -81,7 +81,7 @@ internal sealed class ModelReader : AssetReader
         if (source is null)
             return material;
         if (source.DoubleSided)
-            material.Set("_Cull", 0f);
+            material.Set("_Cull", (float)CullMode.Off);
         if (source.Alpha == AlphaMode.MASK)
         {
             material.SetKeyword("CUTOUT", true);
