@@ -288,7 +288,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         TextGenerator generator = mTextView!.Generator;
         TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
         Vector2 caret = generator.Carets[mEditor.Caret];
-        // Top is the upper edge of the caret's line. Positions below it are lower.
+        // Top is the upper edge of the caret's line, and positions increase upwards.
         float middleOfNext = line.Top + line.Height * (up ? 0.5f : -1.5f);
         mEditor.MoveTo(FindCaretIndex(new Vector2(caret.X, middleOfNext)), selecting);
     }

@@ -72,7 +72,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
                 return new Vector2(0, 1);
             (Vector2 min, Vector2 max) = GetPositionRange();
             Vector2 position = ContentPosition;
-            // To show what is further right, the content moves to the left. So 0 belongs to its highest position.
+            // Scrolling to the right moves the content to the left, and scrolling up moves it down. So the fraction is 0 at
+            // the highest position of the content, and 1 at the lowest.
             return new Vector2(
                 GetFraction(position.X, max.X, min.X, valueIfEmpty: 0),
                 GetFraction(position.Y, max.Y, min.Y, valueIfEmpty: 1));
