@@ -46,8 +46,8 @@ public sealed class PlanarMirror
             return true;
         mLastView = viewProjection;
 
-        Rect window = GetScreenBounds(mMainCamera, water);
-        if (window.Width <= 0 || window.Height <= 0)
+        Rect visiblePart = GetScreenBounds(mMainCamera, water);
+        if (visiblePart.Width <= 0 || visiblePart.Height <= 0)
             return true;
 
         // Place the reflection camera where the main camera appears in the mirror.
@@ -63,8 +63,8 @@ public sealed class PlanarMirror
 
         // Draw only the visible part of the water, and nothing that is below its surface.
         Vector4 clipPlane = CameraSpacePlane(mReflectionCamera, position, normal, sideSign: 1, offset);
-        Matrix4x4 projection = ZoomTo(mMainCamera.Projection, window);
-        mReflectionCamera.Viewport = window;
+        Matrix4x4 projection = ZoomTo(mMainCamera.Projection, visiblePart);
+        mReflectionCamera.Viewport = visiblePart;
         mReflectionCamera.Projection = CalculateObliqueMatrix(projection, clipPlane, sideSign: -1);
         mReflectionCamera.Target = mRenderTexture;
 
@@ -176,6 +176,9 @@ public sealed class PlanarMirror
 
     /// <summary>Returns a projection that has <paramref name="clipPlane"/> as its near plane.</summary>
     /// <param name="clipPlane">The plane in the camera's space.</param>
+    /// <param name="sideSign">
+    /// Must be negative for the engine's projections, whose depth goes from -1 to 1. Only the sign counts.
+    /// </param>
     public static Matrix4x4 CalculateObliqueMatrix(Matrix4x4 projection, Vector4 clipPlane, float sideSign)
     {
         Matrix4x4.Invert(projection, out Matrix4x4 toView);

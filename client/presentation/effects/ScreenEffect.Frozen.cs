@@ -53,9 +53,13 @@ public sealed partial class ScreenEffect
     {
         yield return Wait.FrameEnd;
         if (mCustomEnable && mHideMainCamera)
-            SaveAndSetCullingMask(0);
+            SaveAndSetCullingMask(cullingMask: 0);
     }
 
+    /// <summary>
+    /// Makes the main camera draw to the screen, and only the layers of this mask. The previous layers are stored for
+    /// <see cref="RestoreCullingMask"/>.
+    /// </summary>
     public void SaveAndSetCullingMask(int cullingMask)
     {
         Camera? camera = MainCamera;
@@ -67,6 +71,7 @@ public sealed partial class ScreenEffect
         camera.CullingMask = cullingMask;
     }
 
+    /// <summary>Makes the main camera draw the stored layers again, if it draws none.</summary>
     public void RestoreCullingMask()
     {
         Camera? camera = MainCamera;

@@ -214,7 +214,10 @@ public sealed partial class ScreenEffect
         }
     }
 
-    /// <summary>Shows an effect on the cover. If the cover can't be created, there is no effect.</summary>
+    /// <summary>
+    /// Shows an effect on the cover. If the cover can't be created, there is no effect. The list of properties that fade
+    /// is cleared, so callers add theirs afterwards.
+    /// </summary>
     private void ShowEffect(ScreenEffectType type, string shader, bool affectUI, params ReadOnlySpan<(string Name, float Value)> values)
     {
         mAffectUI = affectUI;

@@ -295,6 +295,7 @@ public abstract class KxHudMesh
     {
         bool isWholeWidthVisible = outlineWidth > 0 || fill >= 1;
         float end = isWholeWidthVisible ? NO_END : GetFillEnd(fill, borders, coordinates);
+        // The shader reads the width of the outline in pixels, the end of the visible part, and the area of the texture.
         var corner = new UIVertex
         {
             Color = color,

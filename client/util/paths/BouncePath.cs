@@ -100,6 +100,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
 
     private void OnSubPathStop(object?[] args)
     {
+        // If this path has stopped first, it has stopped the child path itself.
         if (status != PathStatus.Destroy)
             Stop();
     }

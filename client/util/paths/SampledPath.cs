@@ -40,5 +40,9 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
     /// <summary>True if the path must end now, before it moves again.</summary>
     protected virtual bool MustEnd() => false;
 
+    /// <summary>
+    /// Called after each step with the sampled positions of the previous step and of this one, relative to the start of
+    /// the path.
+    /// </summary>
     protected virtual void OnMoved(Vector3 before, Vector3 sample) { }
 }

@@ -52,17 +52,17 @@ public abstract class BaseTween(TweenType type)
     {
         if (started)
             return;
-        Restart(start: true);
+        ResetProgress(isStarted: true);
         OnStarted();
         Loop();
     }
 
     /// <summary>Sets the tween back to its start. It doesn't run until it is executed again.</summary>
-    public virtual void Reset() => Restart(start: false);
+    public virtual void Reset() => ResetProgress(isStarted: false);
 
-    private void Restart(bool start)
+    private void ResetProgress(bool isStarted)
     {
-        started = start;
+        started = isStarted;
         finished = false;
         time = 0;
         mStartTime = Time.RealNow;

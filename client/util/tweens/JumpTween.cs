@@ -20,6 +20,7 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     private Vector3 mFrom;
     private float mTime;
     private Vector3 mSpeedVec;
+    /// <summary>Half of the acceleration.</summary>
     private Vector3 mGVec;
 
     public OneDelegate<Vector3>? onChange;
@@ -55,10 +56,11 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     }
 
     /// <summary>
-    /// Returns the time in seconds for a fall from this height, or 0 if the gravity pulls in the other direction.
+    /// Returns the time in seconds after which a fall has changed the height by this offset, or 0 if the gravity pulls
+    /// in the other direction. Both numbers are negative for a normal fall.
     /// </summary>
-    private static float GetFallTime(float height, float gravity) =>
-        height * gravity > 0 ? MathF.Sqrt(2 * height / gravity) : 0;
+    private static float GetFallTime(float offsetY, float gravity) =>
+        offsetY * gravity > 0 ? MathF.Sqrt(2 * offsetY / gravity) : 0;
 
     protected override void OnStep()
     {

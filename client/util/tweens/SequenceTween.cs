@@ -17,6 +17,7 @@ public sealed class SequenceTween() : ComposeTween(TweenType.Sequence)
             finished = true;
             return;
         }
+        // Only the current child is running, so the others ignore this call.
         for (int i = mChild.Count - 1; i >= 0; i--)
             mChild[i].Loop();
 

@@ -77,6 +77,7 @@ public sealed class SceneMaskTests : StageTest
         mCamera.FieldOfView = 90;
         Step(2);
 
+        // With this angle, the view is 2 metres high at a distance of 1 metre. The window is 4 times as wide as high.
         AssertQuadSize(width: 8, height: 2, tolerance: 0.05f);
     }
 

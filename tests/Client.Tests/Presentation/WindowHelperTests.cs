@@ -14,6 +14,7 @@ public sealed class WindowHelperTests : IDisposable
         WindowHelper.InitSceen();
     }
 
+    /// <summary>With its borders, the design area of 1136 × 640 units has the proportions of the screen.</summary>
     [Theory]
     [InlineData(1136, 640, 0, 0, 1136, 640)]
     [InlineData(2560, 1080, 190.5f, 0, 1517, 640)]

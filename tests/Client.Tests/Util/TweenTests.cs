@@ -261,21 +261,26 @@ public class TweenTests : WorldTest
     public void An_unknown_type_of_tween_cant_be_created() => Assert.Null(mManager.CreateTween((TweenType)8));
 
     [Theory]
-    [InlineData(EaseType.InQuad, 0.25f, 1.625f)]
-    [InlineData(EaseType.OutCubic, 0.25f, 6.78125f)]
-    [InlineData(EaseType.InOutQuint, 0.25f, 1.15625f)]
-    [InlineData(EaseType.InOutSine, 0.5f, 6)]
-    [InlineData(EaseType.InExpo, 0, 1.009765625f)]
-    [InlineData(EaseType.OutCirc, 0.5f, 9.660254f)]
+    [InlineData(EaseType.InQuad, 0.25f, 0.25f * 0.25f)]
+    [InlineData(EaseType.OutCubic, 0.25f, 1 - 0.75f * 0.75f * 0.75f)]
+    // At a quarter of the time, the first half of the curve is half over: 0.5 to the power of 5, divided by 2.
+    [InlineData(EaseType.InOutQuint, 0.25f, 1 / 32f / 2)]
+    [InlineData(EaseType.InOutSine, 0.5f, 0.5f)]
+    // This curve begins at 2 to the power of -10, not at 0.
+    [InlineData(EaseType.InExpo, 0, 1 / 1024f)]
+    // The square root of 0.75.
+    [InlineData(EaseType.OutCirc, 0.5f, 0.8660254f)]
     // An unknown curve stays at its start.
-    [InlineData((EaseType)22, 0.5f, 1)]
+    [InlineData((EaseType)22, 0.5f, 0)]
     public void Each_easing_curve_goes_from_the_start_to_the_end_value_in_its_own_way(
-        EaseType type, float timeFactor, float expected)
+        EaseType type, float timeFactor, float expectedProgress)
     {
         const float DURATION = 4;
-        float value = TweenUtil.EaseValue(type, from: 1, to: 11, timeFactor * DURATION, DURATION);
+        const float START = 1;
+        const float END = 11;
+        float value = TweenUtil.EaseValue(type, START, END, timeFactor * DURATION, DURATION);
 
-        Assert.Equal(expected, value, 0.0001f);
+        Assert.Equal(START + (END - START) * expectedProgress, value, 0.0001f);
     }
 
     [Fact]
