@@ -75,7 +75,10 @@ public sealed class LuaFunction : LuaReference
     }
 
     /// <summary>Calls the function with a value and all elements of an array, each as a separate argument.</summary>
-    /// <returns>False if there was an error in the function. It has been reported.</returns>
+    /// <returns>
+    /// False if there was an error in the function. It has been reported. If the function can't be called any more, the
+    /// result is true.
+    /// </returns>
     public bool CallWithArray<T>(T first, object?[] rest)
     {
         nint L = BeginCall();
@@ -148,7 +151,10 @@ public sealed class LuaFunction : LuaReference
         return Delegate.CreateDelegate(type, this, method);
     }
 
-    /// <returns>The Lua state onto which the arguments must be pushed; 0 if the machine is closed.</returns>
+    /// <summary>Pushes the error handler and the function.</summary>
+    /// <returns>
+    /// The Lua state onto which the arguments must be pushed; 0 if the machine is closed or this function is disposed.
+    /// </returns>
     private nint BeginCall()
     {
         if (!IsAlive)

@@ -16,10 +16,12 @@ local function check(value, ...)
     return value, ...
 end
 
--- Returns the function with which scripts call a C# function. Most of them take a fixed number of arguments and return
--- at most one result. Passing these arguments by name takes half the time that "..." takes.
+-- For each number of arguments, the function that creates a wrapper.
 local wrappers = {}
 
+-- Returns the function with which scripts call a C# function (a wrapper). Most C# functions take a fixed number of
+-- arguments, the arity, and return at most one result. Passing these arguments by name takes half the time that "..."
+-- takes.
 local function wrap(call, arity)
     if not arity then
         return function(...) return check(call(...)) end

@@ -42,6 +42,7 @@ internal static unsafe partial class Values
 
         if (typeof(T).IsEnum && Unsafe.SizeOf<T>() == sizeof(int))
         {
+            // The enum can be based on uint, whose values go further than those of int.
             int value = (int)ToInteger(L, index, int.MinValue, uint.MaxValue);
             return Unsafe.As<int, T>(ref value);
         }
