@@ -35,6 +35,7 @@ public sealed class BundleRequest : AsyncRequest
 /// </summary>
 public sealed class AssetRequest : AsyncRequest
 {
+    /// <param name="choose">Returns those assets of the file that were requested.</param>
     internal AssetRequest(Bundle bundle, string name, Func<AssetFile, EngineObject[]> choose)
     {
         List<AssetLoader> loaders = [];

@@ -70,8 +70,8 @@ internal static class NavGeometry
     }
 
     /// <summary>True if a point lies on the line from a to b.</summary>
-    public static bool Touches(Vector2 a, Vector2 b, Vector2 point) => Touches(FindNearestOnLine(a, b, point), point);
+    public static bool IsOnLine(Vector2 a, Vector2 b, Vector2 point) => AreSame(FindNearestOnLine(a, b, point), point);
 
     /// <summary>True if two points count as the same.</summary>
-    public static bool Touches(Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) <= SAME_POINT_DISTANCE * SAME_POINT_DISTANCE;
+    public static bool AreSame(Vector2 a, Vector2 b) => Vector2.DistanceSquared(a, b) <= SAME_POINT_DISTANCE * SAME_POINT_DISTANCE;
 }

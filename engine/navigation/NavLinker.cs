@@ -88,7 +88,7 @@ internal sealed class NavLinker(float step)
         CollectPolygonsAt(polygon, end);
         foreach (NavPolygon around in mPolygonsAtPoint)
             foreach ((Vector2 Right, Vector2 Left) wall in around.Walls)
-                if (NavGeometry.Touches(wall.Right, end))
+                if (NavGeometry.AreSame(wall.Right, end))
                     return wall;
         return null;
     }
@@ -248,9 +248,9 @@ internal sealed class NavLinker(float step)
         {
             foreach (NavLink link in around.Links)
             {
-                if (NavGeometry.Touches(link.Right, point))
+                if (NavGeometry.AreSame(link.Right, point))
                     link.RightCorner = corner;
-                if (NavGeometry.Touches(link.Left, point))
+                if (NavGeometry.AreSame(link.Left, point))
                     link.LeftCorner = corner;
             }
         }
@@ -259,7 +259,7 @@ internal sealed class NavLinker(float step)
     private static bool HasWallEnd(NavPolygon polygon, Vector2 point)
     {
         foreach ((Vector2 right, Vector2 left) in polygon.Walls)
-            if (NavGeometry.Touches(right, point) || NavGeometry.Touches(left, point))
+            if (NavGeometry.AreSame(right, point) || NavGeometry.AreSame(left, point))
                 return true;
         return false;
     }
@@ -275,7 +275,7 @@ internal sealed class NavLinker(float step)
         // The list grows while the loop runs.
         for (int i = 0; i < mPolygonsAtPoint.Count; i++)
             foreach (NavLink link in mPolygonsAtPoint[i].Links)
-                if (!mPolygonsAtPoint.Contains(link.Neighbour) && NavGeometry.Touches(link.Right, link.Left, point))
+                if (!mPolygonsAtPoint.Contains(link.Neighbour) && NavGeometry.IsOnLine(link.Right, link.Left, point))
                     mPolygonsAtPoint.Add(link.Neighbour);
     }
 }

@@ -316,7 +316,7 @@ internal sealed class NavSearch
         {
             if (crossing < 0 || crossing == mCrossings.Count)
                 return;
-            if (NavGeometry.Touches(mCrossings[crossing].Point, point))
+            if (NavGeometry.AreSame(mCrossings[crossing].Point, point))
                 mCrossings[crossing] = mCrossings[crossing] with { IsTurn = true };
         }
     }

@@ -16,10 +16,13 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     public static Solid Capsule(Vector3 start, Vector3 end, float radius) =>
         new((start + end) / 2, (end - start) / 2, Y: default, Z: default, radius);
 
+    /// <summary>
+    /// Returns the point of the body that is farthest in a direction. The collision library calls this.
+    /// </summary>
     public void SupportMap(in JVector direction, out JVector result)
     {
         Vector3 towards = direction;
-        Vector3 point = PointTowards(X, towards) + PointTowards(Y, towards) + PointTowards(Z, towards);
+        Vector3 point = GetFartherEnd(X, towards) + GetFartherEnd(Y, towards) + GetFartherEnd(Z, towards);
         if (Radius > 0)
             point += towards * (Radius / towards.Length());
         result = point;
@@ -55,5 +58,6 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     public bool Overlaps<T>(in T other, Vector3 center) where T : ISupportMappable =>
         NarrowPhase.Overlap(this, other, JQuaternion.Identity, JQuaternion.Identity, Center, center);
 
-    private static Vector3 PointTowards(Vector3 axis, Vector3 direction) => Vector3.Dot(axis, direction) < 0 ? -axis : axis;
+    /// <summary>Returns the end of a half axis that is farther in a direction.</summary>
+    private static Vector3 GetFartherEnd(Vector3 axis, Vector3 direction) => Vector3.Dot(axis, direction) < 0 ? -axis : axis;
 }

@@ -31,7 +31,7 @@ internal static partial class NativeMemory
     /// Sets the limits: blocks of 1 MB or more are returned to the system when they are freed, and at most 16 MB of
     /// other freed memory are kept.
     /// </summary>
-    public static void LimitFreeMemory()
+    public static void LimitCachedMemory()
     {
         if (!OperatingSystem.IsLinux())
             return;

@@ -135,7 +135,7 @@ internal static unsafe class Window
         if (X11Display.FindFault() is { } fault)
             throw new InvalidOperationException($"the window can't be opened: {fault}");
 
-        NativeMemory.LimitFreeMemory();
+        NativeMemory.LimitCachedMemory();
         Raylib.SetTraceLogLevel(TraceLogLevel.Warning);
         Raylib.SetTraceLogCallback(&OnNativeLog);
 

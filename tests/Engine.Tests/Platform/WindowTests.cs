@@ -127,8 +127,9 @@ public sealed class WindowTests : IDisposable
     [Theory]
     [InlineData(1920, 1080, 1, 1136, 640)]
     [InlineData(3840, 2160, 2, 2272, 1280)]
-    // Here and in the next case, the monitor is too small for the whole scale.
-    [InlineData(1920, 1080, 2, 1576, 888)]
+    // This monitor isn't high enough for the whole scale. For title bar and task bar, 96 pixels times the scale stay free.
+    [InlineData(1920, 1080, 2, 1576, 1080 - 2 * 96)]
+    // This monitor isn't wide enough.
     [InlineData(1024, 768, 1, 1024, 576)]
     public void A_new_window_is_enlarged_by_the_display_scale_as_far_as_the_monitor_has_room(
         int monitorWidth, int monitorHeight, float scale, int width, int height)
