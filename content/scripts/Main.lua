@@ -1,12 +1,10 @@
--- The scripts' first module. It loads all others, runs what they do in each frame, and opens the first window of each scene.
---
--- Modules receive an event in the order in which they are loaded here, so the order of these lines matters. Those without a
--- name only listen to events.
+-- The client runs this module first. It passes the client's calls and events on to the modules that handle them. Listeners are called in
+-- the order in which their modules are loaded, so changes to the order below can have an effect.
 local monsters = require("offline.monsters")
 local camera = require("play.camera")
 local controls = require("play.controls")
-local prompt = require("play.prompt")
 local core = Kestrun.KxLuaCore
+local prompt = require("play.prompt")
 local data = require("data")
 local design = require("design")
 local dives = require("play.dives")
@@ -15,6 +13,20 @@ local events = require("events")
 local cutscene = require("hollow.cutscene")
 local gates = require("play.gates")
 local fading = require("play.fading")
+local targetRing = require("play.targetRing")
+local combatText = require("play.combatText")
+local actions = require("play.actions")
+local recovery = require("play.recovery")
+local riding = require("play.riding")
+local roadblock = require("play.roadblock")
+local routines = require("routines")
+local session = require("session")
+local settings = require("settings")
+local sounds = require("sounds")
+local target = require("play.target")
+local window = require("window")
+
+-- These modules only listen to events.
 require("hollow.daylight")
 require("hollow.fight")
 require("hollow.soloNotice")
@@ -23,63 +35,55 @@ require("hollow.report")
 require("play.sidestep")
 require("play.backdrop")
 require("play.friendNews")
-local targetRing = require("play.targetRing")
-local combatText = require("play.combatText")
 require("play.kestrels")
 require("play.labels")
 require("play.expiry")
 require("play.nameplates")
 require("play.levelUps")
 require("play.shade")
-local roadblock = require("play.roadblock")
-local recovery = require("play.recovery")
 require("play.thieves")
 require("play.voices")
 require("play.wading")
 require("play.warnings")
-local actions = require("play.actions")
-local riding = require("play.riding")
 require("play.testCases")
-local routines = require("routines")
-local session = require("session")
-local settings = require("settings")
-local performance = require("play.performance")
-local sounds = require("sounds")
-local target = require("play.target")
-local window = require("window")
 
-local Login = require("ui.login")
+local performance = require("play.performance")
 local Hud = require("ui.hud")
-local loadingScreen = require("loadingScreen")
-local enterGame = require("ui.enterGame")
-local quit = require("ui.quit")
-local hint = require("hint")
+local Login = require("ui.login")
 local connectionLost = require("ui.connectionLost")
+local enterGame = require("ui.enterGame")
+local hint = require("hint")
+local loadingScreen = require("loadingScreen")
+local quit = require("ui.quit")
 local roles = require("ui.roles")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
--- The message that the player reads while the client waits, if the client doesn't provide a text: the connection is being
--- restored.
+-- The message for a wait that the client doesn't explain.
 local RECONNECTING = 18
 
 if not Kestrun.GlobalConstant.IS_NETWORK then require("offline.world").start() end
 
 -- The events that open the first window of a scene.
-local OPENS_FIRST_WINDOW = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
+local FIRST_WINDOW_EVENTS = { [events.LOGIN_WINDOW] = true, [events.ROLE_WINDOW] = true, [events.SCENE_OPENED] = true }
 
--- Called by the client for each event.
+-- Called by the client for each event. If the first window of a scene can't open, this fails, so that the client itself asks the player
+-- what to do.
 function core.onEvent(id, ...)
-    local isHandled = events.raise(id, ...)
-    if isHandled or not OPENS_FIRST_WINDOW[id] or window.isOpen() then return end
-    -- Without a window the player couldn't do anything. The error lets the client show its own question.
+    local hasSucceeded = events.raise(id, ...)
+    if hasSucceeded or not FIRST_WINDOW_EVENTS[id] or window.isOpen() then return end
     window.closeAll()
     error("the first window can't open", 0)
 end
 
 core.onData = data.raise
 
--- Runs in each frame, in this order.
+local function updateCamera() camera.step(task.getFoe() or target.getOpponent()) end
+
+-- Tests replace this function, so it must be looked up in each frame.
+local function updateGates() gates.step() end
+
+-- The functions that are called in each frame, in this order.
 local steps = {
     routines.step,
     actions.step,
@@ -88,9 +92,8 @@ local steps = {
     window.step,
     task.step,
     riding.step,
-    function() camera.step(task.getFoe() or target.getOpponent()) end,
-    -- Tests replace "gates.step", so it must be looked up in each frame.
-    function() gates.step() end,
+    updateCamera,
+    updateGates,
     monsters.step,
     recovery.step,
     performance.step,
@@ -102,14 +105,14 @@ local steps = {
     prompt.step,
 }
 
--- Called by the client in each frame. If a step fails, the others still run.
+-- Called by the client in each frame. If one of the functions fails, the others are still called.
 function core.onLoop()
     for _, step in ipairs(steps) do events.tryCall(step) end
 end
 
 core.onQuit = session.finish
 
--- Called by the client before the scripts end.
+-- Called by the client when the scripts end.
 function core.onUninit()
     session.stop()
     -- Otherwise the game would stay in slow motion.
@@ -117,23 +120,23 @@ function core.onUninit()
     window.clear()
 end
 
--- Returns a listener that closes all windows and opens the first one of a new scene.
-local function createSceneListener(openFirstWindow)
+-- Returns a listener that opens the first window of a scene.
+local function sceneOpener(openWindow)
     return function()
         window.closeAll()
         settings.applyAll()
-        openFirstWindow()
-        -- The update before the game only downloads what the start needs.
+        openWindow()
+        -- Downloads the files that the last update has left for later.
         Kestrun.KxLuaResource.DownloadMissingFiles()
     end
 end
 
-events.listen(events.LOGIN_WINDOW, createSceneListener(function()
+events.listen(events.LOGIN_WINDOW, sceneOpener(function()
     sounds.playMusic("theme")
     Login:open()
 end))
-events.listen(events.ROLE_WINDOW, createSceneListener(roles.open))
-events.listen(events.SCENE_OPENED, createSceneListener(function()
+events.listen(events.ROLE_WINDOW, sceneOpener(roles.open))
+events.listen(events.SCENE_OPENED, sceneOpener(function()
     Hud:open()
     connectionLost.askAgain()
 end))
@@ -145,15 +148,15 @@ end)
 
 events.listen(events.SHOW_MESSAGE, hint.showImportant)
 events.listen(events.ERROR_CODE, function(code)
-    local isHandled = performance.handleCode(code) or enterGame.hears(code)
+    local isHandled = performance.handleCode(code) or enterGame.tryShowError(code)
     if not isHandled then hint.showImportant(texts.message(code)) end
 end)
 events.listen(events.WAIT_CIRCLE, function(isShown, text)
     if not isShown then
         waiting.hide()
-        return
+    else
+        waiting.show(text ~= "" and text or texts.message(RECONNECTING))
     end
-    waiting.show(text ~= "" and text or texts.message(RECONNECTING))
 end)
 
 events.listen(events.QUIT_WINDOW, quit.ask)

@@ -100,7 +100,10 @@ public abstract class ActionsJourney : IDisposable
             mFriends.ChangeServerWorld(_ => mOnline.ForEach(beast => beast.KnockDown(mIsStill ? FOREVER : 0)));
             Tests.LoopbackEcho.WaitForRoundTrip();
         };
-        doers[0].RunScript("local beasts = require('offline.monsters') beasts.enter, beasts.struck = function() end, function() end");
+        doers[0].RunScript("""
+            local monsters = require("offline.monsters")
+            monsters.add, monsters.onAttacked = function() end, function() end
+            """);
         // Neither a squire nor the Cairn takes part.
         doers[2].RunScript("require('hollow.squire').join = function() require('routines').wait(1e9) end");
         mDeeds.Run(mDeeds.ChangePlace(doers[2], HOLLOW));
@@ -255,7 +258,7 @@ public abstract class ActionsJourney : IDisposable
         if (friend.SimulatesHero)
             friend.RunScript($$"""
                 local entities = require("entities")
-                require("ai").attack(entities.all[{{mBeasts[friend][0]}}], { id = {{skill}}, rests = 0 }, entities.getHero())
+                require("ai").attack(entities.all[{{mBeasts[friend][0]}}], { id = {{skill}}, cooldown = 0 }, entities.getHero())
                 """);
         else
         {

@@ -289,7 +289,7 @@ internal sealed class PlayerActions
 
     /// <summary>To a new level.</summary>
     private IEnumerable<int> Rise(GameClient friend, int frames) => friend.IsSinglePlayer
-        ? RunScript(friend, "require('offline.experience').gain({ guards = true })", frames)
+        ? RunScript(friend, "require('offline.experience').gain({ isGuardian = true })", frames)
         : AffectHero(friend, hero => hero.AddExperience(10), frames);
 
     private IEnumerable<int> Fall(GameClient friend, int frames) => Happen(friend,

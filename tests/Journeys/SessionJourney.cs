@@ -147,7 +147,7 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Theory]
-    [InlineData("opened = function() error('broken') end")]
+    [InlineData("onOpened = function() error('broken') end")]
     [InlineData("template = 'UI/Windows/none.prefab'")]
     public void A_first_window_that_cant_open_is_said_and_can_be_tried_again(string damage)
     {
@@ -168,7 +168,7 @@ public sealed class SessionJourney : GameJourney
     {
         ExpectErrors("broken", "the first window can't open");
         StartGame();
-        HeroControl.RunScript($"require('ui.{window}').opened = function() error('broken') end");
+        HeroControl.RunScript($"require('ui.{window}').onOpened = function() error('broken') end");
         LogIn();
         if (window == "hud")
         {

@@ -233,7 +233,7 @@ public sealed class SinglePlayerJourney : GameJourney
             local horn = 12
             for _, thief in pairs(require("entities").all) do
                 for _ = 1, thief.row == 22 and 12 or 0 do
-                    require("offline.theft").try({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
+                    require("offline.theft").trySteal({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
                 end
             end
             """);
@@ -261,11 +261,11 @@ public sealed class SinglePlayerJourney : GameJourney
         Expect("rams");
         hero.UpdateToPoint(new(17, 3.6f, -4));
         Nearest(WINDLING);
-        HeroControl.RunScript("for _ = 1, 3 do require('offline.theft').try({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
+        HeroControl.RunScript("for _ = 1, 3 do require('offline.theft').trySteal({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
         Expect("thief");
         HeroControl.RunScript("""
             for _, thief in pairs(require("entities").all) do
-                if thief.signHeight then require("offline.drops").scatter(thief) end
+                if thief.signHeight then require("offline.drops").dropItems(thief) end
             end
             """);
         Expect("grow");

@@ -66,7 +66,7 @@ public sealed class VisibilityJourney : WindowJourney
         Step(150);
         Run("""
             for id, entity in pairs(entities.all) do
-                Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId and not entity.guards)
+                Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId and not entity.isGuardian)
             end
             """);
         LookAround(mRound, TURN);

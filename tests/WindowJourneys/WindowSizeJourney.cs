@@ -54,13 +54,13 @@ public sealed class WindowSizeJourney : WindowJourney
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
         // The longest of what else may stand there.
         HeroControl.RunScript("""
-            local hint, lessons, view = require("hint"), require("ui.tutorial"), require("view")
-            local valley = view.at(Engine.SceneObject.Find("Windows/valley").Transform)
+            local hint, tutorial, view = require("hint"), require("ui.tutorial"), require("view")
+            local valley = view.new(Engine.SceneObject.Find("Windows/valley").Transform)
             for i = 1, 6 do require("messages").addTalk(("A line that goes on and on from side to side "):rep(3) .. i) end
-            for i = 1, 3 do valley:write(("blessings/%d/name"):format(i), "Stone's Weight") end
-            valley:write("warning", require("texts").slowConnection)
-            valley:write("skill/name", "Updraft")
-            valley:write("skill/text", require("texts").skills[104][2])
+            for i = 1, 3 do valley:setText(("blessings/%d/name"):format(i), "Stone's Weight") end
+            valley:setText("warning", require("texts").slowConnection)
+            valley:setText("skill/name", "Updraft")
+            valley:setText("skill/text", require("texts").skills[104][2])
 
             lines = { lessons = {}, hints = {} }
             local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
@@ -73,13 +73,14 @@ public sealed class WindowSizeJourney : WindowJourney
                 for _, words in pairs(texts.quest) do table.insert(lines.lessons, { words[1], text = words.text:format(3) }) end
                 add(texts.storyEnds)
                 for _, gain in pairs(texts.gains) do
-                    add(texts.putOn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
+                    add(texts.itemWorn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
                 end
-                for _, name in ipairs({ "roadblock", "fallenTree", "stolen", "wonBack", "brought", "tooFar", "noWay", "noFoe",
-                    "barred", "wayOut", "nobody", "noHorse", "guest", "theirs", "flies", "notSaved", "notRead" }) do
+                for _, name in ipairs({ "roadblock", "fallenTree", "itemStolen", "itemReturned", "itemBrought", "tooFar", "noWay",
+                    "noFoe", "gateBarred", "gateIsExit", "nothingForKey", "noHorse", "isPassenger", "ownedBy",
+                    "driverFlew", "notSaved", "notRead" }) do
                     add(texts[name])
                 end
-                for _, text in pairs(texts.leaves) do add(text) end
+                for _, text in pairs(texts.driverLeft) do add(text) end
                 for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten", "cairnRests" }) do
                     add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
                 end
@@ -87,8 +88,8 @@ public sealed class WindowSizeJourney : WindowJourney
             end
             function tell(number)
                 -- The player reads one of both at a time.
-                valley:show("lesson", true)
-                lessons.draw(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
+                valley:setVisible("lesson", true)
+                tutorial.showLine(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
                 hint.showBrief(lines.hints[number])
                 return #lines.hints
             end
@@ -126,7 +127,7 @@ public sealed class WindowSizeJourney : WindowJourney
         Step(3);
         HeroControl.RunScript(
             """require("ui.notice"):open({ title = { en = "News" }, text = { en = ("It goes on and on. "):rep(99) } })""");
-        HeroControl.RunScript("""require("view").at(Engine.SceneObject.Find("Windows/valley").Transform):show("messages", true)""");
+        HeroControl.RunScript("""require("view").new(Engine.SceneObject.Find("Windows/valley").Transform):setVisible("messages", true)""");
         foreach ((int width, int height) in ((int, int)[])[(1280, 800), (2000, 800), (800, 1000), (1280, 800)])
         {
             Screen.Resize(width, height);

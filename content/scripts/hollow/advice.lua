@@ -56,7 +56,7 @@ function advice.tryGive()
     if place.id ~= place.HOLLOW then return false end
     local isListening = squire.turnToHero()
     if isListening then say(findAnswer()) end
-    reasons.show(bars.areClosed() and texts.barred or texts.wayOut)
+    reasons.show(bars.areClosed() and texts.gateBarred or texts.gateIsExit)
     return true
 end
 

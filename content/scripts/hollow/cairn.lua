@@ -49,7 +49,7 @@ end
 -- A routine that lets the Cairn get up and begin the fight.
 function cairn.getUp(foe)
     local id = state.id
-    state.isUp = true
+    state.isAwake = true
     wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
     wrapper.PlayMotion(id, GET_UP_MOTION, "")
     wrapper.AddEffectToEntity(id, STONES_EFFECT, 0)
@@ -57,7 +57,7 @@ function cairn.getUp(foe)
     routines.wait(GET_UP_DURATION)
     wrapper.PauseSM(id, false)
     wrapper.RoleFightState(id, true)
-    state.fights, cooldownEnds, nextAttackTime = true, {}, now() + SHORT_PAUSE
+    state.isFighting, cooldownEnds, nextAttackTime = true, {}, now() + SHORT_PAUSE
 end
 
 -- Returns the best skill for a distance, or nil if there is none. The skill with the longest cooldown is the strongest
@@ -67,8 +67,8 @@ local function chooseSkill(distance)
     local ids = tables.row("monster", place.findGuardian().row).skillIds
     for index = 0, #ids - 1 do
         local skill = skills.get(ids[index])
-        local canUse = distance < skill.reach * RANGE_PART and now() >= (cooldownEnds[skill] or 0)
-        if canUse and (not best or skill.rests > best.rests) then best = skill end
+        local canUse = distance < skill.range * RANGE_PART and now() >= (cooldownEnds[skill] or 0)
+        if canUse and (not best or skill.cooldown > best.cooldown) then best = skill end
     end
     return best
 end
@@ -88,6 +88,6 @@ function cairn.step(foe)
     nextAttackTime = now() + ATTACK_DURATION + (isStrong and PAUSE or SHORT_PAUSE)
 end
 
-function cairn.endFight() state.isUp, state.fights = false, false end
+function cairn.endFight() state.isAwake, state.isFighting = false, false end
 
 return cairn

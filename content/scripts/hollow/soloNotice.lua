@@ -6,5 +6,5 @@ local place = require("place")
 local texts = require("texts")
 
 events.listen(events.SCENE_OPENED, function()
-    if Kestrun.GlobalConstant.IS_NETWORK and place.id == place.HOLLOW then messages.addOnce("parting", texts.parting) end
+    if Kestrun.GlobalConstant.IS_NETWORK and place.id == place.HOLLOW then messages.addOnce("parting", texts.mustFightAlone) end
 end)

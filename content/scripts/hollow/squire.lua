@@ -127,7 +127,7 @@ end
 local function follow(entity, hero)
     local isNear = entities.getDistance(entity, hero) < FOLLOW_DISTANCE
     if isGoodForFollowing(entity, hero) then return end
-    local isOnGoodWay = isNear and entity.state == entities.RUNNING and isGoodForFollowing(entity.way, hero)
+    local isOnGoodWay = isNear and entity.state == entities.RUNNING and isGoodForFollowing(entity.destination, hero)
     if isOnGoodWay or now() < nextSearchTime then return end
     nextSearchTime = now() + SEARCH_PAUSE
 
@@ -154,7 +154,7 @@ local function isSafeAndUnobtrusive(position) return isUnobtrusiveNow(position) 
 -- Lets her walk around the foe if she hides the hero. Returns whether she is doing so.
 local function tryClearView(entity, hero, foe)
     if isUnobtrusive(entity, hero) then return false end
-    if entity.state == entities.RUNNING and entity.way and isUnobtrusive(entity.way, hero) then return true end
+    if entity.state == entities.RUNNING and entity.destination and isUnobtrusive(entity.destination, hero) then return true end
     if now() < nextSearchTime then return false end
     nextSearchTime = now() + SEARCH_PAUSE
     local position = spacing.findPointBefore(entity, foe, entities.getDistance(entity, foe), isSafeAndUnobtrusive)
@@ -185,8 +185,8 @@ end
 
 -- Lets her avoid the Old Cairn's current attack. Returns whether she is doing so.
 local function tryAvoidAttack(entity, hero)
-    local isWalking = entity.state == entities.RUNNING and entity.way ~= nil
-    local isWalkingIntoAttack = isWalking and attacks.willHit(entity.way, 0)
+    local isWalking = entity.state == entities.RUNNING and entity.destination ~= nil
+    local isWalkingIntoAttack = isWalking and attacks.willHit(entity.destination, 0)
     if not attacks.willHit(entity, 0) and not isWalkingIntoAttack then
         reactionTime = nil
         return false
@@ -203,7 +203,7 @@ end
 -- Uses a skill against the foe, or walks nearer.
 local function attack(entity, foe)
     local skill = chooseSkill()
-    local distance = skill.reach * RANGE_PART + entities.getExtraRadius(foe)
+    local distance = skill.range * RANGE_PART + entities.getExtraRadius(foe)
     if entities.getDistance(entity, foe) > distance then
         walkIfSafe(entity, spacing.findPointBefore(entity, foe, distance * STOP_PART, isUnobtrusiveNow))
     else

@@ -1,5 +1,5 @@
--- What the player's hero has done once, as far as people speak of it later. The server keeps it with him. Until it has heard of it, and
--- for who plays alone, it stands among the preferences, by account and name.
+-- Remembers what the player's hero has done at least once. The server stores it. In single-player mode, and until the server has
+-- confirmed an achievement, it is stored among the preferences, by account and hero.
 local entities = require("entities")
 local events = require("events")
 local server = require("server")
@@ -7,48 +7,51 @@ local server = require("server")
 local prefs = Engine.Prefs
 
 local achievements = {
-    -- He has ridden his own horse, and shown Odo what the Old Cairn had.
-    RODE_HORSE = "rode", SHOWED_TROPHY = "told",
+    -- The hero has ridden its own horse.
+    RODE_HORSE = "rode",
+    -- The hero has shown Odo what the Old Cairn had left.
+    SHOWED_TROPHY = "told",
 }
 local ALL = { achievements.RODE_HORSE, achievements.SHOWED_TROPHY }
--- By name, and whether that is all of it.
-local done, isKnown = {}, false
+-- The achievements of the hero, by name. They are complete as soon as the server has sent its own.
+local achieved, isComplete = {}, false
 
-local function key(deed)
-    local who = Kestrun.KxLuaHelper.GetConnectParam()
-    return ("deed_%s_%s_%s"):format(deed, Kestrun.GlobalConstant.IS_NETWORK and who.user or "", who.rolename)
+local function getKey(achievement)
+    local connection = Kestrun.KxLuaHelper.GetConnectParam()
+    local account = Kestrun.GlobalConstant.IS_NETWORK and connection.user or ""
+    return ("deed_%s_%s_%s"):format(achievement, account, connection.rolename)
 end
 
--- What the server has taken needn't stand here any more.
-local function report()
-    local new = {}
-    for _, deed in ipairs(ALL) do
-        if prefs.Has(key(deed)) then new[#new + 1] = deed end
+-- Sends the stored achievements to the server, and receives all that the server knows. Those needn't be stored here any longer.
+local function synchronize()
+    local stored = {}
+    for _, achievement in ipairs(ALL) do
+        if prefs.Has(getKey(achievement)) then stored[#stored + 1] = achievement end
     end
-    server.request("remember", { deeds = new }, function(reply)
+    server.request("remember", { deeds = stored }, function(reply)
         if (reply.retcode or 0) ~= 0 then return end
-        isKnown = true
-        for _, deed in ipairs(reply.deeds or {}) do
-            done[deed] = true
-            if Kestrun.GlobalConstant.IS_NETWORK then prefs.Remove(key(deed)) end
+        isComplete = true
+        for _, achievement in ipairs(reply.deeds or {}) do
+            achieved[achievement] = true
+            if Kestrun.GlobalConstant.IS_NETWORK then prefs.Remove(getKey(achievement)) end
         end
     end)
 end
 
-function achievements.has(deed) return done[deed] == true end
+function achievements.has(achievement) return achieved[achievement] == true end
 
--- He has yet to do it. Right after he has come nobody knows that.
-function achievements.isMissing(deed) return isKnown and not done[deed] end
+-- Returns whether the hero certainly lacks an achievement. This is false until the server has answered.
+function achievements.isMissing(achievement) return isComplete and not achieved[achievement] end
 
-function achievements.add(deed)
-    if done[deed] then return end
-    done[deed] = true
-    prefs.Set(key(deed), 1)
-    report()
+function achievements.add(achievement)
+    if achieved[achievement] then return end
+    achieved[achievement] = true
+    prefs.Set(getKey(achievement), 1)
+    synchronize()
 end
 
 events.listen(events.ENTITY_ADDED, function(id)
-    if id == entities.heroId then report() end
+    if id == entities.heroId then synchronize() end
 end)
 
 return achievements

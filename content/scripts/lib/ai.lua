@@ -1,39 +1,42 @@
--- Leads somebody whom the client simulates: on foot, and against a foe.
+-- Controls entities that the client simulates, such as monsters in single-player mode: lets them walk and attack.
 local entities = require("entities")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Metres that an aim may move before it is another way.
-local SAME_WAY = 0.7
--- Metres that nobody sees, and by which nobody sets out.
-local HERE = 0.01
--- Seconds within which a skill begins that was asked for. It rests from then on, and whoever asks too early waits for nothing.
-local BEGINS = 0.2
+-- If the target has moved by fewer metres than this, the entity keeps its current path.
+local PATH_TOLERANCE = 0.7
+-- An entity that is nearer than this to its target has arrived. The unit is a metre.
+local ARRIVAL_DISTANCE = 0.01
+-- The greatest delay in seconds between the request for a skill and its start. The cooldown begins with the start.
+local MAX_START_DELAY = 0.2
 
 local ai = {}
 
 function ai.isAttacking(entity) return entity.state == entities.ATTACKING end
 
--- To a place or somebody, at his own speed or so many metres a second.
-function ai.walkTo(entity, to, speed)
-    -- Somebody may have stepped before him.
-    if entities.getDistance(entity, to) < HERE then
-        entity.way = nil
+-- Lets an entity walk to a position or to another entity. The speed in metres per second is optional. Can be called in each frame.
+function ai.walkTo(entity, target, speed)
+    if entities.getDistance(entity, target) < ARRIVAL_DISTANCE then
+        entity.destination = nil
+        -- The entity can still be running towards an older target.
         if entity.state == entities.RUNNING then wrapper.RoleStop(entity.id) end
         return
     end
-    local way = entity.way
-    if way and way.speed == speed and entities.getDistance(way, to) < SAME_WAY and entity.state ~= entities.STANDING then return end
-    entity.way = { x = to.x, z = to.z, speed = speed }
+
+    local current = entity.destination
+    local isSamePath = current and current.speed == speed and entities.getDistance(current, target) < PATH_TOLERANCE
+    if isSamePath and entity.state ~= entities.STANDING then return end
+
+    entity.destination = { x = target.x, z = target.z, speed = speed }
     if speed then wrapper.RoleSpeed(entity.id, speed) end
-    wrapper.RoleMove(entity.id, to.x, to.y, to.z, 0, false)
+    wrapper.RoleMove(entity.id, target.x, target.y, target.z, 0, false)
 end
 
--- Tells when he can use the skill again.
+-- Lets an entity use a skill on a foe. Returns the time at which it can certainly use the skill again.
 function ai.attack(entity, skill, foe)
-    entity.way = nil
+    entity.destination = nil
     wrapper.RoleStop(entity.id)
     wrapper.RoleSkill(entity.id, skill.id, foe.x - entity.x, 0, foe.z - entity.z, 1, foe.id, false)
-    return Engine.Time.ExactNow + BEGINS + skill.rests
+    return Engine.Time.ExactNow + MAX_START_DELAY + skill.cooldown
 end
 
 return ai

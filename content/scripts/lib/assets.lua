@@ -1,26 +1,29 @@
--- Assets whose file may still have to be opened. For routines, since that takes a moment.
+-- Loads assets for routines. If the file that contains an asset isn't open yet, the routine waits until it is.
 local events = require("events")
 local routines = require("routines")
 
--- Seconds until it asks again, as what it waits for may have been given up meanwhile.
-local PATIENCE = 10
+-- Seconds until an asset is requested again, because the client may have dropped the first request.
+local RETRY_TIME = 10
 
 local assets = {}
-local lastId = 0
--- What can't be read, as the client told last. Of what no bundle has it tells at once, before anybody waits.
-local missing
-events.listen(events.RESOURCE_MISSING, function(id) missing = id end)
+local lastRequest = 0
+-- The last request that failed. If no file contains the asset, the client reports that while LoadResource is still running.
+local failedRequest
+events.listen(events.RESOURCE_MISSING, function(request) failedRequest = request end)
 
--- An asset by its path, however long that takes, or nil when it can't be read.
+-- Returns an asset by its path, or nil if it can't be read. Waits as long as necessary.
 function assets.load(path, class)
-    lastId = lastId + 1
-    local own = lastId
-    local function isOwn(id) return id == own end
-    repeat
-        missing = nil
-        local asset = Kestrun.KxLuaHelper.LoadResource(path, class, true, own)
+    lastRequest = lastRequest + 1
+    local ownRequest = lastRequest
+    local function isOwn(request) return request == ownRequest end
+    local hasResult = false
+    while not hasResult do
+        failedRequest = nil
+        local asset = Kestrun.KxLuaHelper.LoadResource(path, class, true, ownRequest)
         if asset then return asset end
-    until isOwn(missing) or routines.waitForEvent({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, PATIENCE, isOwn)
+        hasResult = isOwn(failedRequest) or
+            routines.waitForEvent({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, RETRY_TIME, isOwn) ~= nil
+    end
     return Kestrun.KxLuaHelper.LoadResource(path, class)
 end
 

@@ -1,30 +1,34 @@
--- Bytes as text, as messages travel between the client and the scripts.
+-- Converts bytes to base64 text and back. The client and the scripts exchange encoded messages as such texts.
 local DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/"
 
 local base64 = {}
-local values = {}
-for place = 1, #DIGITS do values[DIGITS:byte(place)] = place - 1 end
+-- The value of each digit, by its character code.
+local digitValues = {}
+for index = 1, #DIGITS do digitValues[DIGITS:byte(index)] = index - 1 end
 
-local function digit(value) return DIGITS:sub(value + 1, value + 1) end
+local function getDigit(value) return DIGITS:sub(value + 1, value + 1) end
 
 function base64.encode(bytes)
+    -- Each group of up to three bytes becomes four digits. "=" stands for a digit that isn't needed.
     local text = bytes:gsub("..?.?", function(group)
-        local a, b, c = group:byte(1, 3)
-        local bits = a << 16 | (b or 0) << 8 | (c or 0)
-        return digit(bits >> 18) .. digit(bits >> 12 & 63) .. (b and digit(bits >> 6 & 63) or "=") .. (c and digit(bits & 63) or "=")
+        local first, second, third = group:byte(1, 3)
+        local bits = first << 16 | (second or 0) << 8 | (third or 0)
+        local thirdDigit = second and getDigit(bits >> 6 & 63) or "="
+        local fourthDigit = third and getDigit(bits & 63) or "="
+        return getDigit(bits >> 18) .. getDigit(bits >> 12 & 63) .. thirdDigit .. fourthDigit
     end)
     return text
 end
 
 function base64.decode(text)
     local bytes = text:gsub("(.)(.)(.)(.)", function(...)
-        local bits, count = 0, 3
-        for _, character in ipairs({ ... }) do
-            local value = values[character:byte()]
-            if not value then count = count - 1 end
+        local bits, byteCount = 0, 3
+        for _, digit in ipairs({ ... }) do
+            local value = digitValues[digit:byte()]
+            if not value then byteCount = byteCount - 1 end
             bits = bits << 6 | (value or 0)
         end
-        return string.pack(">I3", bits):sub(1, count)
+        return string.pack(">I3", bits):sub(1, byteCount)
     end)
     return bytes
 end

@@ -1,29 +1,32 @@
--- Words that hang in the world, above somebody or at a place: names, what E does, whom a thief has robbed.
+-- Creates texts in the world, above an entity or at a position. For example, names and hints for keys.
 local design = require("design")
 
 local wrapper = Kestrun.KxLuaWrapper
--- By these numbers the client knows what hangs there and how.
+-- The client's numbers for a HUD mesh that is a text, and for a text with an outline.
 local TEXT, OUTLINED = 0, 1
-local FACE, INK = "Fonts/WRYH.ttf", Engine.Color(0.08, 0.1, 0.17, 1)
--- In units of the design: how wide the letters' outline is.
-local LINE = 1.5
+local FONT, OUTLINE_COLOR = "Fonts/WRYH.ttf", Engine.Color(0.08, 0.1, 0.17, 1)
+-- In design units.
+local OUTLINE_WIDTH = 1.5
 
 local caption = {}
 
--- Nothing yet, above somebody by his id, or for 0 wherever it is put. What the client calls "name" and "mark" it keeps readable.
-function caption.create(kind, id)
-    local words = wrapper.CreateEntityHudMesh(kind, id, TEXT, Engine.TextAlign.LowerCenter)
-    -- They may have hung beside somebody else before.
-    wrapper.SetHudMeshAnchorOffset(words, 0, 0)
-    return words
+-- Creates an empty text above an entity, and returns the text's ID. The entity 0 means that the text belongs to a position instead.
+-- The client keeps texts of the kinds "name" and "mark" readable.
+function caption.create(kind, entityId)
+    local textId = wrapper.CreateEntityHudMesh(kind, entityId, TEXT, Engine.TextAlign.LowerCenter)
+    -- The client reuses texts, and this one may have had an offset.
+    wrapper.SetHudMeshAnchorOffset(textId, 0, 0)
+    return textId
 end
 
--- With letters of a size, so high above him, both in units of the design: as large as the window's size and shape want it.
-function caption.setText(words, text, color, size, above)
+-- Sets the text and how it looks. The font size and the height above the entity are in design units.
+function caption.setText(textId, text, color, fontSize, height)
     local scale = design.getWorldScale()
-    wrapper.SetTextMeshProperties(words, text, color, Kestrun.KxLuaHelper.LoadResource(FACE, Engine.Font),
-        math.floor(design.getFontSize(size) * scale + 0.5), Engine.FontStyle.Bold, OUTLINED, INK, LINE * scale)
-    wrapper.SetHudMeshPixelOffset(words, 0, above * scale)
+    local font = Kestrun.KxLuaHelper.LoadResource(FONT, Engine.Font)
+    local pixelSize = math.floor(design.getFontSize(fontSize) * scale + 0.5)
+    wrapper.SetTextMeshProperties(textId, text, color, font, pixelSize, Engine.FontStyle.Bold, OUTLINED, OUTLINE_COLOR,
+        OUTLINE_WIDTH * scale)
+    wrapper.SetHudMeshPixelOffset(textId, 0, height * scale)
 end
 
 return caption

@@ -1,74 +1,84 @@
--- What the central server tells before the login: the servers to choose from, and a notice. The client has fetched both.
+-- Reads what the central server offers before the login: the list of game servers, and a notice with news. The client has already
+-- downloaded both files.
 local cjson = require("cjson")
 local http = require("http")
 
--- Seconds that a player who wants to go on waits for an answer that may change nothing.
-local SHORT_PATIENCE = 2
+-- Seconds that the login waits to find out whether there is an update. Usually there is none.
+local UPDATE_TIMEOUT = 2
 local FOLDER = "/Downloaded/"
 local STATES = { smooth = true, busy = true, full = true, closed = true }
--- What a server can't do without, and of which type it is.
-local MEMBERS = {
+-- The fields that each server must have, and their types.
+local SERVER_FIELDS = {
     id = "string", name = "table", loginServer = "string", loginServerPort = "number", logicServer = "string",
     logicServerPort = "number",
 }
 
 local central = {}
 
-local function log(...) Kestrun.KxLuaHelper.LogError((...):format(select(2, ...))) end
+local function logError(pattern, ...) Kestrun.KxLuaHelper.LogError(pattern:format(...)) end
 
-local function decode(text, name)
-    local fine, content = pcall(cjson.decode, text)
-    if fine and type(content) == "table" then return content end
-    if text ~= "" then log("the file %s can't be read: %s", name, tostring(content)) end
+-- Returns the table in a JSON text, or nil if the text is wrong or empty.
+local function decode(text, fileName)
+    local isValid, content = pcall(cjson.decode, text)
+    if isValid and type(content) == "table" then return content end
+    if text ~= "" then logError("the file %s can't be read: %s", fileName, tostring(content)) end
 end
 
-local function read(name)
+local function readFile(name)
     return decode(Kestrun.KxLuaHelper.ReadText(Engine.App.PersistentPath .. FOLDER .. name), name) or {}
 end
 
+-- Returns what is wrong with an entry of the server list, or nil if it is valid.
 local function findFault(server)
     if type(server) ~= "table" then return "it is no server" end
-    for member, kind in pairs(MEMBERS) do
-        if type(server[member]) ~= kind then return ("its \"%s\" is no %s"):format(member, kind) end
+    for field, fieldType in pairs(SERVER_FIELDS) do
+        if type(server[field]) ~= fieldType then return ("its \"%s\" is no %s"):format(field, fieldType) end
     end
     return not STATES[server.state] and "its state is unknown" or nil
 end
 
--- One wrong entry keeps nobody from the others.
-local function choose(all)
-    local good = {}
-    for place, server in ipairs(all) do
+-- Returns the valid entries. One wrong entry doesn't make the other servers unavailable.
+local function selectValid(servers)
+    local valid = {}
+    for index, server in ipairs(servers) do
         local fault = findFault(server)
-        if fault then log("entry %d of the server list is left out: %s", place, fault) else good[#good + 1] = server end
+        if fault then
+            logError("entry %d of the server list is left out: %s", index, fault)
+        else
+            valid[#valid + 1] = server
+        end
     end
-    return good
+    return valid
 end
 
--- Each with id, name, state ("smooth", "busy", "full" or "closed") and the addresses of its two doors.
+-- Returns the servers that the client has downloaded. Each has an ID, a name, a state ("smooth", "busy", "full" or "closed"), and
+-- the addresses of its login server and its logic server.
 function central.getServers()
-    return choose(read("server.json"))
+    return selectValid(readFile("server.json"))
 end
 
--- Within a routine: the same as of this moment, or nil when the central server doesn't answer.
+-- Requests the current servers. Returns nil if the central server doesn't answer. Only routines can call this.
 function central.fetchServers()
     local platform = Kestrun.KxLuaPlatform
     local text = http.get(("%sstatic/server/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey()))
-    local all = text and decode(text, "server.json")
-    return all and choose(all)
+    local servers = text and decode(text, "server.json")
+    return servers and selectValid(servers)
 end
 
--- Within a routine: whether there is a newer version than the one with which the game has begun.
+-- Requests the current version. Returns whether it is newer than the running one. Only routines can call this.
 function central.hasUpdate()
     local platform = Kestrun.KxLuaPlatform
-    local text = http.get(("%sstatic/md5/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey()), SHORT_PATIENCE)
+    local address = ("%sstatic/md5/%s.json"):format(platform.GetServerKey(), platform.GetChannelKey())
+    local text = http.get(address, UPDATE_TIMEOUT)
     local info = text and decode(text, "md5.json")
     return info ~= nil and (tonumber(info.resource_version) or 0) > Kestrun.KxLuaHelper.GetResVersion()
 end
 
--- With title and text, or nil.
+-- Returns the notice with its title and text in each language, or nil if there is none.
 function central.getNotice()
-    local notice = read("notice.json")
-    return type(notice.text) == "table" and type(notice.title) == "table" and notice or nil
+    local notice = readFile("notice.json")
+    local isComplete = type(notice.text) == "table" and type(notice.title) == "table"
+    return isComplete and notice or nil
 end
 
 return central

@@ -1,35 +1,40 @@
--- What lies under the pointer.
+-- Finds out what is under the pointer.
 local entities = require("entities")
 local pointer = require("pointer")
 
 local wrapper = Kestrun.KxLuaWrapper
-local GROUND = 1 << Engine.Layers.IndexOf("GroundNormal")
--- Nothing that one could click is so many metres away.
-local SKY = 400
+local GROUND_LAYER = 1 << Engine.Layers.IndexOf("GroundNormal")
+-- The distance in metres of the position that is returned for the sky. It is farther away than everything that can be clicked.
+local SKY_DISTANCE = 400
 
 local clicks = {}
 
--- All of it: the "beings" whose bodies lie there, the nearest first; who is "named" there, or nil; and behind them a place (x, y, z) on
--- the ground, or in the sky ("isSky").
+-- Returns a table that describes what is under the pointer:
+--   entities  the entities whose bodies are there, the nearest one first
+--   named     the entity whose name is there, or nil
+--   x, y, z   the position on the ground behind all of these, or in the sky
+--   isSky     whether that position is in the sky
 function clicks.findTarget()
-    local there, eye = pointer.getPosition(), Engine.Camera.Main
-    local from = eye.Transform.Position
-    local ahead = eye:ViewportToWorld(Engine.Vector3(there.X / Engine.Screen.Width, there.Y / Engine.Screen.Height, 1))
-    local way = Engine.Vector3.Normalize(ahead - from)
-    local isGround, hit = Engine.Physics.Raycast(Engine.Ray(from, way), math.huge, GROUND)
-    local place, bodies = isGround and hit.Point or from + way * SKY, {}
-    local ids = wrapper.GetEntitiesAt(there.X, there.Y)
-    for at = 0, #ids - 1 do bodies[#bodies + 1] = entities.all[ids[at]] end
-    local named = entities.all[wrapper.GetNamedAt(there.X, there.Y)]
-    return { entities = bodies, named = named, x = place.X, y = place.Y, z = place.Z, isSky = not isGround }
+    local pixel, camera = pointer.getPosition(), Engine.Camera.Main
+    local start = camera.Transform.Position
+    local ahead = camera:ViewportToWorld(Engine.Vector3(pixel.X / Engine.Screen.Width, pixel.Y / Engine.Screen.Height, 1))
+    local direction = Engine.Vector3.Normalize(ahead - start)
+    local isGround, hit = Engine.Physics.Raycast(Engine.Ray(start, direction), math.huge, GROUND_LAYER)
+    local position = isGround and hit.Point or start + direction * SKY_DISTANCE
+
+    local ids, found = wrapper.GetEntitiesAt(pixel.X, pixel.Y), {}
+    for index = 0, #ids - 1 do found[#found + 1] = entities.all[ids[index]] end
+    local named = entities.all[wrapper.GetNamedAt(pixel.X, pixel.Y)]
+    return { entities = found, named = named, x = position.X, y = position.Y, z = position.Z, isSky = not isGround }
 end
 
--- Whether a click went by within so many metres of a place, on its way from the camera to (x, y, z).
-function clicks.passesNear(x, y, z, placeX, placeY, placeZ, wide)
-    local eye = Engine.Camera.Main.Transform.Position
-    local way, there = Engine.Vector3(x, y, z) - eye, Engine.Vector3(placeX, placeY, placeZ) - eye
-    local part = Engine.Vector3.Dot(there, way) / Engine.Vector3.Dot(way, way)
-    return part > 0 and (there - way * math.min(part, 1)):Length() < wide
+-- Returns whether the line from the camera to the clicked position (x, y, z) passes another position within a distance in metres.
+function clicks.passesNear(x, y, z, otherX, otherY, otherZ, distance)
+    local camera = Engine.Camera.Main.Transform.Position
+    local toClicked, toOther = Engine.Vector3(x, y, z) - camera, Engine.Vector3(otherX, otherY, otherZ) - camera
+    -- The point on the line that is nearest to the other position, as a fraction of the line.
+    local fraction = Engine.Vector3.Dot(toOther, toClicked) / Engine.Vector3.Dot(toClicked, toClicked)
+    return fraction > 0 and (toOther - toClicked * math.min(fraction, 1)):Length() < distance
 end
 
 return clicks

@@ -1,43 +1,49 @@
--- How large windows and texts are: as large as the game's height lets them be. Where it is less wide than usual, windows have less
--- room at their sides, but no less than they need.
+-- Converts between design units and pixels. Windows are designed for a height of 640 units, whatever the size of the game's window
+-- is. In a narrow window they get less room at their sides, down to a minimum width.
 local events = require("events")
 
--- In units of the design.
-local HIGH, WIDE, NARROW = 640, 1136, 860
--- Smaller letters than of so many pixels can't be read, and by so much they can grow where they stand.
-local READABLE, GROWTH = 12, 1.5
+-- In design units.
+local HEIGHT, MAX_WIDTH, MIN_WIDTH = 640, 1136, 860
+-- Smaller letters than this can't be read. The unit is a pixel.
+local MIN_FONT_PIXELS = 12
+-- Small letters can grow by this factor without leaving their place in the window.
+local MAX_FONT_GROWTH = 1.5
 
-local design = { HEIGHT = HIGH }
-local screenWide, screenHigh, shape, wide
+local design = { HEIGHT = HEIGHT }
+local screenWidth, screenHeight, aspect, canvasWidth
 
--- Takes the game's size and shape; false while they are the same.
-local function look()
-    local nowWide, nowHigh = Engine.Screen.Width, Engine.Screen.Height
-    if nowWide == screenWide and nowHigh == screenHigh then return false end
-    screenWide, screenHigh, shape = nowWide, nowHigh, nowWide / math.max(nowHigh, 1)
-    wide = math.max(NARROW, math.min(HIGH * shape, WIDE))
+-- Updates all sizes. Returns false if the game's window still has the same size.
+local function updateSize()
+    local newWidth, newHeight = Engine.Screen.Width, Engine.Screen.Height
+    if newWidth == screenWidth and newHeight == screenHeight then return false end
+    screenWidth, screenHeight = newWidth, newHeight
+    aspect = newWidth / math.max(newHeight, 1)
+    canvasWidth = math.max(MIN_WIDTH, math.min(HEIGHT * aspect, MAX_WIDTH))
     return true
 end
 
-look()
+updateSize()
 
--- Of a canvas.
-function design.fitCanvas(canvas) canvas:GetComponent(Engine.CanvasScaler).DesignSize = Engine.Vector2(wide, HIGH) end
-
--- By how much more than the client does one has to enlarge what hangs in the world to make it as large as in windows.
-function design.getWorldScale() return WIDE / wide end
-
--- How much room windows have from side to side.
-function design.getWidth() return math.max(wide, HIGH * shape) end
-
--- The size of letters that are small by nature: larger in a small window, where nobody could read them.
-function design.getFontSize(size)
-    return math.floor(math.max(size, math.min(READABLE * design.getWidth() / math.max(screenWide, 1), size * GROWTH)) + 0.5)
+-- Sets the size in design units that a canvas must have room for.
+function design.fitCanvas(canvas)
+    canvas:GetComponent(Engine.CanvasScaler).DesignSize = Engine.Vector2(canvasWidth, HEIGHT)
 end
 
--- Each frame.
+-- Returns the factor for texts and images in the world. The client makes them too small in a narrow window.
+function design.getWorldScale() return MAX_WIDTH / canvasWidth end
+
+-- Returns the width of the game's window in design units.
+function design.getWidth() return math.max(canvasWidth, HEIGHT * aspect) end
+
+-- Returns the font size to use for letters that are small by design. In a small window they are larger, so that they stay readable.
+function design.getFontSize(size)
+    local minSize = MIN_FONT_PIXELS * design.getWidth() / math.max(screenWidth, 1)
+    return math.floor(math.max(size, math.min(minSize, size * MAX_FONT_GROWTH)) + 0.5)
+end
+
+-- Called in each frame.
 function design.step()
-    if look() then events.raise(events.RESIZED) end
+    if updateSize() then events.raise(events.RESIZED) end
 end
 
 return design

@@ -1,11 +1,11 @@
--- Effects that play at a place. The client takes one that still plays to the next place if both have the same number: each gets its own.
+-- Plays effects at a position. Each gets a number of its own, because the client would move a running effect with the same number.
 local effects = {}
-local last = 0
+local lastNumber = 0
 
--- By the rows of the table "effect". Gives its id, by which the client ends it.
+-- Plays an effect from the table "effect". Returns the ID by which the client can stop it.
 function effects.play(effect, x, y, z)
-    last = last + 1
-    return Kestrun.KxLuaWrapper.AddEffectToScene(effect, x, y, z, last, true)
+    lastNumber = lastNumber + 1
+    return Kestrun.KxLuaWrapper.AddEffectToScene(effect, x, y, z, lastNumber, true)
 end
 
 return effects

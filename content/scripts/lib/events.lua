@@ -1,4 +1,7 @@
--- The client's events. A listener gets the values that belong to the event.
+-- Sends events to all modules that listen to them. Those with a number come from the client, the others from scripts. A listener
+-- receives the values that belong to the event.
+--
+--     events.listen(events.ENTITY_ADDED, function(id) print(id) end)
 local events = {
     SHOW_MESSAGE = 1,
     ERROR_CODE = 2,
@@ -24,56 +27,66 @@ local events = {
     WAIT_CIRCLE = 120,
     ENTER_REFUSED = 124,
     DRAG = 128,
-    -- The module "beings" tells this: somebody has lost all his life. The client's own word for it (64) comes with the blow that
-    -- is to kill him, which may yet miss.
-    ENTITY_DEFEATED = "fall",
-    -- And this: somebody who had fallen lives again.
-    ENTITY_REVIVED = "rise",
-    -- And this: the player's hero isn't there any more. He goes elsewhere, or his connection is lost, and what he was about is over.
-    HERO_REMOVED = "parted",
-    -- The module "curtain" tells this: the player is about to see the place where his hero stands.
-    SCENE_SHOWN = "arrival",
-    -- The fight in the hollow tells this when the hero has won it, with his foe.
+    -- From the module "entities": an entity has lost all health. The client's own event for this (64) comes with the attack that should
+    -- kill the entity, but that attack can still miss.
+    ENTITY_DEFEATED = "entity defeated",
+    -- From the module "entities": an entity that was defeated is alive again.
+    ENTITY_REVIVED = "entity revived",
+    -- From the module "entities": the player's hero has left the scene, because it goes elsewhere or the connection is lost. Everything
+    -- that it was doing is over.
+    HERO_REMOVED = "hero removed",
+    -- From the module "loadingScreen": the player is about to see the new scene.
+    SCENE_SHOWN = "scene shown",
+    -- From the fight in the hollow: the hero has defeated the guardian, which is the argument.
     VICTORY = "victory",
-    -- And this when the player has seen how that one fell, with what is left of him.
-    VICTORY_SHOWN = "peace",
-    -- The module "play.feast" tells this: the player's hero has a feast. With it come the large letters, and the line after them.
-    CELEBRATION = "feast",
-    -- The module "play.quest" tells this: the player's hero has come to the end of the story.
+    -- From the fight in the hollow: the player has seen how the guardian collapsed. The argument is what is left of it.
+    VICTORY_SHOWN = "victory shown",
+    -- From the module "play.celebration": the player's hero has reached something special. The arguments are a short text for large
+    -- letters, and a line that follows it.
+    CELEBRATION = "celebration",
+    -- From the module "play.quest": the player's hero has finished the story.
     STORY_ENDED = "story ended",
-    -- The module "design" tells this: the game has another size or shape, and texts may have, too.
+    -- From the module "design": the game's window has another size, so texts may have another size, too.
     RESIZED = "resized",
 }
 
--- Lists that are never changed, only replaced, so that a listener can come or go while an event is raised.
+-- The listeners of each event. These lists are never changed, only replaced, so that listeners can be added and removed while an event
+-- is raised.
 local listeners = {}
 
-local function report(problem)
+local function logError(problem)
     Kestrun.KxLuaHelper.LogError(debug.traceback(tostring(problem), 2))
 end
 
--- Calls something whose failure mustn't stop what comes after it. False when it has failed.
-function events.tryCall(work, ...) return (xpcall(work, report, ...)) end
+-- Calls a function, and logs its error if it fails. Returns whether it succeeded.
+function events.tryCall(work, ...)
+    local hasSucceeded = xpcall(work, logError, ...)
+    return hasSucceeded
+end
 
 function events.listen(id, listener)
-    local list = table.move(listeners[id] or {}, 1, #(listeners[id] or {}), 1, {})
-    list[#list + 1] = listener
-    listeners[id] = list
+    local old = listeners[id] or {}
+    local new = table.move(old, 1, #old, 1, {})
+    new[#new + 1] = listener
+    listeners[id] = new
 end
 
 function events.removeListener(id, listener)
-    local left = {}
+    local remaining = {}
     for _, other in ipairs(listeners[id] or {}) do
-        if other ~= listener then left[#left + 1] = other end
+        if other ~= listener then remaining[#remaining + 1] = other end
     end
-    listeners[id] = #left > 0 and left or nil
+    listeners[id] = #remaining > 0 and remaining or nil
 end
 
--- False when a listener has failed. The others have heard of it all the same.
+-- Calls all listeners of an event. Returns false if one of them has failed.
 function events.raise(id, ...)
-    local fine = true
-    for _, listener in ipairs(listeners[id] or {}) do fine = events.tryCall(listener, ...) and fine end
-    return fine
+    local haveSucceeded = true
+    for _, listener in ipairs(listeners[id] or {}) do
+        local hasSucceeded = events.tryCall(listener, ...)
+        haveSucceeded = haveSucceeded and hasSucceeded
+    end
+    return haveSucceeded
 end
 
 return events

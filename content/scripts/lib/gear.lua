@@ -1,46 +1,53 @@
--- What clothes, weapons and horses are good for: for the rules of who plays alone, and in the player's words. All figures come from the
--- table "magical_list", which the server reads, too.
+-- Describes what clothes, weapons and horses add to a hero's strength. The values come from the table "magical_list", which the server
+-- uses, too. In single-player mode the scripts also calculate with them.
 local outfits = require("outfits")
 local tables = require("tables")
 local texts = require("texts")
 
--- Its columns, in the order in which the player reads of them, with the parameter that says how much faster a horse is.
-local COLUMNS, HASTE = { "moreAttack", "moreLife", "moreRecovery" }, tables.parameter("mountAddSpped")
-local PERCENT = 100
+-- The columns with values, in the order in which the player reads them.
+local COLUMNS = { "moreAttack", "moreLife", "moreRecovery" }
+-- How much faster a horse is than its rider, as a fraction.
+local HORSE_SPEED = tables.parameter("mountAddSpped")
 
 local gear = {
-    -- Where something is worn, by its column "showType".
+    -- The places on the body, as in the column "showType".
     HEAD = 10, HANDS = 11, BACK = 16, HORSE = 21,
 }
 
--- What all that the hero wears adds, by the name of a column.
+local function getRow(item) return tables.row("magical_list", item) end
+
+-- Returns the sum of a column for all that the hero wears.
 function gear.getTotal(column)
     local sum = 0
-    for _, item in ipairs(outfits.getWornItems()) do sum = sum + tables.row("magical_list", item)[column] end
+    for _, item in ipairs(outfits.getWornItems()) do sum = sum + getRow(item)[column] end
     return sum
 end
 
--- What he wears at a place; nil for nothing.
-function gear.findItem(place)
+-- Returns the item that the hero wears at a place on the body, or nil.
+function gear.findItem(bodyPlace)
     for _, item in ipairs(outfits.getWornItems()) do
-        if tables.row("magical_list", item).showType == place then return item end
+        if getRow(item).showType == bodyPlace then return item end
     end
 end
 
--- In words, what something adds, or how much more than another thing; empty for nothing.
-function gear.describeItem(item, other)
-    local row, words = tables.row("magical_list", item), {}
-    if row.showType == gear.HORSE then return texts.gains.haste:format(math.floor(HASTE * PERCENT + 0.5)) end
+-- Returns a text that says what an item adds, or how much more than another item. The text is empty if there is no difference.
+function gear.describeItem(item, otherItem)
+    local row = getRow(item)
+    if row.showType == gear.HORSE then return texts.gains.haste:format(math.floor(HORSE_SPEED * 100 + 0.5)) end
+    local parts = {}
     for _, column in ipairs(COLUMNS) do
-        local more = row[column] - (other and tables.row("magical_list", other)[column] or 0)
-        if more ~= 0 then words[#words + 1] = texts.gains[column]:format(more) end
+        local otherValue = otherItem and getRow(otherItem)[column] or 0
+        local difference = row[column] - otherValue
+        if difference ~= 0 then parts[#parts + 1] = texts.gains[column]:format(difference) end
     end
-    return table.concat(words, ", ")
+    return table.concat(parts, ", ")
 end
 
--- What the hero gains by something in place of what he wears there now; empty for what he can't wear.
+-- Returns a text that says what the hero gains by wearing an item instead of the current one. The text is empty if the hero can't
+-- wear it.
 function gear.describeGain(item)
-    return outfits.canWear(item) and gear.describeItem(item, gear.findItem(tables.row("magical_list", item).showType)) or ""
+    if not outfits.canWear(item) then return "" end
+    return gear.describeItem(item, gear.findItem(getRow(item).showType))
 end
 
 return gear

@@ -1,16 +1,17 @@
--- The ground of the scene, whether one can walk there or not.
-local FARTHEST = 300
--- Whoever asks for the height stands at most so many metres below the ground.
-local ABOVE = 40
+-- Finds the height of the ground, also where nobody can walk.
+local MAX_DISTANCE = 300
+-- The search starts this many metres above the given height, because that can be below the ground.
+local START_HEIGHT = 40
 local DOWN = Engine.Vector3(0, -1, 0)
 
 local ground = {}
 local layers = 1 << Engine.Layers.IndexOf("GroundNormal")
 
--- How high it is there; nil beyond its end.
+-- Returns the height of the ground at a position, or nil if there is no ground.
 function ground.getHeight(x, y, z)
-    local way = Engine.Physics.Reach(Engine.Ray(Engine.Vector3(x, y + ABOVE, z), DOWN), FARTHEST, layers)
-    return way < math.huge and y + ABOVE - way or nil
+    local start = y + START_HEIGHT
+    local distance = Engine.Physics.Reach(Engine.Ray(Engine.Vector3(x, start, z), DOWN), MAX_DISTANCE, layers)
+    return distance < math.huge and start - distance or nil
 end
 
 return ground

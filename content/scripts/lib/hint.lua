@@ -1,49 +1,57 @@
--- Lines that pass by themselves. What the player has to read stays until he has, and the next such line waits for that. A lesser
--- one gives way: to any other, and to the edge of the game while something more important stands here. That is also the head of whoever
--- guards the place, once he has got up.
-local entities = require("entities")
+-- Shows lines above the game that disappear by themselves. There are two kinds:
+--   important lines  stay until the player has had time to read them. The next important line waits for that.
+--   brief lines      answer a key or a click. Any other line replaces them.
+-- While a line has no room here, it is shown among the messages at the edge instead. This is so for brief lines while an important one
+-- is shown, and for all lines while the guardian of a place is awake, because its head is there.
 local design = require("design")
+local entities = require("entities")
 local events = require("events")
 local messages = require("messages")
 local place = require("place")
 local routines = require("routines")
 local window = require("window")
 
--- Seconds for a short line, and letters that one reads in a second once one has seen that they are there.
-local LEAST, SEEING, LETTERS = 3, 1.5, 14
--- Beside the text, together; how wide a line can be, and how much of the window belongs to what else stands there.
-local MARGINS, WIDEST, OTHERS = 64, 520, 460
--- Above and below the lines.
-local BORDER = 20
+-- A line stays for this many seconds at least.
+local MIN_TIME = 3
+-- The seconds until the player has noticed the line, and the letters that they read in a second from then on.
+local NOTICE_TIME, LETTERS_PER_SECOND = 1.5, 14
+-- In design units: both margins beside the text together, and both above and below it together.
+local HORIZONTAL_MARGINS, VERTICAL_MARGINS = 64, 20
+-- In design units: the greatest width of a line, and the part of the window's width that other parts need.
+local MAX_WIDTH, RESERVED_WIDTH = 520, 460
 
 local Hint = window.kind("UI/Windows/hint.prefab")
--- The keys stay with the window below.
+-- A layer without keys, so that the keys still go to the window below.
 Hint.layer = "Hints"
 
 local hint = {}
--- What stands there, the texts that wait, and whether they have to for as long as a window needs the whole game's room.
-local shown, waiting, isResting = nil, {}, false
+-- The line that was shown last. It may be closed already.
+local current
+-- The important texts that wait for their turn.
+local waiting = {}
+local isPaused = false
 
-local function reading(text) return math.max(LEAST, SEEING + #text / LETTERS) end
+local function getReadingTime(text) return math.max(MIN_TIME, NOTICE_TIME + #text / LETTERS_PER_SECOND) end
 
-function Hint:opened(text, isTale)
-    self.text, self.isTale = text, isTale
-    self:write("panel/text", text)
-    self.least = self.root.SizeDelta.Y
-    self:settle()
-    self:on(events.RESIZED, function() self:settle() end)
-    self:run(self.cover)
+function Hint:onOpened(text, isImportant)
+    self.text, self.isImportant = text, isImportant
+    self:setText("panel/text", text)
+    self.minHeight = self.root.SizeDelta.Y
+    self:updateSize()
+    self:onEvent(events.RESIZED, function() self:updateSize() end)
+    self:run(self.watchGuardian)
     self:run(function()
         while Engine.Screen.IsMinimised do routines.wait() end
-        routines.wait(reading(text))
+        routines.wait(getReadingTime(text))
         self:close()
-        Hint.goOn()
+        Hint.showNext()
     end)
 end
 
--- A click on it isn't meant for the world behind it, but may be for a window.
-function Hint:cover()
-    while not place.guardianState.isUp do
+-- Moves all lines to the messages as soon as a guardian is awake. Until then the line stops clicks, so that they don't reach the world
+-- behind it. Clicks for other windows must pass.
+function Hint:watchGuardian()
+    while not place.guardianState.isAwake do
         self.group.BlocksPointer = entities.getHero() ~= nil and window.isBaseOnTop()
         routines.wait()
     end
@@ -53,71 +61,75 @@ function Hint:cover()
     self:close()
 end
 
--- As large as the text wants it.
-function Hint:settle()
-    local lines = self:part("panel/text", Engine.Text)
-    local wide = math.min(lines.PreferredWidth + MARGINS, WIDEST, design.getWidth() - OTHERS)
-    self.root.SizeDelta = Engine.Vector2(wide, self.least)
-    -- How high they are depends on how wide they may be.
-    self.root.SizeDelta = Engine.Vector2(wide, math.max(self.least, lines.PreferredHeight + BORDER))
+-- Makes the panel as large as the text requires.
+function Hint:updateSize()
+    local text = self:getPart("panel/text", Engine.Text)
+    local width = math.min(text.PreferredWidth + HORIZONTAL_MARGINS, MAX_WIDTH, design.getWidth() - RESERVED_WIDTH)
+    -- The width must be set first, because the text's height depends on it.
+    self.root.SizeDelta = Engine.Vector2(width, self.minHeight)
+    self.root.SizeDelta = Engine.Vector2(width, math.max(self.minHeight, text.PreferredHeight + VERTICAL_MARGINS))
 end
 
-function hint.isShown() return shown ~= nil and shown.object ~= nil end
+function hint.isShown() return current ~= nil and current.object ~= nil end
 
--- The next one that waits.
-function Hint.goOn()
-    if #waiting > 0 and not isResting then shown = Hint:open(table.remove(waiting, 1), true) end
+function Hint.showNext()
+    if #waiting > 0 and not isPaused then current = Hint:open(table.remove(waiting, 1), true) end
 end
 
--- For a window such as the menu, on which no line can lie. What the player hadn't read yet he reads afterwards.
-function hint.setPaused(rests)
-    isResting = rests
-    if rests and hint.isShown() then
-        if shown.isTale then table.insert(waiting, 1, shown.text) end
-        shown:close()
+-- Hides all lines while a window such as the menu needs the whole screen, or shows them again. An important line starts from the
+-- beginning then.
+function hint.setPaused(paused)
+    isPaused = paused
+    if paused and hint.isShown() then
+        if current.isImportant then table.insert(waiting, 1, current.text) end
+        current:close()
     elseif not hint.isShown() then
-        Hint.goOn()
+        Hint.showNext()
     end
 end
 
-local function isTelling() return isResting or hint.isShown() and shown.isTale end
+-- Returns whether new lines can't be shown at once.
+local function isBusy() return isPaused or hint.isShown() and current.isImportant end
 
--- At the edge, where he finds it among the messages.
-local function note(text, seconds)
+local function addToMessages(text, seconds)
     if entities.getHero() then messages.add(text, seconds) end
 end
 
-local function open(text, isTale)
-    if shown then shown:close() end
-    shown = Hint:open(text, isTale)
+local function replaceCurrent(text, isImportant)
+    if current then current:close() end
+    current = Hint:open(text, isImportant)
 end
 
-local function isTold(text)
+local function isShownOrWaiting(text)
     for _, other in ipairs(waiting) do
         if other == text then return true end
     end
-    return hint.isShown() and shown.text == text
+    return hint.isShown() and current.text == text
 end
 
--- What the player has to read.
+-- Shows a text that the player must read.
 function hint.showImportant(text)
-    if place.guardianState.isUp then
-        note(text)
-    elseif not isTelling() then
-        open(text, true)
-    elseif not isTold(text) then
+    if place.guardianState.isAwake then
+        addToMessages(text)
+    elseif not isBusy() then
+        replaceCurrent(text, true)
+    elseif not isShownOrWaiting(text) then
         table.insert(waiting, text)
     end
 end
 
--- What answers a press, and is worth little a moment later.
+-- Shows a text that answers a key or a click. It is of no use a moment later.
 function hint.showBrief(text)
-    if isTelling() or place.guardianState.isUp then note(text, reading(text)) else open(text, false) end
+    if isBusy() or place.guardianState.isAwake then
+        addToMessages(text, getReadingTime(text))
+    else
+        replaceCurrent(text, false)
+    end
 end
 
--- Who has fallen wants nothing of what he pressed before.
+-- After a defeat, answers to earlier keys are useless.
 events.listen(events.ENTITY_DEFEATED, function(id)
-    if id == entities.heroId and hint.isShown() and not shown.isTale then shown:close() end
+    if id == entities.heroId and hint.isShown() and not current.isImportant then current:close() end
 end)
 
 return hint

@@ -1,28 +1,30 @@
--- Requests to web servers, for routines: each gives the answer's text, or nil when none came.
+-- Sends requests to web servers. Only routines can use this module, because all functions wait for the reply. They return its text, or
+-- nil if there is no reply in time.
 local events = require("events")
 local routines = require("routines")
 
-local PATIENCE = 15
+-- In seconds.
+local DEFAULT_TIMEOUT = 15
 
 local http = {}
 local lastId = 0
 
-local function ask(patience, send, ...)
+local function send(timeout, operation, ...)
     lastId = lastId + 1
-    local own = lastId
-    send(own, ...)
-    local _, text = routines.waitForEvent(events.HTTP_RESPONSE, patience, function(id) return id == own end)
+    local ownId = lastId
+    operation(ownId, ...)
+    local _, text = routines.waitForEvent(events.HTTP_RESPONSE, timeout, function(id) return id == ownId end)
     return text
 end
 
--- For so many seconds, or for as long as a player waits.
-function http.get(url, patience)
-    return ask(patience or PATIENCE, Kestrun.KxLuaHelper.HttpGet, url)
+-- Sends a GET request. The timeout in seconds is optional.
+function http.get(url, timeout)
+    return send(timeout or DEFAULT_TIMEOUT, Kestrun.KxLuaHelper.HttpGet, url)
 end
 
--- Sends a table of texts as a form.
+-- Sends a POST request with a table of texts as form data.
 function http.post(url, fields)
-    return ask(PATIENCE, Kestrun.KxLuaHelper.HttpPost, url, fields)
+    return send(DEFAULT_TIMEOUT, Kestrun.KxLuaHelper.HttpPost, url, fields)
 end
 
 return http

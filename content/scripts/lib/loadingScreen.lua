@@ -1,161 +1,179 @@
--- Opens the view of a new place softly, when all stands there that the player sees.
+-- Shows the new scene when it is complete. The client covers the way to another scene with a loading screen, but removes that too early. So
+-- this module shows a copy of it until everything is ready, and then fades it out.
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
 local routines = require("routines")
 local view = require("view")
 
--- Seconds that it stays closed at least and at most: a missing file holds nobody.
-local CLOSED, LONGEST = 0.2, 6
--- In the first frames everything is drawn for the first time, which takes longer, and whoever lives there comes, one in each:
--- nobody needs to see that.
-local FIRST = 16
--- Its colours, and the seconds that it takes to open: as a rule, and for whoever comes out of the dark. He sees the light first, which
--- takes the place of the picture within so many seconds.
-local USUAL, DAZZLING = { 0.106, 0.125, 0.188, opening = 0.4 }, { 1, 0.96, 0.87, opening = 1.4, dawning = 0.5 }
--- The hollow opens in a circle: seconds that this is closed behind the sheet, and in which it opens.
-local BEHIND, ROUND = 0.15, 0.9
--- Below all windows, over the scene's own names.
-local ORDER = 4
+-- The scene stays covered for at least and at most this many seconds. If a file is missing, the scene is never complete.
+local MIN_TIME, MAX_TIME = 0.2, 6
+-- It also stays covered for this many frames. The first frames take longer, because everything is drawn for the first time, and the
+-- entities are added.
+local MIN_FRAMES = 16
+-- The colours behind the loading screen, and how many seconds they take to fade out.
+local DARK_FADE = { 0.106, 0.125, 0.188, fadeTime = 0.4 }
+-- The same for a hero that comes out of the dark: first the loading screen becomes white within "whiteTime" seconds.
+local BRIGHT_FADE = { 1, 0.96, 0.87, fadeTime = 1.4, whiteTime = 0.5 }
+-- The hollow appears in a growing circle. The seconds for which it stays closed, and in which it grows.
+local CIRCLE_DELAY, CIRCLE_TIME = 0.15, 0.9
+-- Below all windows, and above the names in the scene.
+local CANVAS_ORDER = 4
 
--- What covers the way to another place, and of that what is as wide as the picture. The last part of the way remains for its bar, of
--- which that goes so much in each frame.
-local LOADING, BAR, LAST, STEP = "Canvas/LoadingUICamera/loading", { "bar_bg", "bar_mask", "Slider" }, 0.95, 0.05
+-- The client's loading screen, and those parts of it that are as wide as the screen.
+local CLIENT_SCREEN, WIDE_PARTS = "Canvas/LoadingUICamera/loading", { "bar_bg", "bar_mask", "Slider" }
+-- The copy begins with this progress, and in each frame it covers a part of the remaining distance.
+local START_PROGRESS, PROGRESS_PER_FRAME = 0.95, 0.05
 
 local loadingScreen = {}
-local look = USUAL
--- The last one's object, and the work that looks for it.
-local loading, watcher
--- What lies before the view, and the work that takes it away.
-local canvas, work
--- From the moment in which the hero sets out for a place until the player sees it, and the last frame that hears what he has pressed
--- before that.
-local isClosed, last = true, 0
+local nextFade = DARK_FADE
+-- The client's loading screen as it was last seen, and the routine that looks for it.
+local clientScreen, searchRoutine
+-- What covers the scene, and the routine that removes it.
+local canvas, fadeRoutine
+-- True from the start of the way to another scene until the player sees that scene.
+local isCovered = true
+-- The frame in which the scene became visible. Keys of this frame were pressed before that.
+local lastCoveredFrame = 0
 
--- By the place's row, what is seen of the hero's arrival.
-local function arrive()
+-- Raises the event for the new scene, and plays the effects that the place has for newcomers.
+local function showArrival()
     events.raise(events.SCENE_SHOWN)
     local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
-    for at = 0, (effects and #effects or 0) - 1 do Kestrun.KxLuaWrapper.AddEffectToEntity(entities.heroId, effects[at], 0) end
+    for index = 0, (effects and #effects or 0) - 1 do
+        Kestrun.KxLuaWrapper.AddEffectToEntity(entities.heroId, effects[index], 0)
+    end
 end
 
--- The next view comes out of bright light.
-function loadingScreen.useBrightFade() look = DAZZLING end
+-- Lets the next scene fade in from white.
+function loadingScreen.useBrightFade() nextFade = BRIGHT_FADE end
 
-local function finish()
-    if watcher then routines.stop(watcher) end
-    if work then routines.stop(work) end
+local function removeAll()
+    if searchRoutine then routines.stop(searchRoutine) end
+    if fadeRoutine then routines.stop(fadeRoutine) end
     if canvas and not IsNull(canvas) then Engine.EngineObject.Destroy(canvas) end
-    canvas, work, watcher = nil, nil, nil
+    canvas, fadeRoutine, searchRoutine = nil, nil, nil
 end
 
--- The hero goes elsewhere. From now on it watches what covers the way, to go on showing that until the view opens.
+-- Called when the hero leaves a scene. From now on the client's loading screen is watched, so that it can be copied.
 function loadingScreen.prepare()
-    finish()
-    isClosed = true
-    watcher = routines.start(function()
+    removeAll()
+    isCovered = true
+    searchRoutine = routines.start(function()
         while true do
-            local found = Engine.SceneObject.Find(LOADING)
-            if found and found.ActiveInHierarchy then loading = found end
+            local found = Engine.SceneObject.Find(CLIENT_SCREEN)
+            if found and found.ActiveInHierarchy then clientScreen = found end
             routines.wait()
         end
     end)
 end
 
--- Whether the place isn't seen yet, or wasn't when the player pressed what counts now.
-function loadingScreen.coversScene() return isClosed or Engine.Time.Frame <= last end
+-- Returns whether the player can't see the scene yet, or couldn't when they pressed the keys of this frame.
+function loadingScreen.coversScene() return isCovered or Engine.Time.Frame <= lastCoveredFrame end
 
--- Whether the world is seen, and nothing of the way to another place lies before any of it: neither what is drawn here nor the circle in
--- which the picture closes and opens. Whatever points at somebody there has its place only then.
-function loadingScreen.isFinished() return not isClosed and not canvas and not Kestrun.Game.EffectMgr.Current.sceneMaskEffect.IsPlaying end
+-- Returns whether the whole scene is visible, without anything of this module or a circle of the client before it.
+function loadingScreen.isFinished()
+    return not isCovered and not canvas and not Kestrun.Game.EffectMgr.Current.sceneMaskEffect.IsPlaying
+end
 
--- Within a routine: goes on when the player can see the place.
+-- Waits until the player can see the scene. Only for routines.
 function loadingScreen.waitForScene()
-    while isClosed do routines.wait() end
+    while isCovered do routines.wait() end
 end
 
--- Shows it as it was: picture, words and bar.
-local function showLoading(sheet)
-    local copy = Engine.SceneObject.Copy(loading, sheet.Transform)
+-- Copies the client's loading screen with its image, text and bar.
+local function copyClientScreen(background)
+    local copy = Engine.SceneObject.Copy(clientScreen, background.Transform)
     copy:GetOrAdd(Engine.CanvasGroup)
-    return view.at(copy.Transform)
+    return view.new(copy.Transform)
 end
 
--- As large as the player makes the window.
-local function fit(shown)
-    local image = shown:part("bg", Engine.Image).Sprite.Texture
-    shown:cover("bg", image.Width, image.Height)
-    for _, part in ipairs(BAR) do shown:part(part).SizeDelta = Engine.Vector2(shown.root.Rect.Width, shown:part(part).SizeDelta.Y) end
+-- Makes the copy as large as the game's window, which the player can resize.
+local function updateSize(copy)
+    local image = copy:getPart("bg", Engine.Image).Sprite.Texture
+    copy:coverArea("bg", image.Width, image.Height)
+    for _, path in ipairs(WIDE_PARTS) do
+        local part = copy:getPart(path)
+        part.SizeDelta = Engine.Vector2(copy.root.Rect.Width, part.SizeDelta.Y)
+    end
 end
 
--- Each frame: the rest of the way.
-local function goOn(shown)
-    local bar = shown:part("Slider", Engine.Slider)
-    bar.Value = math.max(LAST, bar.Value + (1 - bar.Value) * STEP)
-    shown:write("txt_progress", ("%d%%"):format(math.floor(bar.Value * 100)))
+local function increaseProgress(copy)
+    local bar = copy:getPart("Slider", Engine.Slider)
+    bar.Value = math.max(START_PROGRESS, bar.Value + (1 - bar.Value) * PROGRESS_PER_FRAME)
+    copy:setText("txt_progress", ("%d%%"):format(math.floor(bar.Value * 100)))
 end
 
--- Within a routine: takes away what lies before something else.
-local function fade(group, seconds)
+-- Fades something out. Only for routines.
+local function fadeOutGroup(group, seconds)
     while not IsNull(group) and group.Alpha > 0 do
         group.Alpha = math.max(0, group.Alpha - Engine.Time.RealDelta / seconds)
         routines.wait()
     end
 end
 
-local function makeSheet(parent, color)
-    local sheet = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image, Engine.CanvasGroup)
-    local rect, image = sheet.Transform, sheet:GetComponent(Engine.Image)
+local function createBackground(parent, color)
+    local background = Engine.SceneObject("sheet", Engine.RectTransform, Engine.Image, Engine.CanvasGroup)
+    local rect, image = background.Transform, background:GetComponent(Engine.Image)
     rect:SetParent(parent.Transform, false)
     rect.AnchorMin, rect.AnchorMax, rect.SizeDelta = Engine.Vector2(0, 0), Engine.Vector2(1, 1), Engine.Vector2(0, 0)
     image.RaycastTarget, image.Color = false, color
-    return sheet
+    return background
 end
 
--- Makes ready what a camera sees. Who loses his connection as he comes is gone with his light: nobody will see the place without
--- it, and it would take as long again and stay in memory.
-local function rehearse(eye)
-    if not IsNull(eye) and Engine.Graphics.HasGlobalKeyword("HERO_POINT_LIGHT") then eye:Rehearse() end
+-- Prepares the graphics for what the camera will see. If the connection was lost meanwhile, the hero has no light any more. Then this is
+-- skipped, because nobody will see the scene without that light.
+local function prepareGraphics(camera)
+    local hasHeroLight = Engine.Graphics.HasGlobalKeyword("HERO_POINT_LIGHT")
+    if not IsNull(camera) and hasHeroLight then camera:Rehearse() end
 end
 
+-- Called when the scene opens: covers it, waits until it is complete, and fades it in.
 function loadingScreen.fadeOut()
-    finish()
+    removeAll()
     canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
-    canvas:GetComponent(Engine.Canvas).Order = ORDER
-    local sheet, opening, dawning = makeSheet(canvas, Engine.Color(look[1], look[2], look[3], 1)), look.opening, look.dawning
-    local group, shown = sheet:GetComponent(Engine.CanvasGroup), not IsNull(loading) and showLoading(sheet) or nil
-    look, loading, isClosed = USUAL, nil, true
-    -- What scripts still hold of the last place would stay in memory. Here nobody sees how long it takes.
+    canvas:GetComponent(Engine.Canvas).Order = CANVAS_ORDER
+    local fade = nextFade
+    local background = createBackground(canvas, Engine.Color(fade[1], fade[2], fade[3], 1))
+    local group = background:GetComponent(Engine.CanvasGroup)
+    local copy = not IsNull(clientScreen) and copyClientScreen(background) or nil
+    nextFade, clientScreen, isCovered = DARK_FADE, nil, true
+    -- This releases the objects of the last scene that scripts still hold. It takes a while, but nobody sees that now.
     collectgarbage()
     Engine.Canvas.UpdateAll()
-    if shown then
-        fit(shown)
-        goOn(shown)
+    if copy then
+        updateSize(copy)
+        increaseProgress(copy)
     end
-    work = routines.start(function()
-        local start, frames = Engine.Time.RealNow, 0
-        local passed = 0
-        while frames < FIRST or passed < CLOSED or passed < LONGEST and not Kestrun.SceneHelper.IsComplete() do
-            routines.wait()
-            if shown and not IsNull(shown.root) then
-                fit(shown)
-                goOn(shown)
-            end
-            passed, frames = Engine.Time.RealNow - start, frames + 1
+
+    fadeRoutine = routines.start(function()
+        local startTime, frames, seconds = Engine.Time.RealNow, 0, 0
+        local function isReady()
+            if frames < MIN_FRAMES or seconds < MIN_TIME then return false end
+            return seconds >= MAX_TIME or Kestrun.SceneHelper.IsComplete()
         end
-        rehearse(Engine.Camera.Main)
-        -- It takes a while. What the player presses meanwhile comes now.
+        while not isReady() do
+            routines.wait()
+            if copy and not IsNull(copy.root) then
+                updateSize(copy)
+                increaseProgress(copy)
+            end
+            seconds, frames = Engine.Time.RealNow - startTime, frames + 1
+        end
+        prepareGraphics(Engine.Camera.Main)
+        -- That takes a while. Keys that the player has pressed meanwhile arrive in the next frame, and must still be ignored.
         routines.wait()
-        if dawning and shown then fade(shown:part("", Engine.CanvasGroup), dawning) end
-        if entities.getHero() then arrive() end
-        isClosed, last = false, Engine.Time.Frame
+        if fade.whiteTime and copy then fadeOutGroup(copy:getPart("", Engine.CanvasGroup), fade.whiteTime) end
+
+        if entities.getHero() then showArrival() end
+        isCovered, lastCoveredFrame = false, Engine.Time.Frame
         if place.id == place.HOLLOW then
-            Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, BEHIND, ROUND)
+            Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, CIRCLE_DELAY, CIRCLE_TIME)
             routines.wait()
             if not IsNull(group) then group.Alpha = 0 end
         end
-        fade(group, opening)
-        finish()
+        fadeOutGroup(group, fade.fadeTime)
+        removeAll()
     end)
 end
 

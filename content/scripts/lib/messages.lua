@@ -1,82 +1,93 @@
--- What has been said lately, and what has happened to the hero, the newest last. Text may hold small pictures:
+-- Stores the latest messages for the player: news about the game, and what players have said. A text can contain icons:
 --
---     messages.add(messages.picture("skybell") .. " Skybell")
+--     messages.add(messages.getIcon("skybell") .. " Skybell")
 --
--- News pass soon, and make room for talk, which can be read again while the player writes: so many lines of it stay. But the latest
--- news are read, however much friends have to say.
-local MOST, KEPT, LATEST, NEWS, TALK = 6, 24, 2, 12, 60
--- Among the preferences, with the name of what he has read.
-local TOLD = "told_"
+-- News disappear soon, and are the first to be removed if there are too many messages. Talk stays for longer, and the player can read
+-- it again while writing.
 
+-- How many messages are shown, and how many are stored.
+local MAX_SHOWN, MAX_STORED = 6, 24
+-- The latest news are never removed in favour of talk.
+local PROTECTED_NEWS = 2
+-- The seconds for which a message is shown.
+local NEWS_TIME, TALK_TIME = 12, 60
+-- The preferences with this prefix name the messages that are shown only once for good.
+local SHOWN_PREFIX = "told_"
+
+-- The version increases whenever the messages change.
 local messages = { version = 0 }
+-- All stored messages, the oldest one first.
 local all = {}
--- Seconds in which the player could read. What comes while he can't waits for him.
+-- A clock in seconds that stands still while the player can't read the messages.
 local now = 0
 
-local function change() messages.version = messages.version + 1 end
+local function increaseVersion() messages.version = messages.version + 1 end
 
--- Leaves so many of them: the oldest of the news go first, and then the oldest of what was said.
-local function shorten(list, most)
-    while #list > most do
+-- Removes messages from a list until it isn't longer than the maximum. The oldest news go first, then the oldest talk.
+local function shorten(list, maxCount)
+    while #list > maxCount do
         local news, talk = {}, {}
-        for place, message in ipairs(list) do table.insert(message.isSaid and talk or news, place) end
-        table.remove(list, #news > LATEST and news[1] or talk[1])
+        for index, message in ipairs(list) do table.insert(message.isTalk and talk or news, index) end
+        table.remove(list, #news > PROTECTED_NEWS and news[1] or talk[1])
     end
 end
 
--- What isn't so any more.
-function messages.remove(about)
-    for place = #all, 1, -1 do
-        if all[place].about == about then table.remove(all, place) end
+-- Removes all messages about a topic. The topic is what messages.add or messages.addTalk got.
+function messages.remove(topic)
+    for index = #all, 1, -1 do
+        if all[index].topic == topic then table.remove(all, index) end
     end
-    change()
+    increaseVersion()
 end
 
-local function put(message)
-    messages.remove(message.about)
+local function replaceByTopic(message)
+    messages.remove(message.topic)
     table.insert(all, message)
-    shorten(all, KEPT)
-    change()
+    shorten(all, MAX_STORED)
+    increaseVersion()
 end
 
--- The texts to show: those that are new, or all.
-function messages.getTexts(isAll)
-    local shown, lines = {}, {}
+-- Returns the texts to show: only the latest ones, or also those whose time is over.
+function messages.getTexts(withOld)
+    local shown, texts = {}, {}
     for _, message in ipairs(all) do
-        if isAll or not message.isOld then table.insert(shown, message) end
+        if withOld or not message.isOld then table.insert(shown, message) end
     end
-    if not isAll then shorten(shown, MOST) end
-    for place, message in ipairs(shown) do lines[place] = message.text end
-    return lines
+    if not withOld then shorten(shown, MAX_SHOWN) end
+    for index, message in ipairs(shown) do texts[index] = message.text end
+    return texts
 end
 
--- What has happened: stays until it has been read, or for so many seconds, or until there is something newer about the same.
-function messages.add(text, seconds, about)
-    put({ text = text, ends = now + (seconds or NEWS), about = about or text })
+-- Adds news. The time in seconds and the topic are optional. A later message about the same topic replaces this one.
+function messages.add(text, seconds, topic)
+    replaceByTopic({ text = text, ends = now + (seconds or NEWS_TIME), topic = topic or text })
 end
 
--- What is worth reading only once for good.
+-- Adds news that the player sees only once, even if the game is started again. The name identifies them.
 function messages.addOnce(name, text)
-    if Engine.Prefs.Has(TOLD .. name) then return end
-    Engine.Prefs.Set(TOLD .. name, 1)
+    if Engine.Prefs.Has(SHOWN_PREFIX .. name) then return end
+    Engine.Prefs.Set(SHOWN_PREFIX .. name, 1)
     messages.add(text)
 end
 
--- What a player has said. Or what one wants to read again beside that, until there is something newer about the same.
-function messages.addTalk(text, about) put({ text = text, ends = now + TALK, isSaid = true, about = about or {} }) end
+-- Adds something that a player has said, or that is worth reading again. A later message about the same topic replaces this one. Without
+-- a topic it isn't replaced.
+function messages.addTalk(text, topic)
+    replaceByTopic({ text = text, ends = now + TALK_TIME, isTalk = true, topic = topic or {} })
+end
 
--- For one of the small pictures in the skin's "icons".
+-- Returns the markup for an icon of the sheet "icons".
 function messages.getIcon(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
 
--- Each frame in which the player can read them.
+-- Called in each frame in which the player can read the messages.
 function messages.step()
     now = now + Engine.Time.RealDelta
-    for place = #all, 1, -1 do
-        local message = all[place]
+    for index = #all, 1, -1 do
+        local message = all[index]
         if now > message.ends and not message.isOld then
             message.isOld = true
-            if not message.isSaid then table.remove(all, place) end
-            change()
+            if not message.isTalk then table.remove(all, index) end
+            increaseVersion()
         end
     end
 end

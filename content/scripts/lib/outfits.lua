@@ -1,55 +1,59 @@
--- What a hero wears, for windows that show him.
+-- Knows what heroes wear, and which model and portrait belong to it. An item is the number of a row in the table "magical_list".
 local entities = require("entities")
 local events = require("events")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
 
--- How the files of models and portraits call what can be found, by its models, in the order of their names.
-local HATS, WEAPONS = { [14] = "_hat", [15] = "_hat", [16] = "_squire" }, { [11] = "_spear", [13] = "_bow" }
+-- The files of models and portraits have these suffixes if the hero wears an item with one of these model numbers. The suffix for the
+-- hat comes first.
+local HAT_SUFFIXES, WEAPON_SUFFIXES = { [14] = "_hat", [15] = "_hat", [16] = "_squire" }, { [11] = "_spear", [13] = "_bow" }
 
--- The version changes with what the player's own hero wears.
+-- The version increases whenever the player's hero changes its clothes.
 local outfits = { version = 0 }
--- What he is, also while he is on his way elsewhere.
-local calling
+-- The calling of the player's hero. It is still known while the hero is on its way to another scene.
+local heroCalling
 
--- The client's lists count from 0, and may be missing.
+-- Copies one of the client's lists to a table. The client's lists begin with the index 0, and can be nil.
 function outfits.toList(items)
     local list = {}
-    for place = 0, items and #items - 1 or -1 do list[place + 1] = items[place] end
+    for index = 0, items and #items - 1 or -1 do list[index + 1] = items[index] end
     return list
 end
 
-local function find(list, kinds)
-    for _, item in ipairs(list) do
+-- Returns the suffix for the first item that has one, or an empty text.
+local function findSuffix(items, suffixes)
+    for _, item in ipairs(items) do
         local row = tables.row("magical_list", item)
-        local kind = row and (kinds[row.model1] or kinds[row.model2])
-        if kind then return kind end
+        local suffix = row and (suffixes[row.model1] or suffixes[row.model2])
+        if suffix then return suffix end
     end
     return ""
 end
 
--- What to add to the name of a hero's model or portrait, by the rows of what he wears, and for somebody in the scene.
-function outfits.getModelSuffix(worn) return find(worn, HATS) .. find(worn, WEAPONS) end
+-- Returns the suffix of the model and the portrait of a hero that wears these items.
+function outfits.getModelSuffix(items) return findSuffix(items, HAT_SUFFIXES) .. findSuffix(items, WEAPON_SUFFIXES) end
+
+-- Returns the same for a player's hero in the scene.
 function outfits.getEntitySuffix(id)
     local data = Kestrun.SceneHelper.GetEntityData(id)
     return data and outfits.getModelSuffix(outfits.toList(data.coreData.magicalList)) or ""
 end
 
--- Whether the player's own hero can wear something: it is made for his calling, or for all.
+-- Returns whether the player's hero can wear an item: it must be made for the hero's calling, or for all.
 function outfits.canWear(item)
     local row = tables.row("magical_list", item)
-    return row ~= nil and (row.profession == 0 or row.profession == calling)
+    return row ~= nil and (row.profession == 0 or row.profession == heroCalling)
 end
 
--- What the player's own hero wears, by the rows of "magical_list".
+-- Returns all items that the player's hero wears.
 function outfits.getWornItems() return outfits.toList(Kestrun.SceneHelper.GetHeroData().coreData.magicalList) end
 
--- Whether he carries what only the Old Cairn leaves behind.
-function outfits.hasTrophy() return find(outfits.getWornItems(), WEAPONS) ~= "" end
+-- Returns whether the player's hero carries a weapon that only the Old Cairn leaves behind.
+function outfits.hasTrophy() return findSuffix(outfits.getWornItems(), WEAPON_SUFFIXES) ~= "" end
 
--- He wears it when everybody has heard.
-local function noticeSoon()
+-- Increases the version in the next frame, when the client has changed the clothes.
+local function increaseVersionSoon()
     routines.start(function()
         routines.wait()
         outfits.version = outfits.version + 1
@@ -58,9 +62,9 @@ end
 
 events.listen(events.ENTITY_ADDED, function(id)
     if id ~= entities.heroId then return end
-    calling = entities.all[id].calling
-    noticeSoon()
+    heroCalling = entities.all[id].calling
+    increaseVersionSoon()
 end)
-server.listen("Got", noticeSoon)
+server.listen("Got", increaseVersionSoon)
 
 return outfits

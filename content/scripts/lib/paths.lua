@@ -1,90 +1,101 @@
--- Ways over the ground of the scene, for whoever walks.
+-- Finds paths on the ground, and decides whether entities can reach each other. Positions are tables with x, y and z, such as entities.
+
+-- The client's number for a target that needn't be reached exactly.
 local ANYWHERE = 0
--- Metres of height that part two who stand beside each other: a cliff lies between. Arrows fly over it, and so does all that
--- reaches farther than so many metres.
-local CLIFF, ARM = 2.6, 5
--- Who stands higher or lower by more metres than this is up or down a cliff, to where only a long way leads.
-local LEDGE = 2.2
--- A short way is at most so many times as long as straight ahead, and so many metres more.
-local ROUND, ASIDE = 1.5, 4
+-- If two positions differ by more metres in height than this, there is a cliff between them. Only attacks with a long range cross it.
+local CLIFF_HEIGHT = 2.6
+-- Attacks with a range of more metres than this are long-range attacks.
+local SHORT_RANGE = 5
+-- If two positions differ by more metres in height than this, only a long path leads from one to the other.
+local LEVEL_HEIGHT = 2.2
+-- A path counts as short if it is at most this many times as long as the direct line, plus some metres.
+local MAX_DETOUR_FACTOR, MAX_DETOUR = 1.5, 4
 
 local paths = {}
 
-local function point(place) return Engine.Vector3(place.x, place.y, place.z) end
+local function toVector(position) return Engine.Vector3(position.x, position.y, position.z) end
 
--- Where the way from one place to another ends: there, or as near as one can get.
+-- Returns the end of the path to a target: the target itself, or the nearest position that can be reached.
 function paths.findEnd(from, to)
-    local _, last = Kestrun.KxLuaWrapper.CanReach(point(from), point(to), ANYWHERE)
+    local _, last = Kestrun.KxLuaWrapper.CanReach(toVector(from), toVector(to), ANYWHERE)
     return { x = last.X, y = last.Y, z = last.Z }
 end
 
+-- All calculations use this object, so that they don't create new ones.
 local path = Engine.NavPath()
 
--- The place so many metres on along the way from one place to another; its end where that is nearer.
+-- Returns the position on the path to a target after some metres. If the path is shorter, this is its end.
 function paths.findPointAlong(from, to, metres)
-    Engine.NavMesh.CalculatePath(point(from), point(to), Engine.NavMesh.ALL_AREAS, path)
+    Engine.NavMesh.CalculatePath(toVector(from), toVector(to), Engine.NavMesh.ALL_AREAS, path)
     local last = from
-    for at = 1, #path.Corners - 1 do
-        local corner = path.Corners[at]
+    for index = 1, #path.Corners - 1 do
+        local corner = path.Corners[index]
         local x, z = corner.X - last.x, corner.Z - last.z
-        local way = math.sqrt(x ^ 2 + z ^ 2)
-        if way >= metres then return { x = last.x + x * metres / way, y = from.y, z = last.z + z * metres / way } end
-        metres, last = metres - way, { x = corner.X, y = from.y, z = corner.Z }
+        local length = math.sqrt(x ^ 2 + z ^ 2)
+        if length >= metres then
+            return { x = last.x + x * metres / length, y = from.y, z = last.z + z * metres / length }
+        end
+        metres = metres - length
+        last = { x = corner.X, y = from.y, z = corner.Z }
     end
     return last
 end
 
--- Where the way from one place to another ends, and how many metres it is long.
+-- Returns the end of the path to a target, and the length of the path in metres.
 function paths.measure(from, to)
-    Engine.NavMesh.CalculatePath(point(from), point(to), Engine.NavMesh.ALL_AREAS, path)
-    local last, long = from, 0
-    for at = 1, #path.Corners - 1 do
-        local corner = path.Corners[at]
-        long = long + math.sqrt((corner.X - last.x) ^ 2 + (corner.Z - last.z) ^ 2)
+    Engine.NavMesh.CalculatePath(toVector(from), toVector(to), Engine.NavMesh.ALL_AREAS, path)
+    local last, length = from, 0
+    for index = 1, #path.Corners - 1 do
+        local corner = path.Corners[index]
+        length = length + math.sqrt((corner.X - last.x) ^ 2 + (corner.Z - last.z) ^ 2)
         last = { x = corner.X, y = corner.Y, z = corner.Z }
     end
-    return last, long
+    return last, length
 end
 
--- As far towards a place as one gets without going round anything.
+-- Returns how far the straight line to a target can be walked.
 function paths.findStraightEnd(from, to)
-    local last = Engine.NavMesh.Slide(point(from), point(to), Engine.NavMesh.ALL_AREAS)
+    local last = Engine.NavMesh.Slide(toVector(from), toVector(to), Engine.NavMesh.ALL_AREAS)
     return { x = last.X, y = last.Y, z = last.Z }
 end
 
--- Whether one stands up a cliff from another.
-function paths.isAbove(one, other) return one.y - other.y > LEDGE end
+-- Returns whether a position is up a cliff, seen from another one.
+function paths.isAbove(position, other) return position.y - other.y > LEVEL_HEIGHT end
 
--- Whether a cliff may lie between two.
-function paths.hasCliffBetween(one, other) return paths.isAbove(one, other) or paths.isAbove(other, one) end
+function paths.hasCliffBetween(a, b) return paths.isAbove(a, b) or paths.isAbove(b, a) end
 
--- Where one who reaches so far strikes another up or down a cliff: where he is, or else straight ahead before it. What flies down flies
--- as many metres farther as it falls. Nil where he has to go round, and where there is no cliff.
-function paths.findAttackPointAtCliff(from, to, reach)
-    if reach <= ARM or not paths.hasCliffBetween(from, to) then return nil end
-    local function isOver(place) return paths.isWithinReach(place, to, reach + math.max(0, place.y - to.y)) end
-    if isOver(from) then return from end
+-- Returns the position from which a long-range attack reaches a target up or down a cliff: the current one, or one straight ahead at the
+-- edge of the cliff. Downwards, the range is longer by the difference in height. Returns nil if the attacker must take the long path, and
+-- if there is no cliff.
+function paths.findAttackPointAtCliff(from, to, range)
+    if range <= SHORT_RANGE or not paths.hasCliffBetween(from, to) then return nil end
+    local function canAttackFrom(position)
+        return paths.isWithinReach(position, to, range + math.max(0, position.y - to.y))
+    end
+    if canAttackFrom(from) then return from end
     local edge = paths.findStraightEnd(from, to)
-    return isOver(edge) and edge or nil
+    return canAttackFrom(edge) and edge or nil
 end
 
--- Whether a way leads so near to a foe, and not a long one up or down a cliff. One round water or trees may be long: he comes to meet
--- the hero.
-function paths.isReachable(from, to, near)
-    return not paths.hasCliffBetween(from, to) and paths.isWithinReach(paths.findEnd(from, to), to, near)
+-- Returns whether the hero can walk to within a distance of a foe, without a long path around a cliff. A long path around water or trees is
+-- fine, because the foe approaches, too.
+function paths.isReachable(from, to, distance)
+    return not paths.hasCliffBetween(from, to) and paths.isWithinReach(paths.findEnd(from, to), to, distance)
 end
 
--- Whether a way leads so near to what stays where it is, and not a long one round anything: the player may not even know that it is
--- there.
-function paths.hasShortPath(from, to, near)
-    local last, long = paths.measure(from, to)
+-- Returns whether a short path leads to within a distance of something that doesn't move. If the path is long, the player may not even know
+-- that the thing is there.
+function paths.hasShortPath(from, to, distance)
+    local last, length = paths.measure(from, to)
     local x, z = to.x - from.x, to.z - from.z
-    return paths.isWithinReach(last, to, near) and long < ROUND * math.sqrt(x ^ 2 + z ^ 2) + ASIDE
+    local maxLength = MAX_DETOUR_FACTOR * math.sqrt(x ^ 2 + z ^ 2) + MAX_DETOUR
+    return paths.isWithinReach(last, to, distance) and length < maxLength
 end
 
--- Whether two are near enough to each other for something that reaches so far.
+-- Returns whether two positions are within a distance of each other. A short distance doesn't count across a cliff.
 function paths.isWithinReach(a, b, distance)
-    return (a.x - b.x) ^ 2 + (a.z - b.z) ^ 2 <= distance ^ 2 and (distance > ARM or math.abs(a.y - b.y) < CLIFF)
+    local isNear = (a.x - b.x) ^ 2 + (a.z - b.z) ^ 2 <= distance ^ 2
+    return isNear and (distance > SHORT_RANGE or math.abs(a.y - b.y) < CLIFF_HEIGHT)
 end
 
 return paths

@@ -1,42 +1,48 @@
--- Where the hero is: the place's "id" in the tables, who lives there, and who guards it.
-local entities = require("entities")
+-- Knows in which place the hero is, who lives there, and who guards it. A place is an area of the game, such as the valley.
 local cjson = require("cjson")
 local data = require("data")
+local entities = require("entities")
 
--- "HOLLOW" is the one under the Old Cairn.
+local KINDS = { "monster", "npc", "doodad", "plant" }
+
+-- place.id is the ID of the current place. These are the IDs of the valley, and of the hollow under the Old Cairn.
 local place = { VALLEY = 1001, HOLLOW = 5001 }
 
--- The "id" of who guards it, whether he "isUp" or is about to get up, and whether he "fights". Whoever leads him keeps that true.
+-- The guardian of the current place, as the script that controls it says:
+--   id          its entity
+--   isAwake     whether it has got up, or is about to do so
+--   isFighting  whether it fights the hero
 place.guardianState = {}
 
--- Whether everybody is by himself in a place, by its number.
+-- Returns whether each hero is alone in a place. Such a place is simulated by the client, also if there is a server.
 function place.isSinglePlayerPlace(id) return Kestrun.ConfigHelper.GetMap(id).singleScene end
 
 data.listen(data.PLACE, function(record)
     place.id = record.levelId
-    -- Whether he is by himself there: as "isLonely" says, for who asks often.
+    -- The same for the current place, for callers that need it often.
     place.isSinglePlayer = place.isSinglePlayerPlace(place.id)
 end)
 
--- Whether scripts decide there what blows cost and how the hero is: for who plays alone, and where he is by himself. Elsewhere the
--- server does.
+-- Returns whether scripts decide about damage and health in the current place. Elsewhere the server does.
 function place.isClientControlled() return not Kestrun.GlobalConstant.IS_NETWORK or place.isSinglePlayer end
 
--- Who guards it, also while he lies there; nil for nobody.
+-- Returns the guardian of the place, also while it lies on the ground, or nil if there is none.
 function place.findGuardian() return entities.all[place.guardianState.id] end
 
--- The same once he fights the hero.
-function place.findFightingGuardian() return place.guardianState.fights and place.findGuardian() or nil end
+-- Returns the guardian if it fights the hero. Otherwise nil.
+function place.findFightingGuardian() return place.guardianState.isFighting and place.findGuardian() or nil end
 
--- So many metres the camera may be away from its hero there.
+-- Returns the greatest distance in metres between the camera and the hero.
 function place.getMaxCameraDistance() return Kestrun.ConfigHelper.GetMap(place.id).cameraParameter[1] end
 
--- Lists of them by their keys: "monster", "npc", "doodad" and "plant". Its file may lack those that are empty.
+-- Reads who lives in the place. Returns a table for each kind: "monster", "npc", "doodad" and "plant". Their keys identify the spawn
+-- points.
 function place.loadInhabitants()
     local file = Kestrun.KxLuaHelper.LoadResource(("Config/distribute/%d.txt"):format(place.id), Engine.TextAsset)
-    local lists = cjson.decode(file.Text)
-    for _, kind in ipairs({ "monster", "npc", "doodad", "plant" }) do lists[kind] = lists[kind] or {} end
-    return lists
+    local inhabitants = cjson.decode(file.Text)
+    -- Empty tables can be missing in the file.
+    for _, kind in ipairs(KINDS) do inhabitants[kind] = inhabitants[kind] or {} end
+    return inhabitants
 end
 
 return place

@@ -1,4 +1,5 @@
--- After a defeat, where the scripts decide: the hero gets up at the shrine of the place.
+-- Returns a function that revives the player's hero at the shrine of the place. It replies to the request "getUp" where scripts
+-- decide about the hero's health instead of the server.
 local entities = require("entities")
 local place = require("place")
 

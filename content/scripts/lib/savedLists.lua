@@ -1,4 +1,4 @@
--- Lists among the preferences. One that isn't there is empty.
+-- Stores lists among the preferences, as JSON. A list that was never stored is empty.
 local cjson = require("cjson")
 local events = require("events")
 local texts = require("texts")
@@ -6,8 +6,8 @@ local texts = require("texts")
 local prefs = Engine.Prefs
 local savedLists = {}
 
--- Somebody may yet read it, so nothing takes its place.
-local function putAside(key, text)
+-- Moves a text that can't be read to another key, so that it isn't lost: perhaps somebody can repair it.
+local function moveAside(key, text)
     local number = 1
     while prefs.Has(key .. "_broken" .. number) do number = number + 1 end
     prefs.Set(key .. "_broken" .. number, text)
@@ -19,9 +19,9 @@ end
 function savedLists.get(key)
     local text = prefs.GetText(key)
     if text == "" then return {} end
-    local fine, list = pcall(cjson.decode, text)
-    if fine and type(list) == "table" then return list end
-    putAside(key, text)
+    local isValid, list = pcall(cjson.decode, text)
+    if isValid and type(list) == "table" then return list end
+    moveAside(key, text)
     return {}
 end
 

@@ -1,28 +1,35 @@
--- Reads the schemas of messages, which client and server share, and compiles them for the codec.
+-- Reads the schemas of the messages that the client and the server exchange, and compiles them for the codec "sproto.core".
 local lpeg = require("lpeg")
 
--- The codec's own numbers for plain values.
-local PLAIN = { integer = 0, boolean = 1, string = 2 }
+-- The codec's numbers for simple types.
+local SIMPLE_TYPES = { integer = 0, boolean = 1, string = 2 }
 
+-- A schema consists of types and protocols:
+--
+--     .Position { x 0 : integer  y 1 : integer }
+--     say 101 { request { text 0 : string }  response { retcode 0 : integer } }
 local P, R, S, C, Cc, Cg, Ct, V = lpeg.P, lpeg.R, lpeg.S, lpeg.C, lpeg.Cc, lpeg.Cg, lpeg.Ct, lpeg.V
-local space = (S(" \t\r\n") + P("#") * (1 - P("\n")) ^ 0) ^ 0
+local comment = P("#") * (1 - P("\n")) ^ 0
+local space = (S(" \t\r\n") + comment) ^ 0
 local name = C((R("az", "AZ", "09") + "_") ^ 1) * space
 local number = R("09") ^ 1 / tonumber * space
-local function sign(text) return P(text) * space end
+local function symbol(text) return P(text) * space end
 
 local grammar = P({
     space * Ct((V("type") + V("protocol")) ^ 0) * -1,
-    type = Ct(sign(".") * Cg(name, "type") * V("fields")),
-    protocol = Ct(Cg(name, "protocol") * Cg(number, "tag") * sign("{") * V("part") ^ 0 * sign("}")),
+    type = Ct(symbol(".") * Cg(name, "type") * V("fields")),
+    protocol = Ct(Cg(name, "protocol") * Cg(number, "tag") * symbol("{") * V("part") ^ 0 * symbol("}")),
     part = C(P("request") + "response") * space * V("fields"),
-    fields = Ct(sign("{") * V("field") ^ 0 * sign("}")),
-    field = Ct(Cg(name, "name") * Cg(number, "tag") * sign(":") * Cg(sign("*") * Cc(1), "array") ^ -1 * Cg(name, "type")),
+    fields = Ct(symbol("{") * V("field") ^ 0 * symbol("}")),
+    field = Ct(Cg(name, "name") * Cg(number, "tag") * symbol(":") * Cg(symbol("*") * Cc(1), "array") ^ -1 * Cg(name, "type")),
 })
 
--- A record as the codec reads it: its numbers in front, everything longer behind.
-local function record(values, last)
-    local head, rest, skipped = {}, {}, 0
-    for tag = 0, last do
+-- Encodes values by their tags, from 0 to the last one, in the codec's own format. It begins with a 16-bit number for each value: an
+-- integer is increased by one and doubled, and 0 stands for a text, which follows behind all these numbers. An odd number skips tags that
+-- have no value.
+local function encodeRecord(values, lastTag)
+    local head, texts, skipped = {}, {}, 0
+    for tag = 0, lastTag do
         local value = values[tag]
         if not value then
             skipped = skipped + 1
@@ -31,44 +38,54 @@ local function record(values, last)
             skipped = 0
             local isNumber = math.type(value) == "integer"
             head[#head + 1] = string.pack("<I2", isNumber and (value + 1) * 2 or 0)
-            if not isNumber then rest[#rest + 1] = string.pack("<s4", value) end
+            if not isNumber then texts[#texts + 1] = string.pack("<s4", value) end
         end
     end
-    return string.pack("<I2", #head) .. table.concat(head) .. table.concat(rest)
+    return string.pack("<I2", #head) .. table.concat(head) .. table.concat(texts)
 end
 
-local function list(items, write)
-    local all = {}
-    for place, item in ipairs(items) do all[place] = string.pack("<s4", write(item)) end
-    return table.concat(all)
+local function encodeList(items, encodeItem)
+    local encoded = {}
+    for index, item in ipairs(items) do encoded[index] = string.pack("<s4", encodeItem(item)) end
+    return table.concat(encoded)
 end
 
 local schema = {}
 
--- Makes of a schema's text what the codec's "newproto" takes.
+-- Compiles the text of a schema to the format that the codec's function "newproto" requires.
 function schema.compile(text)
-    local types, numbers, protocols = {}, {}, {}
-    local function add(typeName, fields)
+    local types, typeNumbers, protocols = {}, {}, {}
+    local function addType(typeName, fields)
         types[#types + 1] = { name = typeName, fields = fields }
-        numbers[typeName] = #types - 1
+        typeNumbers[typeName] = #types - 1
         return #types - 1
     end
-    for _, entry in ipairs(grammar:match(text) or error("a schema of messages can't be read")) do
+
+    local entries = grammar:match(text) or error("a schema of messages can't be read")
+    for _, entry in ipairs(entries) do
         if entry.type then
-            add(entry.type, entry[1])
+            addType(entry.type, entry[1])
         else
-            for part = 1, #entry, 2 do entry[entry[part]] = add(entry.protocol .. "." .. entry[part], entry[part + 1]) end
+            -- The names "request" and "response" alternate with their fields. Each becomes a type of its own.
+            for index = 1, #entry, 2 do
+                local part, fields = entry[index], entry[index + 1]
+                entry[part] = addType(entry.protocol .. "." .. part, fields)
+            end
             protocols[#protocols + 1] = entry
         end
     end
-    local function field(own)
-        local plain = PLAIN[own.type]
-        return record({ [0] = own.name, plain, not plain and numbers[own.type], own.tag, own.array }, 4)
+
+    local function encodeField(field)
+        local simpleType = SIMPLE_TYPES[field.type]
+        return encodeRecord({ [0] = field.name, simpleType, not simpleType and typeNumbers[field.type], field.tag, field.array }, 4)
     end
-    return record({
-        [0] = list(types, function(own) return record({ [0] = own.name, list(own.fields, field) }, 1) end),
-        list(protocols, function(own) return record({ [0] = own.protocol, own.tag, own.request, own.response }, 3) end),
-    }, 1)
+    local function encodeType(entry)
+        return encodeRecord({ [0] = entry.name, encodeList(entry.fields, encodeField) }, 1)
+    end
+    local function encodeProtocol(entry)
+        return encodeRecord({ [0] = entry.protocol, entry.tag, entry.request, entry.response }, 3)
+    end
+    return encodeRecord({ [0] = encodeList(types, encodeType), encodeList(protocols, encodeProtocol) }, 1)
 end
 
 return schema

@@ -1,20 +1,20 @@
--- The whole picture of the world, without the windows.
+-- Removes the colours of the world while the player's hero is defeated. Windows keep theirs.
 local screenEffect = {}
 
--- From 0, which leaves all colour, to 1, which leaves none.
-function screenEffect.setGrey(part)
+-- Sets how grey the world is, from 0 for all colours to 1 for none.
+function screenEffect.setGrey(amount)
     local effect = Kestrun.Game.EffectMgr.Current.screenEffect
-    -- While the place changes there is none.
+    -- There is no effect while the scene changes.
     if not effect then return end
-    if part > 0 then
-        effect:EnableGrayScale(part, false)
+    if amount > 0 then
+        effect:EnableGrayScale(amount, false)
     else
         effect:DisableImageEffect()
         effect:EnableImageEffectCover(false)
     end
 end
 
--- Another effect, such as the blur of a heavy blow, may have taken its place.
+-- Returns whether the world is grey. Another effect, such as the blur of a heavy hit, can end this.
 function screenEffect.isGrey()
     local effect = Kestrun.Game.EffectMgr.Current.screenEffect
     return effect ~= nil and effect.CurType == Kestrun.Effect.ScreenEffectType.GrayScale

@@ -1,63 +1,73 @@
--- Requests to the server, and what it tells the scripts. Their schemas lie in resources/Proto.
+-- Sends requests to the server, and receives its events. Their schemas are in resources/Proto.
 --
---     server.ask("touch", { eid = flower.id }, function(reply) end)
---     server.listen("Said", function(told) print(told.name, told.text) end)
+--     server.request("touch", { eid = flower.id }, function(reply) end)
+--     server.listen("Said", function(event) print(event.name, event.text) end)
 --
--- Who plays alone has no server, and in some places the client decides. Whatever scripts answer in its place they register
--- here, and nobody else notices:
+-- In single-player mode there is no server, and in some places the client decides. The scripts that take the server's place register their
+-- replies here, and raise the events themselves. The callers above don't notice a difference.
 --
---     server.answer("touch", function(request) return {} end)
---     server.tell("Said", { name = "Odo", text = "Hello!" })
+--     server.handle("touch", function(request) return {} end)
+--     server.raise("Said", { name = "Odo", text = "Hello!" })
 local base64 = require("base64")
 local cjson = require("cjson")
 local core = require("sproto.core")
 local events = require("events")
 local schema = require("schema")
 
-local FILES = { "common", "aoimsg", "pushmsg", "defmsg", "player", "push", "scene" }
+local SCHEMA_FILES = { "common", "aoimsg", "pushmsg", "defmsg", "player", "push", "scene" }
+-- The error code of a request that nobody handles in single-player mode.
 local NOT_NOW = 306
 
 local server = {}
-local types
--- Events that the client leaves to the scripts, by their numbers. The server reads the same file.
-local told
--- By the sessions of their requests: the reply's type, and what waits for it.
+-- The compiled schemas.
+local compiledTypes
+-- The names of the events that the client passes to the scripts, by their numbers. The server reads the same file. A number that isn't in
+-- the file gets the value false.
+local eventNames
+-- The requests that wait for their reply, by the client's number for them ("session"). Each has the type of its reply, and a function
+-- "onReply" or nil.
 local waiting = {}
-local listeners, answers = {}, {}
+local listeners, handlers = {}, {}
 
-local function read(file) return Kestrun.KxLuaHelper.LoadResource(file, Engine.TextAsset).Text end
+local function readText(path) return Kestrun.KxLuaHelper.LoadResource(path, Engine.TextAsset).Text end
 
-local function messages()
-    if not types then
-        local text = {}
-        for place, file in ipairs(FILES) do text[place] = read("Proto/" .. file .. ".txt") end
-        types = core.newproto(schema.compile(table.concat(text)))
+local function getTypes()
+    if not compiledTypes then
+        local texts = {}
+        for index, file in ipairs(SCHEMA_FILES) do texts[index] = readText("Proto/" .. file .. ".txt") end
+        compiledTypes = core.newproto(schema.compile(table.concat(texts)))
     end
-    return types
+    return compiledTypes
 end
 
-local function finish(reply, answered)
-    if answered then events.tryCall(answered, reply) end
+local function finishRequest(reply, onReply)
+    if onReply then events.tryCall(onReply, reply) end
     if (reply.retcode or 0) ~= 0 then events.raise(events.ERROR_CODE, reply.retcode) end
 end
 
--- The reply's "retcode" is 0 when all went well; otherwise the player is told why.
-function server.request(request, arguments, answered)
-    local answer = answers[request]
-    if answer or not Kestrun.GlobalConstant.IS_NETWORK then
-        finish(answer and answer(arguments or {}) or { retcode = NOT_NOW }, answered)
+-- Sends a request with a table of arguments. "onReply" is optional and gets the reply. The reply's "retcode" is 0 or nil if the request has
+-- succeeded. Otherwise the player also sees a message.
+function server.request(name, arguments, onReply)
+    local handler = handlers[name]
+    if handler or not Kestrun.GlobalConstant.IS_NETWORK then
+        local reply = handler and handler(arguments or {}) or { retcode = NOT_NOW }
+        finishRequest(reply, onReply)
         return
     end
-    local tag, form, reply = core.protocol(messages(), request)
-    local body = form and core.pack(core.encode(form, arguments or {})) or ""
+    local tag, requestType, replyType = core.protocol(getTypes(), name)
+    local body = requestType and core.pack(core.encode(requestType, arguments or {})) or ""
     local session = Kestrun.KxLuaCore.SendProto(tag, base64.encode(body))
-    if session ~= 0 then waiting[session] = { type = reply, answered = answered } end
+    -- The session is 0 if the request couldn't be sent.
+    if session ~= 0 then waiting[session] = { type = replyType, onReply = onReply } end
 end
 
+-- Called by the client for each reply.
 function Kestrun.KxLuaCore.onProto(session, body)
     local request = waiting[session]
     waiting[session] = nil
-    if request then finish(core.decode(request.type, core.unpack(base64.decode(body))), request.answered) end
+    if not request then return end
+    local reply = core.decode(request.type, core.unpack(base64.decode(body)))
+    finishRequest(reply, request.onReply)
 end
 
 function server.listen(event, listener)
@@ -65,28 +75,33 @@ function server.listen(event, listener)
     table.insert(listeners[event], listener)
 end
 
+-- Calls all listeners of an event, as if the server had sent it.
 function server.raise(event, record)
     for _, listener in ipairs(listeners[event] or {}) do events.tryCall(listener, record) end
 end
 
-local function nameOf(number)
-    if not told then
-        told = {}
-        for name, code in pairs(cjson.decode(read("Config/told.txt"))) do told[code] = name end
+-- Returns the name of an event, or false if its number is unknown. Logs that only once for each number.
+local function getEventName(number)
+    if not eventNames then
+        eventNames = {}
+        for name, code in pairs(cjson.decode(readText("Config/told.txt"))) do eventNames[code] = name end
     end
-    if told[number] == nil then
-        -- Once is enough.
-        told[number] = false
+    if eventNames[number] == nil then
+        eventNames[number] = false
         Kestrun.KxLuaHelper.LogError(("the server tells of something with the number %d, which nobody knows"):format(number))
     end
-    return told[number]
+    return eventNames[number]
 end
 
+-- Called by the client for each event.
 function Kestrun.KxLuaCore.onPush(number, text)
-    local event = nameOf(number)
-    if event then server.raise(event, (core.decode(core.querytype(messages(), event), base64.decode(text)))) end
+    local name = getEventName(number)
+    if not name then return end
+    local record = core.decode(core.querytype(getTypes(), name), base64.decode(text))
+    server.raise(name, record)
 end
 
-function server.handle(request, answer) answers[request] = answer end
+-- Sets the function that replies to a request instead of the server. It gets the arguments, and returns the reply.
+function server.handle(name, handler) handlers[name] = handler end
 
 return server

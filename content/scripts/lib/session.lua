@@ -1,45 +1,48 @@
--- Whether the player is logged in, and left by himself. The scripts start anew with every login, so what the next ones are
--- to know stands among the preferences.
-local LOST, TO_HEROES = "session_lost", "to_heroes"
+-- Knows whether the player is logged in. The scripts are restarted with each login, so what the next session must know is stored among the
+-- preferences.
+
+-- The keys of preferences: the last session was interrupted, and the next session continues with the list of heroes.
+local WAS_LOST, TO_HEROES = "session_lost", "to_heroes"
 
 local prefs = Engine.Prefs
 local session = {}
-local isOpen = false
+local isLoggedIn = false
 
-function session.begin() isOpen = true end
+function session.begin() isLoggedIn = true end
 
--- The player wants to go, or has never been in.
-function session.finish() isOpen = false end
+-- Called when the player wants to leave, or when the login has failed.
+function session.finish() isLoggedIn = false end
 
 function session.returnToLogin()
     session.finish()
     Kestrun.KxLuaHelper.Relogin()
 end
 
--- Ends the session, and goes on to the heroes in the next one.
+-- Restarts the session, and then opens the list of heroes without stopping at the login window.
 function session.returnToHeroes()
     prefs.Set(TO_HEROES, 1)
     session.returnToLogin()
 end
 
--- The scripts end. Who was still logged in has been thrown out.
+-- Called when the scripts end. If the player is still logged in, the session was interrupted.
 function session.stop()
-    if isOpen then prefs.Set(LOST, 1) end
+    if isLoggedIn then prefs.Set(WAS_LOST, 1) end
 end
 
-local function take(mark)
-    local stands = prefs.Has(mark)
-    prefs.Remove(mark)
-    return stands
+-- Returns whether a preference exists, and removes it.
+local function takeFlag(key)
+    local isSet = prefs.Has(key)
+    prefs.Remove(key)
+    return isSet
 end
 
--- True once after a session that ended by itself.
-function session.takeWasLost() return take(LOST) end
+-- Returns whether the last session was interrupted. This is true only once.
+function session.takeWasLost() return takeFlag(WAS_LOST) end
 
--- A test case waits for the hero, so the player goes on with what he had last, or with new things.
+-- Returns whether the last session ended with session.returnToHeroes. This is true only once.
+function session.takeReturnToHeroes() return takeFlag(TO_HEROES) end
+
+-- Returns whether a test case of the client runs. It needs a hero, so all windows before the game confirm themselves.
 function session.isTestCase() return Kestrun.GlobalConstant.START_CASE ~= "" end
-
--- True once for a player who only wants to see his heroes again.
-function session.takeReturnToHeroes() return take(TO_HEROES) end
 
 return session

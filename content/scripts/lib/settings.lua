@@ -1,41 +1,47 @@
--- What the player has set. A value counts at once, and again with every start. While frames take too long, the client lowers
--- some of them by itself, see "play.smoothness".
+-- The player's settings. A new value has an effect immediately, and is used again after the next start. If the game is too slow, the
+-- client reduces some settings by itself, see the module "play.performance".
 local events = require("events")
 local routines = require("routines")
 local sounds = require("sounds")
 local texts = require("texts")
 
-local LOW = 0
--- Seconds between two looks at whether all could be saved.
-local LOOKS = 2
--- By these numbers the client knows what it looks after itself.
+local LOW_QUALITY = 0
+-- Seconds between two checks whether all preferences could be saved.
+local SAVE_CHECK_INTERVAL = 2
+-- The client's numbers for settings.
 local QUALITY, PLAYERS, SHOW_EFFECTS, LOCK, SHOW_PETS, SHOW_NAMES = 5, 6, 10, 11, 13, 14
 
-local function showShadows(quality)
+local function updateShadows(quality)
     local sun = Engine.SceneObject.Find("sun")
-    if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW end
+    if sun then sun:GetComponent(Engine.Light).Shadows = quality > LOW_QUALITY end
 end
 
-events.listen(events.QUALITY_CHANGED, showShadows)
+events.listen(events.QUALITY_CHANGED, updateShadows)
 
-local function tell(number)
+-- Returns a function that sets a setting of the client.
+local function clientSetter(number)
     return function(value) Kestrun.KxLuaWrapper.UpdateSetting(number, value) end
 end
 
--- What the client shows at the moment, by the name of its question.
-local function ask(question)
+-- Returns a function that returns what the client uses at the moment, as a number. The argument is a method of its PerformManager.
+local function clientGetter(method)
     return function()
-        local governor = Kestrun.Game.PerformManager.Instance
-        local answer = governor[question](governor)
-        return answer == true and 1 or answer or 0
+        local manager = Kestrun.Game.PerformManager.Instance
+        local value = manager[method](manager)
+        if value == true then return 1 end
+        return value or 0
     end
 end
 
-local canShowEffects = ask("CanShowPlayerEffect")
+local canShowPlayerEffects = clientGetter("CanShowPlayerEffect")
 
--- "key" is the name among the preferences. The client reads what it looks after under the same ones. "now" tells what counts
--- of a setting that others change, too.
-local rows = {
+-- All settings by name. Each has some of these fields:
+--   key           the preference that stores it. The client reads some of these itself
+--   default       the value until the player changes it
+--   apply         a function that makes a value take effect
+--   getCurrent    a function that returns the value that is in effect, for settings that the client or the player can change elsewhere
+--   isPartly      a function that returns whether a reduced setting still applies to some entities
+local definitions = {
     music = { key = "music_volume", default = 60, apply = sounds.setMusicVolume },
     effects = { key = "effects_volume", default = 80, apply = sounds.setEffectsVolume },
     frames = { key = "frame_rate", default = 30, apply = function(value) Engine.Time.TargetRate = value end },
@@ -44,20 +50,27 @@ local rows = {
         default = 1,
         apply = function(value)
             Kestrun.KxLuaWrapper.UpdateSetting(QUALITY, value)
-            showShadows(value)
+            updateShadows(value)
         end,
-        now = ask("GetQuality"),
+        getCurrent = clientGetter("GetQuality"),
     },
-    players = { key = "role_info_screen_players", default = 15, apply = tell(PLAYERS), now = ask("GetMaxPlayer") },
+    players = {
+        key = "role_info_screen_players",
+        default = 15,
+        apply = clientSetter(PLAYERS),
+        getCurrent = clientGetter("GetMaxPlayer"),
+    },
     showEffects = {
         key = "IsShowEffect",
         default = 1,
-        apply = tell(SHOW_EFFECTS),
-        now = function() return canShowEffects() == 1 and Kestrun.SceneHelper.CanShowEffect() and 1 or 0 end,
-        -- While frames take long, the client draws none of them.
-        isPartly = function() return canShowEffects() == 1 end,
+        apply = clientSetter(SHOW_EFFECTS),
+        getCurrent = function()
+            return canShowPlayerEffects() == 1 and Kestrun.SceneHelper.CanShowEffect() and 1 or 0
+        end,
+        -- While the game is slow, the client doesn't draw these effects, although they are switched on.
+        isPartly = function() return canShowPlayerEffects() == 1 end,
     },
-    showPets = { key = "IsShowpet", default = 1, apply = tell(SHOW_PETS), now = ask("CanShowPet") },
+    showPets = { key = "IsShowpet", default = 1, apply = clientSetter(SHOW_PETS), getCurrent = clientGetter("CanShowPet") },
     showNames = {
         key = "IsShowTittle",
         default = 1,
@@ -65,91 +78,96 @@ local rows = {
             Kestrun.KxLuaWrapper.UpdateSetting(SHOW_NAMES, value)
             events.raise(events.NAMES_CHANGED, value)
         end,
-        now = ask("CanShowTittle"),
-        -- While the client lowers that, only strangers lose theirs.
+        getCurrent = clientGetter("CanShowTittle"),
+        -- While the client reduces this setting, only the names of strangers are hidden.
         isPartly = function() return true end,
     },
-    lock = { key = "isSkillLock", default = 1, apply = tell(LOCK) },
-    -- The window's own: the program remembers it, for the player also changes it without the game.
+    lock = { key = "isSkillLock", default = 1, apply = clientSetter(LOCK) },
+    -- The program itself stores this one, because the player can also change it by key.
     fullScreen = {
         apply = function(value) Engine.Screen.FullScreen = value == 1 end,
-        now = function() return Engine.Screen.FullScreen and 1 or 0 end,
+        getCurrent = function() return Engine.Screen.FullScreen and 1 or 0 end,
     },
 }
 
 local settings = {}
 
--- Among the preferences, what the player himself has changed. The client also writes under the other names.
-local function held(row) return row.key .. "_held" end
+-- The preference that stores what the player has set. The client also writes to the other preferences.
+local function getPlayerKey(definition) return definition.key .. "_held" end
 
-local function chosen(row) return row.key and Engine.Prefs.GetInt(row.key, row.default) or row.now() end
-
--- What counts at the moment of one that others change, too; nil for those that only the player does.
-function settings.getCurrent(name)
-    local row = rows[name]
-    return row.now and row.now()
+local function getChosen(definition)
+    return definition.key and Engine.Prefs.GetInt(definition.key, definition.default) or definition.getCurrent()
 end
 
+-- Returns the value that is in effect, or nil if only the player can change the setting.
+function settings.getCurrent(name)
+    local definition = definitions[name]
+    return definition.getCurrent and definition.getCurrent()
+end
+
+-- Returns the value to show in a window. Usually this is the value in effect.
 function settings.get(name)
-    local row = rows[name]
-    local isPartly = row.isPartly and row.isPartly() and settings.isLowered(name)
-    return not isPartly and settings.getCurrent(name) or chosen(row)
+    local definition = definitions[name]
+    local isPartlyActive = definition.isPartly and definition.isPartly() and settings.isLowered(name)
+    return not isPartlyActive and settings.getCurrent(name) or getChosen(definition)
 end
 
 function settings.set(name, value)
     value = math.floor(value + 0.5)
     if value == settings.get(name) then return end
-    local row = rows[name]
-    if row.key then
-        Engine.Prefs.Set(row.key, value)
-        Engine.Prefs.Set(held(row), value)
+    local definition = definitions[name]
+    if definition.key then
+        Engine.Prefs.Set(definition.key, value)
+        Engine.Prefs.Set(getPlayerKey(definition), value)
     end
-    row.apply(value)
+    definition.apply(value)
 end
 
--- Whether the client shows less than the player has chosen.
+-- Returns whether the client has reduced a setting.
 function settings.isLowered(name)
-    local row = rows[name]
-    return row.key ~= nil and row.now ~= nil and row.now() < chosen(row)
+    local definition = definitions[name]
+    return definition.key ~= nil and definition.getCurrent ~= nil and definition.getCurrent() < getChosen(definition)
 end
 
--- What the player has changed stays as he wants it, however slow that is, and also the next time he plays.
+-- Restores the settings that the player has changed, after the client has reduced some. They stay like this even if the game is slow.
 function settings.keepChosen()
-    for _, row in pairs(rows) do
-        local value = row.key and row.now and Engine.Prefs.GetInt(held(row), row.now())
-        if value and value ~= row.now() then
-            Engine.Prefs.Set(row.key, value)
-            row.apply(value)
+    for _, definition in pairs(definitions) do
+        if definition.key and definition.getCurrent then
+            local value = Engine.Prefs.GetInt(getPlayerKey(definition), definition.getCurrent())
+            if value ~= definition.getCurrent() then
+                Engine.Prefs.Set(definition.key, value)
+                definition.apply(value)
+            end
         end
     end
 end
 
--- Shows all that the player has chosen again. False when that is so already.
+-- Restores all settings that the client has reduced. Returns false if there are none.
 function settings.restoreAll()
-    local isAny = false
-    for name, row in pairs(rows) do
+    local hasChanged = false
+    for name, definition in pairs(definitions) do
         if settings.isLowered(name) then
-            isAny = true
-            row.apply(chosen(row))
+            hasChanged = true
+            definition.apply(getChosen(definition))
         end
     end
-    return isAny
+    return hasChanged
 end
 
--- Each scene has a sun of its own, and the client sets its frame rate when it starts.
+-- Applies all settings. This is necessary in each scene, because each has its own sun, and after the client has set its frame rate.
 function settings.applyAll()
-    for _, row in pairs(rows) do
-        if row.key then row.apply(chosen(row)) end
+    for _, definition in pairs(definitions) do
+        if definition.key then definition.apply(getChosen(definition)) end
     end
 end
 
--- All that the player changes and gains is on the disk a moment later. Where that can't be, he hears of it once and plays on.
+-- Tells the player once if the preferences can't be saved. These also contain the progress of the single-player mode.
 routines.start(function()
-    local hasFailed = false
+    local hadFailed = false
     while true do
-        routines.wait(LOOKS)
-        if Engine.Prefs.HasFailed and not hasFailed then events.raise(events.SHOW_MESSAGE, texts.notSaved) end
-        hasFailed = Engine.Prefs.HasFailed
+        routines.wait(SAVE_CHECK_INTERVAL)
+        if Engine.Prefs.HasFailed and not hadFailed then events.raise(events.SHOW_MESSAGE, texts.notSaved) end
+        hadFailed = Engine.Prefs.HasFailed
     end
 end)
 

@@ -1,28 +1,30 @@
--- Music before the game, and the sounds of the interface. How loud they are is the player's choice, see the module
--- "settings"; in the game each place brings its own music.
+-- Plays the sounds of windows, and the music before the game. In the game, each place has its own music. The player sets the volume, see
+-- the module "settings".
 local assets = require("assets")
 local routines = require("routines")
 
--- Rows of the table "sound".
-local NUMBERS = { theme = 1, click = 2, confirm = 3, error = 4, blessing = 17, picked = 18, page = 19, arrival = 20 }
-local MUSIC = 0
+-- The rows of the table "sound", by name.
+local ROWS = { theme = 1, click = 2, confirm = 3, error = 4, blessing = 17, picked = 18, page = 19, arrival = 20 }
+-- The client plays one sound of each type at a time. This is the type of the music.
+local MUSIC_TYPE = 0
 
 local wrapper = Kestrun.KxLuaWrapper
 local sounds = {}
 
--- Each is a type of its own, so that none cuts off another.
 function sounds.play(name)
-    wrapper.AudioPlayAndStopAsync(NUMBERS[name], NUMBERS[name], false)
+    -- Each sound has a type of its own, so that it doesn't stop another one.
+    local row = ROWS[name]
+    wrapper.AudioPlayAndStopAsync(row, row, false)
 end
 
 function sounds.playMusic(name)
     routines.start(function()
         assets.load(("Sound/%s.ogg"):format(name), Engine.AudioClip)
-        wrapper.AudioPlayAndStop(MUSIC, NUMBERS[name], false)
+        wrapper.AudioPlayAndStop(MUSIC_TYPE, ROWS[name], false)
     end)
 end
 
--- Both in percent. The second is that of everything but music, wherever it sounds.
+-- Both volumes are in percent. The second is for everything except music.
 function sounds.setMusicVolume(volume) wrapper.SetBgSourceVolume(volume) end
 function sounds.setEffectsVolume(volume) Engine.AudioListener.Volume = volume / 100 end
 

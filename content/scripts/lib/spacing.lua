@@ -1,77 +1,90 @@
--- Bodies keep apart: who stops somewhere leaves room for those who stand there, or soon will.
+-- Keeps entities from standing in each other: finds free positions, and tells who has to move.
 local entities = require("entities")
-local tables = require("tables")
 local paths = require("paths")
+local tables = require("tables")
 
--- Metres from one's middle to another's, seconds for which one bears to stand in somebody, and how many places beside one another
--- are tried.
-local WIDTH, PATIENCE, TRIES = tables.parameter("bodyWidth"), tables.parameter("bodyPatience"), 7
--- Metres to a guardian's middle within which one would stand between its feet.
-local FEET = 2
--- Metres between the places around somebody that are tried, to how far away, and by how much he may miss one.
-local STRIDE, FAR, SAME = 0.4, 2 * FEET, 0.2
+-- The distance in metres between the middles of two entities that stand side by side.
+local WIDTH = tables.parameter("bodyWidth")
+-- The seconds after which an entity moves away if it stands in another one.
+local PATIENCE = tables.parameter("bodyPatience")
+-- How many positions side by side are tried before an entity stops in another one.
+local MAX_TRIES = 7
+-- An entity that is nearer than this to the middle of a guardian stands between its feet. The unit is a metre.
+local GUARDIAN_RADIUS = 2
+-- The search for a free position goes outwards in steps, up to a distance. Both are in metres.
+local SEARCH_STEP, SEARCH_DISTANCE = 0.4, 2 * GUARDIAN_RADIUS
+-- A path reaches a position if it ends at most this many metres away.
+local PATH_TOLERANCE = 0.2
+-- The kinds of entities that need space.
 local BODIES = {
     [entities.HERO] = true, [entities.PLAYER] = true, [entities.DEPUTY] = true, [entities.MONSTER] = true, [entities.NPC] = true,
 }
 
 local spacing = { WIDTH = WIDTH, PATIENCE = PATIENCE, BODIES = BODIES }
 
--- Where somebody stands, or will at the end of the way on which scripts lead him.
-local function stop(entity) return entity.state ~= entities.STANDING and entity.way or entity end
+-- Returns where an entity stands, or where it will stop if the module "ai" moves it.
+local function getStopPosition(entity)
+    return entity.state ~= entities.STANDING and entity.destination or entity
+end
 
--- Whether somebody stands between the feet of a guardian, where nobody sees him.
-function spacing.isHidden(entity, other) return entities.isGuardian(other) and entities.getDistance(entity, other) < FEET end
+-- Returns whether an entity stands between the feet of a guardian, where the player can't see it.
+function spacing.isHidden(entity, guardian)
+    return entities.isGuardian(guardian) and entities.getDistance(entity, guardian) < GUARDIAN_RADIUS
+end
 
--- Whether somebody could stop at a place. Who needs more room than others says how much.
-function spacing.isFree(entity, place, width)
+-- Returns whether an entity can stop at a position without standing in another one. The width in metres is optional.
+function spacing.isFree(entity, position, width)
     width = width or WIDTH
     for _, other in pairs(entities.all) do
         if other ~= entity and BODIES[other.kind] and not other.isDead then
-            local least = entities.isGuardian(other) and math.max(FEET, width) or width
-            if entities.getDistance(stop(other), place) < least then return false end
+            local minDistance = entities.isGuardian(other) and math.max(GUARDIAN_RADIUS, width) or width
+            if entities.getDistance(getStopPosition(other), position) < minDistance then return false end
         end
     end
     return true
 end
 
--- Whether somebody has come to where another player stands. Of those who come there at once the one with the smallest id stays.
+-- Returns whether an entity stands in another player, and has to move. If both are still running, the one with the smaller ID stays.
 function spacing.isTaken(entity)
     for _, other in pairs(entities.all) do
-        local isFirst = other.state ~= entities.RUNNING or other.id < entity.id
-        if other.kind == entities.PLAYER and isFirst and not other.isDead and entities.getDistance(other, entity) < WIDTH then
-            return true
-        end
+        local staysThere = other.state ~= entities.RUNNING or other.id < entity.id
+        if other.kind == entities.PLAYER and staysThere and not other.isDead and
+            entities.getDistance(other, entity) < WIDTH then return true end
     end
     return false
 end
 
--- How many players with greater ids stand in somebody. They make room first.
+-- Returns how many players with greater IDs stand in an entity. They move away first.
 function spacing.countLaterPlayers(entity)
     local count = 0
     for _, other in pairs(entities.all) do
-        if other.kind == entities.PLAYER and other.id > entity.id and entities.getDistance(other, entity) < WIDTH then count = count + 1 end
+        local isLater = other.kind == entities.PLAYER and other.id > entity.id
+        if isLater and entities.getDistance(other, entity) < WIDTH then count = count + 1 end
     end
     return count
 end
 
--- Where somebody stops so many metres before another: on his way, or else as near to it as there is room. A function may ask more of
--- the place.
-function spacing.findPointBefore(entity, other, distance, isFit)
-    local angle, place = math.atan(entity.x - other.x, entity.z - other.z), { y = other.y }
-    for try = 1, TRIES do
-        local turned = angle + (try % 2 * 2 - 1) * (try // 2) * WIDTH / distance
-        place.x, place.z = other.x + math.sin(turned) * distance, other.z + math.cos(turned) * distance
-        if spacing.isFree(entity, place) and (not isFit or isFit(place)) then return place end
+-- Returns a free position at a distance in metres from another entity. It is on the direct line, or as near to that as possible.
+-- "isSuitable" is optional, and can exclude positions. If nothing is free, the position on the direct line is returned.
+function spacing.findPointBefore(entity, other, distance, isSuitable)
+    local directAngle, position = math.atan(entity.x - other.x, entity.z - other.z), { y = other.y }
+    for try = 1, MAX_TRIES do
+        -- The first try is on the direct line. Then the sides alternate, and each pair of tries is one width farther away from it.
+        local side, steps = try % 2 * 2 - 1, try // 2
+        local angle = directAngle + side * steps * WIDTH / distance
+        position.x, position.z = other.x + math.sin(angle) * distance, other.z + math.cos(angle) * distance
+        if spacing.isFree(entity, position) and (not isSuitable or isSuitable(position)) then return position end
     end
     return entities.getPointBefore(entity, other, distance)
 end
 
--- The nearest place where somebody has so much room, or nil.
+-- Returns the nearest free position that an entity can walk to, or nil. The width in metres is optional.
 function spacing.findFreePoint(entity, width)
-    for away = STRIDE, FAR, STRIDE do
+    for distance = SEARCH_STEP, SEARCH_DISTANCE, SEARCH_STEP do
         for angle = 0, 2 * math.pi, math.pi / 4 do
-            local place = { x = entity.x + math.sin(angle) * away, y = entity.y, z = entity.z + math.cos(angle) * away }
-            if spacing.isFree(entity, place, width) and paths.isWithinReach(paths.findEnd(entity, place), place, SAME) then return place end
+            local position = { x = entity.x + math.sin(angle) * distance, y = entity.y, z = entity.z + math.cos(angle) * distance }
+            local isFree = spacing.isFree(entity, position, width)
+            if isFree and paths.isWithinReach(paths.findEnd(entity, position), position, PATH_TOLERANCE) then return position end
         end
     end
 end

@@ -1,19 +1,23 @@
--- The game's tables: tables.row("monster", 21).speed. Lists in their rows count from 0, and rows may not be changed.
+-- Reads the game's tables. For example, tables.row("monster", 21).speed is the speed of a monster. Lists in a row begin with the index 0.
+-- Rows are shared with the client, so scripts must not change them.
 local helper = Kestrun.ConfigHelper
 
-local tables = { row = helper.GetConfig }
+local tables = {
+    -- Returns a row by the name of the table and the row's ID, or nil.
+    row = helper.GetConfig,
+}
 
--- All rows of one, in any order.
+-- Returns all rows of a table, in any order.
 function tables.rows(name)
     local records, rows = helper.GetConfigs(name), {}
-    for i = 0, records.Count - 1 do rows[i + 1] = records[i] end
+    for index = 0, records.Count - 1 do rows[index + 1] = records[index] end
     return rows
 end
 
--- A parameter that is a number.
+-- Returns a parameter of the game that is a number.
 function tables.parameter(name) return helper.GetParamConfig():GetFloat(name) end
 
--- One that is a list of numbers.
+-- Returns a parameter of the game that is a list of integers.
 function tables.list(name) return helper.GetParamConfig():GetInts(name) end
 
 return tables

@@ -1,55 +1,61 @@
--- The game's own texts in the player's language: read as fields by scripts, and named with an "@" by templates.
--- Messages of the client and the server have codes, see "message".
-local TITLE_FACE, TEXT_FACE = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
+-- The game's texts in the player's language. Scripts read a text as a field, such as texts.back. Templates name it with an "@", such as
+-- "@back". A text that doesn't exist is an error. Messages of the client and the server have numbers, see texts.message.
 
--- Letters of a name or a message from elsewhere that are shown. No player can write so many, and each costs its time to draw.
-local LONGEST = 200
+-- The font of titles has only Latin letters. The other font has all that names can contain.
+local TITLE_FONT, TEXT_FONT = "AveriaSerif-Bold", "Fonts/WRYH.ttf"
+-- The greatest number of letters that is shown of a text from elsewhere. Players can't write so many, and each letter takes time to draw.
+local MAX_LENGTH = 200
 
 local language = Kestrun.GlobalConstant.LANG_ID
-local known = require("texts." .. language)
+local textsByKey = require("texts." .. language)
 local texts = {}
 
 local function find(key)
-    return known[key] or error(("there is no text '%s' in '%s'"):format(key, language), 3)
+    return textsByKey[key] or error(("there is no text '%s' in '%s'"):format(key, language), 3)
 end
 
--- One of several names that a file from the server gives, by language.
+-- Returns the right one of several names by language, as files from the central server contain them.
 function texts.choose(names)
     return names[language] or names.en or ""
 end
 
--- What a table calls somebody or something.
-function texts.called(name) return known.names[name] or name end
+-- Returns the name to show for a name in a table.
+function texts.called(name) return textsByKey.names[name] or name end
 
--- As much as can be shown of what others have written, names too: they write what they like, but no markup, and in one line.
+-- Returns a text from other players so that it can be shown: shortened, without markup, and in one line.
 function texts.short(text)
-    return (text:sub(1, (utf8.offset(text, LONGEST + 1) or 0) - 1):gsub("<", "‹"):gsub("%c", " "))
+    -- This is nil if the text isn't too long.
+    local excess = utf8.offset(text, MAX_LENGTH + 1)
+    local shortened = text:sub(1, (excess or 0) - 1)
+    local withoutMarkup = shortened:gsub("<", "‹")
+    local line = withoutMarkup:gsub("%c", " ")
+    return line
 end
 
+-- Returns the text of a message by its number.
 function texts.message(code)
-    return known.codes[code] or Kestrun.LangManager.Instance:GetText(code)
+    return textsByKey.codes[code] or Kestrun.LangManager.Instance:GetText(code)
 end
 
-local function write(text)
+local function fillText(text)
     local key = text.Value:match("^@(.+)")
     if key then text.Value = find(key) end
-    -- The face of titles has Latin letters only; names can have any.
-    local face = text.Font
-    if face.Name == TITLE_FACE then
-        face.Fallback = Kestrun.KxLuaHelper.LoadResource(TEXT_FACE, Engine.Font)
+    local font = text.Font
+    if font.Name == TITLE_FONT then
+        font.Fallback = Kestrun.KxLuaHelper.LoadResource(TEXT_FONT, Engine.Font)
     end
 end
 
--- Writes the texts into the copy of a template.
+-- Replaces all keys by their texts in a copy of a template, including its children.
 function texts.fill(part)
     local text = part:GetComponent(Engine.Text)
-    if text then write(text) end
-    for place = 0, part.ChildCount - 1 do texts.fill(part:GetChild(place)) end
+    if text then fillText(text) end
+    for index = 0, part.ChildCount - 1 do texts.fill(part:GetChild(index)) end
 end
 
 return setmetatable(texts, {
     __index = function(_, key)
-        -- No tail call, or the error would name another line.
+        -- With "return find(key)", the error would name another line, because Lua forgets the caller of such a call.
         local text = find(key)
         return text
     end,

@@ -1,47 +1,51 @@
--- A piece of interface: a window, or a row of a list. Its parts are named by their path in the template.
+-- A part of the interface: a window, or a row of a list. Its functions find the parts of its template by their path, and change them.
+-- The empty path is the view itself.
 local view = {}
 view.__index = view
 
-local SKIN = "UI/Skin/%s.png"
+local SHEET_PATH = "UI/Skin/%s.png"
 
-function view.at(root)
+-- Creates a view for an object of the interface.
+function view.new(root)
     return setmetatable({ root = root }, view)
 end
 
--- A part by its path, or a component of it. The empty path is the piece itself.
-function view:part(path, class)
+-- Returns a part, or one of its components. It is an error if there is none.
+function view:getPart(path, class)
     local part = path == "" and self.root or self.root:Find(path)
     if part and class then part = part:GetComponent(class) end
-    return part or error(("%s has no %s'%s'"):format(self.root.Name, class and tostring(class) .. " at " or "part ", path), 2)
+    if part then return part end
+    local missing = class and tostring(class) .. " at " or "part "
+    error(("%s has no %s'%s'"):format(self.root.Name, missing, path), 2)
 end
 
-function view:write(path, text)
-    self:part(path, Engine.Text).Value = text
+function view:setText(path, text)
+    self:getPart(path, Engine.Text).Value = text
 end
 
-function view:show(path, isShown)
-    self:part(path).SceneObject:SetActive(isShown)
+function view:setVisible(path, isVisible)
+    self:getPart(path).SceneObject:SetActive(isVisible)
 end
 
--- Another row like the hidden one at a path, after the last. For few rows; the module "list" is for many.
-function view:row(path)
-    local pattern = self:part(path)
+-- Adds a copy of a hidden row behind the others, and returns it. For long lists there is the module "list".
+function view:addRow(path)
+    local pattern = self:getPart(path)
     local row = Engine.SceneObject.Copy(pattern.SceneObject, pattern.Parent)
     row:SetActive(true)
     return row.Transform
 end
 
--- Shows another picture of the skin, or of another sheet beside it.
-function view:draw(path, name, sheet)
-    local file = SKIN:format(sheet or "skin")
-    self:part(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(file, name, Engine.Sprite)
+-- Shows another image of the sheet "skin", or of another sheet.
+function view:setSprite(path, name, sheet)
+    local file = SHEET_PATH:format(sheet or "skin")
+    self:getPart(path, Engine.Image).Sprite = Kestrun.KxLuaHelper.LoadSubResource(file, name, Engine.Sprite)
 end
 
--- Covers the whole piece with something of these proportions, whatever its own are.
-function view:cover(path, width, height)
-    local room = self.root.Rect
-    local scale = math.max(room.Width / width, room.Height / height)
-    self:part(path).SizeDelta = Engine.Vector2(width * scale, height * scale)
+-- Enlarges a part so that it covers the whole view, and keeps the proportions of the given size.
+function view:coverArea(path, width, height)
+    local area = self.root.Rect
+    local scale = math.max(area.Width / width, area.Height / height)
+    self:getPart(path).SizeDelta = Engine.Vector2(width * scale, height * scale)
 end
 
 return view

@@ -1,45 +1,50 @@
--- What the player has in the picture.
+-- Finds out where entities are on the screen, and whether the player sees them.
 local visibility = {}
 
--- Who is in it shows at least his chest, by so many metres above his feet. The head of who stands, and the middle of who flies: one of
--- them may be all that is seen of somebody near.
+-- Metres above an entity's feet. If the player sees its chest, the entity counts as visible. Of a near entity, sometimes only the head is
+-- on the screen.
 local CHEST, HEAD = 0.5, 1.6
 
--- Somebody's chest, or what lies so many metres above his feet.
-local function part(entity, high) return Engine.Vector3(entity.x, entity.y + (high or CHEST), entity.z) end
+-- The height in metres is optional in all functions. The default is the chest.
+local function getPoint(entity, height) return Engine.Vector3(entity.x, entity.y + (height or CHEST), entity.z) end
 
--- Where it is seen, in parts of the picture's width and height from its lower left corner; nil behind the camera.
-function visibility.getScreenPosition(entity, high)
-    local seen = Engine.Camera.Main:WorldToViewport(part(entity, high))
-    if seen.Z > 0 then return seen.X, seen.Y end
+-- Returns the position of an entity on the screen: two numbers from 0 to 1, starting at the lower left corner. Returns nil if the entity
+-- is behind the camera.
+function visibility.getScreenPosition(entity, height)
+    local position = Engine.Camera.Main:WorldToViewport(getPoint(entity, height))
+    if position.Z > 0 then return position.X, position.Y end
 end
 
--- In which direction from the picture's middle it would come into it, as an angle: from below, if it is behind the camera.
-function visibility.getScreenAngle(entity, high)
-    local seen = Engine.Camera.Main.Transform:InverseTransformPoint(part(entity, high))
-    return math.atan(seen.Y + math.min(seen.Z, 0), seen.X)
+-- Returns the angle of the direction from the middle of the screen to an entity. An entity behind the camera is below the screen.
+function visibility.getScreenAngle(entity, height)
+    local position = Engine.Camera.Main.Transform:InverseTransformPoint(getPoint(entity, height))
+    return math.atan(position.Y + math.min(position.Z, 0), position.X)
 end
 
-function visibility.isOnScreen(entity, high)
-    local x, y = visibility.getScreenPosition(entity, high)
+function visibility.isOnScreen(entity, height)
+    local x, y = visibility.getScreenPosition(entity, height)
     return x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
 end
 
--- Whether anything of somebody is in it.
+-- Returns whether the chest or the head of an entity is on the screen.
 function visibility.isPartlyOnScreen(entity) return visibility.isOnScreen(entity) or visibility.isOnScreen(entity, HEAD) end
 
--- Whether who stands in a place hides somebody who stands behind it: so many metres beside the player's view of him.
-function visibility.isInFrontOf(place, entity, wide)
-    local eye = Engine.Camera.Main.Transform.Position
-    local x, z, toX, toZ = eye.X - entity.x, eye.Z - entity.z, place.x - entity.x, place.z - entity.z
-    return toX * x + toZ * z > 0 and math.abs(toX * z - toZ * x) < wide * math.sqrt(x ^ 2 + z ^ 2)
+-- Returns whether something at a position is between the camera and an entity, within a distance in metres from the direct line.
+function visibility.isInFrontOf(position, entity, distance)
+    local camera = Engine.Camera.Main.Transform.Position
+    local cameraX, cameraZ = camera.X - entity.x, camera.Z - entity.z
+    local positionX, positionZ = position.x - entity.x, position.z - entity.z
+    local isOnCameraSide = positionX * cameraX + positionZ * cameraZ > 0
+    local isNearLine = math.abs(positionX * cameraZ - positionZ * cameraX) < distance * math.sqrt(cameraX ^ 2 + cameraZ ^ 2)
+    return isOnCameraSide and isNearLine
 end
 
--- Whether who stands in a place fills the picture: before the camera, and fewer than so many metres away.
-function visibility.fillsView(place, near)
-    local eye = Engine.Camera.Main.Transform
-    local x, z, ahead = place.x - eye.Position.X, place.z - eye.Position.Z, eye.Forward
-    return x ^ 2 + z ^ 2 < near ^ 2 and x * ahead.X + z * ahead.Z > 0
+-- Returns whether something at a position is right before the camera, within a distance in metres. Then it fills the screen.
+function visibility.fillsView(position, distance)
+    local camera = Engine.Camera.Main.Transform
+    local x, z, forward = position.x - camera.Position.X, position.z - camera.Position.Z, camera.Forward
+    local isNear, isAhead = x ^ 2 + z ^ 2 < distance ^ 2, x * forward.X + z * forward.Z > 0
+    return isNear and isAhead
 end
 
 return visibility

@@ -1,14 +1,14 @@
--- What all windows share. A kind of window is made from a template, and opened as often as it is needed:
+-- The base of all windows. A kind of window is created from a template, and can be opened as often as necessary:
 --
 --     local Hello = window.kind("UI/Windows/hello.prefab")
---     function Hello:opened(name)
---         self:write("title", name)
---         self:click("close", self.close)
+--     function Hello:onOpened(name)
+--         self:setText("title", name)
+--         self:onClick("close", self.close)
 --     end
 --     Hello:open("Ann")
 --
--- Open windows lie on one stack. The top one hears the keys, see the module "keys". Whatever a window listens to and runs
--- ends when it closes.
+-- Open windows form a stack. The top one gets the keys, see the module "keys". A window's listeners and routines end when it closes. All
+-- functions of the module "view" are available, too.
 local design = require("design")
 local events = require("events")
 local keys = require("keys")
@@ -18,246 +18,255 @@ local sounds = require("sounds")
 local texts = require("texts")
 local view = require("view")
 
--- Windows lie above what the scene draws, hints above them, and the client's own questions on top of all.
-local ORDERS = { Windows = 5, Hints = 6 }
--- Windows fade in while they slide up by so many units.
-local SECONDS, WAY = 0.15, 16
+-- The layers, and the order in which they are drawn. The client's own questions are above both.
+local LAYER_ORDERS = { Windows = 5, Hints = 6 }
+-- A window fades in within this many seconds. Meanwhile it slides up by some design units.
+local FADE_TIME, SLIDE_DISTANCE = 0.15, 16
 
 local window = setmetatable({ layer = "Windows" }, { __index = view })
 window.__index = window
 
 local stack = {}
--- How many windows of each layer still fade out. The next one waits for them, or one could read both at once.
-local leaving = { Windows = 0, Hints = 0 }
+-- How many windows of each layer are still fading out. The next one waits for them, because two texts on each other can't be read.
+local closingCounts = { Windows = 0, Hints = 0 }
 
--- Lies over the scene, and outlives it.
-local function findLayer(name)
+-- Returns the canvas of a layer. It is created if it doesn't exist, and stays when the scene changes.
+local function getLayer(name)
     local canvas = Engine.SceneObject.Find(name)
     if not canvas then
         canvas = Engine.SceneObject(name, Engine.Canvas, Engine.CanvasScaler)
-        canvas:GetComponent(Engine.Canvas).Order = ORDERS[name]
+        canvas:GetComponent(Engine.Canvas).Order = LAYER_ORDERS[name]
         design.fitCanvas(canvas)
         Engine.EngineObject.Persist(canvas)
-        -- Windows want to know how much room there is.
+        -- The first window needs the size of the canvas immediately.
         Engine.Canvas.UpdateAll()
     end
     return canvas.Transform
 end
 
--- Moves a window between out (0) and in (1). Only its "panel" slides, so that what covers the screen goes on covering it.
-local function move(root, group, from, to)
+-- Fades a window between invisible (0) and visible (1). Only its part "panel" slides, so that a background still covers the screen.
+local function fade(root, group, from, to)
     local panel = root:Find("panel") or root
-    local place, start = panel.AnchoredPosition, Engine.Time.RealNow
-    local part = 0
-    while part < 1 do
-        part = math.min(1, (Engine.Time.RealNow - start) / SECONDS)
-        local seen = from + (to - from) * part
-        group.Alpha = seen
-        panel.AnchoredPosition = place - Engine.Vector2(0, WAY * (1 - seen) * (1 - seen))
-        if part < 1 then routines.wait() end
+    local position, startTime = panel.AnchoredPosition, Engine.Time.RealNow
+    local progress = 0
+    while progress < 1 do
+        progress = math.min(1, (Engine.Time.RealNow - startTime) / FADE_TIME)
+        local alpha = from + (to - from) * progress
+        group.Alpha = alpha
+        panel.AnchoredPosition = position - Engine.Vector2(0, SLIDE_DISTANCE * (1 - alpha) * (1 - alpha))
+        if progress < 1 then routines.wait() end
     end
 end
 
--- All texts below a part, as the design has them. What the player writes into a field needn't fit into it; what stands there before
--- that has no room to grow.
+-- Adds all texts in a part to a list, with the font sizes of the template. What the player types into a field is left out, because it
+-- scrolls. "canOverflow" is true for texts that needn't shrink to fit into their place.
 local function collectTexts(part, found, field)
     local text = part:GetComponent(Engine.Text)
     field = part:GetComponent(Engine.InputField) or field
     if text and (not field or field.TextView == text) then
-        local isFree = text.BestFit or text.Overflow or field ~= nil
-        found[#found + 1] = { text = text, size = text.FontSize, isFree = isFree }
+        local canOverflow = text.BestFit or text.Overflow or field ~= nil
+        found[#found + 1] = { text = text, size = text.FontSize, canOverflow = canOverflow }
     end
-    for place = 0, part.ChildCount - 1 do collectTexts(part:GetChild(place), found, field) end
+    for index = 0, part.ChildCount - 1 do collectTexts(part:GetChild(index), found, field) end
     return found
 end
 
--- Where the game's window is so small that nobody could read them, letters on a panel are larger, as far as they have room. What lies
--- above the game itself has none. The window is filled by then: its rows are copies, each with letters of its own.
-local function keepReadable(opened)
+-- Enlarges the letters on a window's panel while the game's window is so small that they can't be read. They shrink again as far as their
+-- place requires. Texts outside a panel don't change. Call this when the window has been filled, because new rows aren't included.
+local function keepTextsReadable(opened)
     local panel = opened.root:Find("panel")
     local all = panel and collectTexts(panel, {}) or {}
-    local function settle()
-        for _, one in ipairs(all) do
-            local text, size = one.text, design.getFontSize(one.size)
+    local function updateSizes()
+        for _, entry in ipairs(all) do
+            local text, size = entry.text, design.getFontSize(entry.size)
             if not IsNull(text) then
                 text.FontSize = size
-                if not one.isFree then text.BestFit, text.MinSize = size > one.size, one.size end
+                if not entry.canOverflow then text.BestFit, text.MinSize = size > entry.size, entry.size end
             end
         end
     end
-    opened:on(events.RESIZED, settle)
-    settle()
+    opened:onEvent(events.RESIZED, updateSizes)
+    updateSizes()
 end
 
+-- Creates a kind of window from the path of its template.
 function window.kind(template)
     local kind = setmetatable({ template = template }, { __index = window })
     kind.__index = kind
     return kind
 end
 
--- Reads what it is made from ahead of time.
+-- Loads the template ahead of time, so that the window opens without a delay.
 function window:prepare()
-    self.made = Kestrun.KxLuaHelper.LoadResource(self.template, Engine.Template)
+    -- The field keeps the template in memory.
+    self.loadedTemplate = Kestrun.KxLuaHelper.LoadResource(self.template, Engine.Template)
 end
 
--- What is given goes on to the window's own "opened".
+-- Opens a window, and returns it. The arguments are passed to its function "onOpened".
 function window:open(...)
     local object = Kestrun.KxLuaHelper.LoadGoInstance(self.template)
     if not object then error("there is no template " .. self.template, 2) end
-    local opened = setmetatable({ object = object, root = object.Transform, endings = {} }, self)
+    local opened = setmetatable({ object = object, root = object.Transform, closeActions = {} }, self)
     opened.group = object:GetOrAdd(Engine.CanvasGroup)
     opened.group.Alpha = 0
-    opened.root:SetParent(findLayer(self.layer), false)
+    opened.root:SetParent(getLayer(self.layer), false)
     texts.fill(opened.root)
+
     if self.layer == "Windows" then
         Engine.EventSystem.Current:Select(nil)
         if #stack > 0 then
-            stack[#stack]:covered(opened)
+            stack[#stack]:onCovered(opened)
             sounds.play("page")
         end
         table.insert(stack, opened)
     end
-    -- One that can't open leaves nothing behind that would take keys and clicks.
-    local isFine, problem = xpcall(opened.opened, debug.traceback, opened, ...)
-    if not isFine then
+
+    local hasSucceeded, problem = xpcall(opened.onOpened, debug.traceback, opened, ...)
+    if not hasSucceeded then
+        -- Otherwise an invisible window would take all keys and clicks.
         opened:close()
         error(problem, 0)
     end
+    -- The window may have closed itself already.
     if opened.object then
-        if self.layer == "Windows" then keepReadable(opened) end
-        opened:run(opened.appear)
+        if self.layer == "Windows" then keepTextsReadable(opened) end
+        opened:run(opened.fadeIn)
     end
     return opened
 end
 
-function window.opened() end
+-- Called when the window has been created, with the arguments of "open". Kinds of windows replace this function, and the two below.
+function window.onOpened() end
 
--- Another window takes the keys, and is handed over; or gives them back.
-function window.covered() end
-function window.uncovered() end
+-- Called when another window opens above this one, and when this one is the top window again. The first function gets the other window.
+function window.onCovered() end
+function window.onUncovered() end
 
--- Each frame in which it has the keys.
-function window:hearKeys() keys.step(self) end
+-- Called in each frame for the top window. A window that replaces this function has to handle all keys by itself.
+function window:handleKeys() keys.step(self) end
 
-function window:appear()
-    while leaving[self.layer] > 0 do routines.wait() end
-    move(self.root, self.group, 0, 1)
+function window:fadeIn()
+    while closingCounts[self.layer] > 0 do routines.wait() end
+    fade(self.root, self.group, 0, 1)
 end
 
+-- Closes the window. It fades out, but has no effect on keys and clicks any more.
 function window:close()
     if not self.object then return end
-    for _, ending in ipairs(self.endings) do events.tryCall(ending) end
+    for _, action in ipairs(self.closeActions) do events.tryCall(action) end
     local isTop = stack[#stack] == self
-    for place, other in ipairs(stack) do
-        if other == self then table.remove(stack, place) end
+    for index, other in ipairs(stack) do
+        if other == self then table.remove(stack, index) end
     end
-    if isTop and #stack > 0 then stack[#stack]:uncovered() end
+    if isTop and #stack > 0 then stack[#stack]:onUncovered() end
+
     local object, root, group = self.object, self.root, self.group
-    self.object, self.root, self.group, self.endings = nil, nil, nil, nil
-    -- What lies below can be used at once.
+    self.object, self.root, self.group, self.closeActions = nil, nil, nil, nil
     group.BlocksPointer = false
-    leaving[self.layer] = leaving[self.layer] + 1
+    closingCounts[self.layer] = closingCounts[self.layer] + 1
     routines.start(function()
-        if group.Alpha > 0 then move(root, group, group.Alpha, 0) end
+        if group.Alpha > 0 then fade(root, group, group.Alpha, 0) end
         Engine.EngineObject.Destroy(object)
-        leaving[self.layer] = leaving[self.layer] - 1
+        closingCounts[self.layer] = closingCounts[self.layer] - 1
     end)
 end
 
 function window.isOpen() return #stack > 0 end
 
--- Whether nothing lies over the lowest one.
+-- Returns whether exactly one window is open. In the game, this is the one that is always there.
 function window.isBaseOnTop() return #stack == 1 end
 
--- None of them is uncovered for the last moment.
+-- Closes all windows. None of them is uncovered while those above it close.
 function window.closeAll()
     local all = stack
     stack = {}
-    for place = #all, 1, -1 do all[place]:close() end
+    for index = #all, 1, -1 do all[index]:close() end
 end
 
--- At the scripts' end, when nothing can fade any more.
+-- Removes all windows at once. Called when the scripts end, because no window can fade out any more.
 function window.clear()
     stack = {}
-    for name in pairs(ORDERS) do Engine.EngineObject.Destroy(Engine.SceneObject.Find(name)) end
+    for name in pairs(LAYER_ORDERS) do Engine.EngineObject.Destroy(Engine.SceneObject.Find(name)) end
 end
 
--- Each frame.
+-- Called in each frame.
 function window.step()
-    if #stack > 0 then stack[#stack]:hearKeys() end
+    if #stack > 0 then stack[#stack]:handleKeys() end
 end
 
--- What is to happen when it closes; at once where it has.
-function window:atEnd(ending)
-    if self.endings then table.insert(self.endings, ending) else ending() end
+-- Calls a function when the window closes. If it is closed already, this happens immediately.
+function window:onClose(action)
+    if self.closeActions then table.insert(self.closeActions, action) else action() end
 end
 
--- Listens to an event of a control.
+-- Listens to an event of a control until the window closes.
 function window:listen(event, listener)
     event:AddListener(listener)
-    self:atEnd(function() event:RemoveListener(listener) end)
+    self:onClose(function() event:RemoveListener(listener) end)
 end
 
-function window:click(path, action)
-    self:listen(self:part(path, Engine.Button).Clicked, function()
+-- Calls a function of the window when the player clicks a button.
+function window:onClick(path, action)
+    self:listen(self:getPart(path, Engine.Button).Clicked, function()
         sounds.play("click")
         action(self)
     end)
 end
 
--- Says in the part "panel/problem" what is wrong; nothing, with an empty text.
-function window:complain(text)
-    self:write("panel/problem", text)
+-- Shows what is wrong in the part "panel/problem". An empty text removes the last message.
+function window:showProblem(text)
+    self:setText("panel/problem", text)
     if text ~= "" then sounds.play("error") end
 end
 
--- Listens to an event of the client.
-function window:on(id, listener)
+-- Listens to an event of the module "events" until the window closes.
+function window:onEvent(id, listener)
     events.listen(id, listener)
-    self:atEnd(function() events.removeListener(id, listener) end)
+    self:onClose(function() events.removeListener(id, listener) end)
 end
 
--- Runs work that may wait. It may also close the window.
+-- Runs a function of the window as a routine, see the module "routines". It ends when the window closes.
 function window:run(work)
     local routine = routines.start(work, self)
-    self:atEnd(function() routines.stop(routine) end)
+    self:onClose(function() routines.stop(routine) end)
 end
 
--- Tells how much room the window has, at once and whenever the player changes that.
-function window:fit(listener)
+-- Calls a function with the width and the height of the window in design units, now and whenever they change.
+function window:onResize(listener)
     self:run(function()
-        local wide, high
+        local width, height
         while true do
-            local room = self.root.Rect
-            if room.Width ~= wide or room.Height ~= high then
-                wide, high = room.Width, room.Height
-                listener(wide, high)
+            local area = self.root.Rect
+            if area.Width ~= width or area.Height ~= height then
+                width, height = area.Width, area.Height
+                listener(width, height)
             end
             routines.wait()
         end
     end)
 end
 
--- Covers the window with a picture, however large the player makes it. The parts in it show what lies behind them, and can move that.
-function window:backdrop(path, texture)
-    local whole = self:part(path, Engine.RawImage)
-    whole.Texture = texture
-    for place = 0, whole.Rect.ChildCount - 1 do
-        local part = whole.Rect:GetChild(place)
+-- Covers the window with a texture. Images below the part at this path show the section of the texture that is behind them, so that they
+-- can move it.
+function window:setBackdrop(path, texture)
+    local backdrop = self:getPart(path, Engine.RawImage)
+    backdrop.Texture = texture
+    for index = 0, backdrop.Rect.ChildCount - 1 do
+        local part = backdrop.Rect:GetChild(index)
         local image, from, to = part:GetComponent(Engine.RawImage), part.AnchorMin, part.AnchorMax
         image.Texture, image.UVRect = texture, Engine.Rect(from.X, from.Y, to.X - from.X, to.Y - from.Y)
     end
     local width, height = texture.Width, texture.Height
-    self:fit(function() self:cover(path, width, height) end)
+    self:onResize(function() self:coverArea(path, width, height) end)
 end
 
--- A list at the scroll view of a path, see the module "list".
-function window:list(path, fill, choose)
+-- Creates a list in a scroll view, see the module "list".
+function window:createList(path, fill, choose)
     return list.new(self, path, fill, choose)
 end
 
 events.listen(events.RESIZED, function()
-    for name in pairs(ORDERS) do
+    for name in pairs(LAYER_ORDERS) do
         local canvas = Engine.SceneObject.Find(name)
         if canvas then design.fitCanvas(canvas) end
     end

@@ -1,16 +1,17 @@
--- The banner stones of a player who plays alone. As the server's, they bless whoever touches them, and who has one of their blessings
--- gets the next.
+-- Handles the banner stones in single-player mode. Like those of the server, they give a random blessing. If the hero already has one of
+-- them, it gets the next one instead.
 local entities = require("entities")
 local server = require("server")
 local tables = require("tables")
 
-local blessings = tables.list("blessings")
+-- The rows of the table "buff" for the blessings. The list begins with the index 0.
+local BLESSINGS = tables.list("blessings")
 
 server.handle("touch", function()
-    local buffs, given = Kestrun.SceneHelper.GetHeroData().buffData, math.random(0, #blessings - 1)
-    for place = 0, #blessings - 1 do
-        if buffs:IsHaveBuff(blessings[place], 0) then given = (place + 1) % #blessings end
+    local buffs, chosen = Kestrun.SceneHelper.GetHeroData().buffData, math.random(0, #BLESSINGS - 1)
+    for index = 0, #BLESSINGS - 1 do
+        if buffs:IsHaveBuff(BLESSINGS[index], 0) then chosen = (index + 1) % #BLESSINGS end
     end
-    Kestrun.KxLuaWrapper.RoleBuff(entities.heroId, blessings[given], true)
+    Kestrun.KxLuaWrapper.RoleBuff(entities.heroId, BLESSINGS[chosen], true)
     return { retcode = 0 }
 end)

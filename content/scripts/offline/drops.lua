@@ -1,4 +1,4 @@
--- What a player who plays alone finds: beasts leave it behind, or it grows. The server has the same rules for all others.
+-- Gives the hero items in single-player mode, by the same rules as the server: what monsters leave behind, and what grows.
 local entities = require("entities")
 local ground = require("ground")
 local outfits = require("outfits")
@@ -10,54 +10,62 @@ local theft = require("offline.theft")
 local wardrobe = require("offline.wardrobe")
 
 local wrapper = Kestrun.KxLuaWrapper
-local GRASP = tables.parameter("graspTime")
--- Seconds until something is gone that nobody wants, and for how many of them one sees that it will be.
-local LASTS, BLINKS = tables.parameter("dropLasts"), tables.parameter("dropBlinks")
--- Seconds until what a thief had is with the hero.
-local RETURNS = tables.parameter("thingReturns")
+-- Seconds that the hero needs to take an item.
+local TAKE_TIME = tables.parameter("graspTime")
+-- Seconds until an item disappears if the hero doesn't take it. For the last of these seconds it blinks.
+local LIFETIME, BLINK_TIME = tables.parameter("dropLasts"), tables.parameter("dropBlinks")
+-- Seconds until a stolen item has flown back to the hero.
+local RETURN_TIME = tables.parameter("thingReturns")
+-- Metres from the middle of a guardian to the item that it leaves behind.
+local TROPHY_DISTANCE = tables.parameter("guardianLeaves")
+-- The error code if an item isn't there any more.
 local GONE = 310
--- Metres from a guardian's middle to what it leaves.
-local BEFORE = tables.parameter("guardianLeaves")
 
-local things = {}
--- What a guardian who has fallen has for the hero, until that lies there; and the id of what he bends down for.
-local won, taken
+local drops = {}
+-- The item of a defeated guardian, until it lies on the ground.
+local trophy
+-- The ID of the item that the hero is taking.
+local takenId
 
--- The first of a beast's things that the hero can wear, never has, and needn't only fetch; or else the last.
-local function choose(beast)
-    local all = tables.row("monster", beast.row).drops
-    for at = 0, all and #all - 1 or -1 do
-        if wardrobe.isNew(all[at]) and not theft.has(all[at]) then return all[at] end
+-- Returns the item that a monster leaves behind, or nil. This is the first one that is new for the hero, or else the last one in the list.
+local function chooseItem(monster)
+    local items = tables.row("monster", monster.row).drops
+    if not items then return nil end
+    for index = 0, #items - 1 do
+        if wardrobe.isNew(items[index]) and not theft.isStolen(items[index]) then return items[index] end
     end
-    return all and all[#all - 1]
+    return items[#items - 1]
 end
 
--- A step away from where the beast fell. What the hero can wear waits for him there; all else passes.
-local function drop(beast, thing)
+-- Puts an item on the ground near a monster. An item that the hero can wear stays there. Others disappear after some time.
+local function dropItem(monster, item)
     local angle = math.random() * 2 * math.pi
-    local x, z = beast.x + math.sin(angle), beast.z + math.cos(angle)
-    local id = wrapper.CreateEntity(entities.DROP, thing, x, ground.getHeight(x, beast.y, z) or beast.y, z)
-    if wardrobe.keep(thing) then return end
+    local x, z = monster.x + math.sin(angle), monster.z + math.cos(angle)
+    local id = wrapper.CreateEntity(entities.DROP, item, x, ground.getHeight(x, monster.y, z) or monster.y, z)
+    if wardrobe.reserve(item) then return end
     routines.start(function()
-        routines.wait(LASTS - BLINKS)
+        routines.wait(LIFETIME - BLINK_TIME)
         server.raise("Passes", { eid = id })
-        routines.wait(BLINKS)
-        while taken == id do routines.wait() end
+        routines.wait(BLINK_TIME)
+        while takenId == id do routines.wait() end
         wrapper.RemoveEntity(id)
     end)
 end
 
--- A guardian has fallen: what it has for the hero is his, whether he sees it lie there or not.
-function things.win(guardian)
-    won = choose(guardian)
-    if won then wardrobe.keep(won) end
+-- Called when the hero has defeated a guardian. The guardian's item belongs to the hero from now on, even if the hero leaves without it.
+function drops.winTrophy(guardian)
+    trophy = chooseItem(guardian)
+    if trophy then wardrobe.reserve(trophy) end
 end
 
--- He has seen how it fell. That lies between its stones and the way in now.
-function things.leave(guardian)
-    local entry = Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
-    if won then drop(entities.getPointBefore({ x = entry[0], z = entry[2] }, guardian, BEFORE), won) end
-    won = nil
+-- Called when the player has seen how the guardian collapsed. Puts the item between the guardian and the entrance.
+function drops.dropTrophy(guardian)
+    local entrance = Kestrun.ConfigHelper.GetMap(place.id).spawnPos[0]
+    if trophy then
+        local position = entities.getPointBefore({ x = entrance[0], z = entrance[2] }, guardian, TROPHY_DISTANCE)
+        dropItem(position, trophy)
+    end
+    trophy = nil
 end
 
 local function give(item)
@@ -65,32 +73,37 @@ local function give(item)
     server.raise("Got", { itemId = item })
 end
 
--- What a beast has. What it has stolen flies back to the hero; if he has fallen meanwhile, he finds it here.
-function things.scatter(beast)
-    local thing, own = choose(beast), entities.getHero()
-    if thing and not theft.try(beast, thing) then drop(beast, thing) end
-    local stolen = theft.giveBack(beast)
-    if not stolen then return end
-    wardrobe.keep(stolen)
+-- Called when a monster is defeated. Leaves its item behind, except if a thief takes it. An item that the monster has stolen flies back
+-- to the hero. If the hero is defeated meanwhile, that item lies here.
+function drops.dropItems(monster)
+    local item, hero = chooseItem(monster), entities.getHero()
+    if item then
+        local isStolen = theft.trySteal(monster, item)
+        if not isStolen then dropItem(monster, item) end
+    end
+    local returned = theft.giveBack(monster)
+    if not returned then return end
+    wardrobe.reserve(returned)
     routines.start(function()
-        routines.wait(RETURNS)
-        if entities.getHero() ~= own then return end
-        if entities.isDefeated(own) then drop(beast, stolen) else give(stolen) end
+        routines.wait(RETURN_TIME)
+        if entities.getHero() ~= hero then return end
+        if entities.isDefeated(hero) then dropItem(monster, returned) else give(returned) end
     end)
 end
 
 server.handle("take", function(request)
     local thing = entities.all[request.eid]
     if not thing then return { retcode = GONE } end
-    taken = thing.id
+    takenId = thing.id
     routines.start(function()
-        routines.wait(GRASP)
-        taken = nil
-        if entities.all[thing.id] ~= thing or not entities.getHero() or entities.isDefeated(entities.getHero()) then return end
+        routines.wait(TAKE_TIME)
+        takenId = nil
+        local hero = entities.getHero()
+        if entities.all[thing.id] ~= thing or not hero or entities.isDefeated(hero) then return end
         wrapper.RemoveEntity(thing.id)
         give(thing.kind == entities.PLANT and tables.row("plant", thing.row).crop or thing.row)
     end)
     return { retcode = 0 }
 end)
 
-return things
+return drops

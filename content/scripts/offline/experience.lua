@@ -1,7 +1,7 @@
--- What the hero of a player who plays alone gains by defeating beasts.
+-- Gives the hero experience for defeated monsters in single-player mode.
 local entities = require("entities")
 local events = require("events")
-local figures = require("offline.heroStats")
+local heroStats = require("offline.heroStats")
 local heroes = require("heroes")
 local levels = require("levels")
 local server = require("server")
@@ -9,22 +9,31 @@ local tables = require("tables")
 
 local experience = {}
 
--- What the server would tell of the hero: by this the client also knows when to report that he has risen.
-local function tell(attributes) Kestrun.SceneHelper.GetHeroData().scene:UpdateHeroExtraProp(attributes) end
+-- Updates the hero's properties in the same way as a message from the server. So the client also notices a new level.
+local function updateHero(properties) Kestrun.SceneHelper.GetHeroData().scene:UpdateHeroExtraProp(properties) end
 
-function experience.gain(beast)
-    local own = entities.getHero()
-    if not own then return end
-    local before = heroes.getExperience()
-    local now = before + (beast.guards and levels.getLength(levels.getLevel(before)) or tables.row("monster", beast.row).monsterLevel)
-    heroes.setExperience(now)
-    local level = levels.getLevel(now)
-    if level == levels.getLevel(before) then return tell({ exp = now }) end
-    -- She gets all that she can have, with what her buffs add to it.
-    local told, lent = figures(level), own.hpMax - figures(own.level).hpMax
-    told.exp, told.level, told.hp = now, level, entities.isDefeated(own) and own.hp or told.hpMax + math.max(lent, 0)
-    tell(told)
-    server.raise("Risen", { eid = own.id, level = level })
+-- Adds the experience for a monster. A guardian gives as much as the current level takes.
+function experience.gain(monster)
+    local hero = entities.getHero()
+    if not hero then return end
+    local oldExperience = heroes.getExperience()
+    local oldLevel = levels.getLevel(oldExperience)
+    local gained = monster.isGuardian and levels.getLength(oldLevel) or tables.row("monster", monster.row).monsterLevel
+    local newExperience = oldExperience + gained
+    heroes.setExperience(newExperience)
+    local newLevel = levels.getLevel(newExperience)
+    if newLevel == oldLevel then
+        updateHero({ exp = newExperience })
+        return
+    end
+
+    local properties = heroStats.get(newLevel)
+    properties.exp, properties.level = newExperience, newLevel
+    -- A new level restores all health, including what the hero's buffs add to the maximum.
+    local healthFromBuffs = math.max(hero.hpMax - heroStats.get(hero.level).hpMax, 0)
+    properties.hp = entities.isDefeated(hero) and hero.hp or properties.hpMax + healthFromBuffs
+    updateHero(properties)
+    server.raise("Risen", { eid = hero.id, level = newLevel })
 end
 
 events.listen(events.ENTITY_ADDED, function(id)

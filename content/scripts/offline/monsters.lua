@@ -1,145 +1,182 @@
--- The beasts of a player who plays alone, as the server leads them for all others: they graze about their homes, strike back
--- at whoever struck them, and run home when he is gone or has led them too far away. There they calm down, and only then
--- get their life back.
+-- Controls the monsters in single-player mode, in the same way as the server does otherwise. A calm monster walks around near its home.
+-- If it is attacked, it fights back, but returns home when the enemy is gone or too far away. There it becomes calm again, and only then
+-- it regains its health.
+local ai = require("ai")
 local entities = require("entities")
 local events = require("events")
-local homecoming = require("offline.returnPoint")
-local ai = require("ai")
-local spacing = require("spacing")
-local skills = require("skills")
-local tables = require("tables")
 local paths = require("paths")
+local returnPoint = require("offline.returnPoint")
+local skills = require("skills")
+local spacing = require("spacing")
+local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
--- What each means is said in the server's "MonsterParameters.cs".
-local get = tables.parameter
 
-local ROAM, STROLL, PAUSE, PASSES = get("beastRoam"), get("beastStroll"), get("beastPause"), get("beastPasses")
-local HESITATES, STRIKES, TURN = get("beastHesitates"), get("beastStrikes"), get("beastTurn")
-local LEASH, ANSWERS, CALM, ANGER = get("beastLeash"), get("beastAnswers"), get("beastCalm"), math.tointeger(get("beastAnger"))
+-- The server's file "MonsterParameters.cs" explains all of these.
+local ROAM_DISTANCE, ROAM_SPEED_FACTOR = tables.parameter("beastRoam"), tables.parameter("beastStroll")
+local ROAM_PAUSE, PASSING_DISTANCE = tables.parameter("beastPause"), tables.parameter("beastPasses")
+local REACTION_TIME, ATTACK_TIME = tables.parameter("beastHesitates"), tables.parameter("beastStrikes")
+local CIRCLE_ANGLE = tables.parameter("beastTurn")
+local CHASE_DISTANCE, MIN_CHASE_DISTANCE = tables.parameter("beastLeash"), tables.parameter("beastAnswers")
+local CALMING_TIME, ANGER_BUFF = tables.parameter("beastCalm"), math.tointeger(tables.parameter("beastAnger"))
 
-local beasts = {}
--- By id: its home (x, y, z), skill and speed, where it goes in peace ("goal") and how fast ("pace"), its foe and how far from home it
--- follows him, and when it does something again.
-local minds = {}
--- Where there were beasts from the start, by their homes; those of test cases have none.
-local known = {}
+local monsters = {}
+-- What each monster is doing, by its ID:
+--   x, y, z              its home
+--   speed, skill         its full speed, and the skill for its attacks. Some monsters have none
+--   roams                whether it walks around while it is calm
+--   circleRadius         the distance at which it moves around its enemy between two attacks, or 0
+--   target, targetSpeed  where it walks while it has no enemy
+--   enemy                the entity that it fights, or nil
+--   chaseDistance        how far from its home it follows the enemy
+--   nextActionTime       when it walks or attacks again
+--   calmTime             when it becomes calm
+--   isUpset              whether it isn't calm yet after a fight
+local states = {}
+-- The spawn points that had a monster already. Monsters of test cases have no spawn point.
+local usedSpawnPoints = {}
 
-local function now() return Engine.Time.ExactNow end
+local function getTime() return Engine.Time.ExactNow end
 
-local function rest(mind)
-    mind.rested, mind.calms = now() + PAUSE * (0.5 + math.random()), now() + CALM
+local function pause(state)
+    state.nextActionTime = getTime() + ROAM_PAUSE * (0.5 + math.random())
+    state.calmTime = getTime() + CALMING_TIME
 end
 
--- In peace it walks through nobody, whether he stands or lies there.
-local function go(beast, mind, place, speed)
-    mind.goal, mind.pace = place, speed
+-- Lets a monster without an enemy walk. It doesn't walk through the hero, even if the hero lies on the ground.
+local function walkTo(monster, state, target, speed)
+    state.target, state.targetSpeed = target, speed
     local hero = entities.getHero()
-    ai.walkTo(beast, hero and entities.getDetour(beast, hero, PASSES, place) or place, speed)
+    local firstTarget = hero and entities.getDetour(monster, hero, PASSING_DISTANCE, target) or target
+    ai.walkTo(monster, firstTarget, speed)
 end
 
--- The client gives it its life back while it isn't upset.
-local function setUpset(beast, mind, isUpset)
-    if mind.isUpset == isUpset then return end
-    mind.isUpset = isUpset
-    wrapper.RoleFightState(beast.id, isUpset)
-    if not isUpset then wrapper.RoleBuff(beast.id, ANGER, false) end
+-- While a monster isn't upset, the client restores its health.
+local function setUpset(monster, state, isUpset)
+    if state.isUpset == isUpset then return end
+    state.isUpset = isUpset
+    wrapper.RoleFightState(monster.id, isUpset)
+    if not isUpset then wrapper.RoleBuff(monster.id, ANGER_BUFF, false) end
 end
 
--- Whoever steps into it startles it, even while it is upset. Otherwise it stands still until it is calm.
-local function roam(beast, mind)
-    local isStartled = not spacing.isFree(beast, beast)
-    if not isStartled and (mind.isUpset or now() <= mind.rested) then return end
-    local isHome = entities.getDistance(beast, mind) < 2 * ROAM
-    if isHome and not mind.grazes then return end
-    local angle, away = math.random() * 2 * math.pi, mind.grazes and math.random() * ROAM or 0
-    local place = { x = mind.x + math.sin(angle) * away, y = mind.y, z = mind.z + math.cos(angle) * away }
-    if spacing.isFree(beast, place) then go(beast, mind, place, isHome and not isStartled and mind.speed * STROLL or mind.speed) end
+-- Lets a standing monster walk to another position from time to time. It also walks away from an entity that stands in it.
+local function roam(monster, state)
+    local mustMakeRoom = not spacing.isFree(monster, monster)
+    if not mustMakeRoom and (state.isUpset or getTime() <= state.nextActionTime) then return end
+    local isAtHome = entities.getDistance(monster, state) < 2 * ROAM_DISTANCE
+    if isAtHome and not state.roams then return end
+
+    local angle, distance = math.random() * 2 * math.pi, state.roams and math.random() * ROAM_DISTANCE or 0
+    local target = { x = state.x + math.sin(angle) * distance, y = state.y, z = state.z + math.cos(angle) * distance }
+    if not spacing.isFree(monster, target) then return end
+    local isSlow = isAtHome and not mustMakeRoom
+    walkTo(monster, state, target, isSlow and state.speed * ROAM_SPEED_FACTOR or state.speed)
 end
 
-local function graze(beast, mind)
-    if mind.isUpset and entities.getDistance(beast, mind) > 2 * ROAM then
-        go(beast, mind, mind, mind.speed)
-    elseif beast.state == entities.RUNNING then
-        -- He may have stepped into its way.
-        go(beast, mind, mind.goal, mind.pace)
+local function updateWithoutEnemy(monster, state)
+    if state.isUpset and entities.getDistance(monster, state) > 2 * ROAM_DISTANCE then
+        walkTo(monster, state, state, state.speed)
+    elseif monster.state == entities.RUNNING then
+        -- The hero may have stepped into the path.
+        walkTo(monster, state, state.target, state.targetSpeed)
     end
-    if beast.state ~= entities.STANDING then return rest(mind) end
-    if now() > mind.calms then setUpset(beast, mind, false) end
-    roam(beast, mind)
+    if monster.state ~= entities.STANDING then
+        pause(state)
+        return
+    end
+    if getTime() > state.calmTime then setUpset(monster, state, false) end
+    roam(monster, state)
 end
 
--- Some don't stand still between two blows. A long way round a cliff would lead them out of the fight.
-local function circle(beast, mind)
-    if mind.circle == 0 or beast.state ~= entities.STANDING or now() < mind.rested - mind.skill.rests + STRIKES then return end
-    local foe = mind.foe
-    local angle = math.atan(beast.x - foe.x, beast.z - foe.z) + TURN
-    local place = { x = foe.x + math.sin(angle) * mind.circle, y = foe.y, z = foe.z + math.cos(angle) * mind.circle }
-    ai.walkTo(beast, paths.findStraightEnd(beast, place), mind.speed)
+-- Lets a monster move around its enemy between two attacks. It only walks straight ahead, because a long path around a cliff would lead
+-- it out of the fight.
+local function circleEnemy(monster, state)
+    local attackEnd = state.nextActionTime - state.skill.cooldown + ATTACK_TIME
+    if state.circleRadius == 0 or monster.state ~= entities.STANDING or getTime() < attackEnd then return end
+    local enemy, radius = state.enemy, state.circleRadius
+    local angle = math.atan(monster.x - enemy.x, monster.z - enemy.z) + CIRCLE_ANGLE
+    local target = { x = enemy.x + math.sin(angle) * radius, y = enemy.y, z = enemy.z + math.cos(angle) * radius }
+    ai.walkTo(monster, paths.findStraightEnd(monster, target), state.speed)
 end
 
-local function fight(beast, mind)
-    local foe, skill = mind.foe, mind.skill
-    if entities.all[foe.id] ~= foe or entities.isDefeated(foe) or foe.hideState or entities.getDistance(beast, mind) > mind.follows then
-        mind.foe, mind.goal, mind.pace = nil, mind, mind.speed
-        rest(mind)
-    elseif now() < mind.rested or ai.isAttacking(beast) then
-        circle(beast, mind)
-    elseif entities.getDistance(beast, foe) > skill.near or
-        entities.getDistance(beast, foe) < spacing.WIDTH and now() < mind.rested + spacing.PATIENCE then
-        ai.walkTo(beast, spacing.findPointBefore(beast, foe, skill.close), mind.speed)
+-- Returns whether a monster must go on fighting. It gives up if the enemy is gone, defeated or hidden, or if its home is too far away.
+local function canFight(monster, state)
+    local enemy = state.enemy
+    local isPresent = entities.all[enemy.id] == enemy and not entities.isDefeated(enemy) and not enemy.hideState
+    return isPresent and entities.getDistance(monster, state) <= state.chaseDistance
+end
+
+-- Returns whether a monster must walk before it can attack: it is too far away, or has just come to stand in its enemy.
+local function mustMove(monster, state)
+    local distance = entities.getDistance(monster, state.enemy)
+    local isTooClose = distance < spacing.WIDTH and getTime() < state.nextActionTime + spacing.PATIENCE
+    return distance > state.skill.attackDistance or isTooClose
+end
+
+local function fight(monster, state)
+    if not canFight(monster, state) then
+        state.enemy, state.target, state.targetSpeed = nil, state, state.speed
+        pause(state)
+    elseif getTime() < state.nextActionTime or ai.isAttacking(monster) then
+        circleEnemy(monster, state)
+    elseif mustMove(monster, state) then
+        local target = spacing.findPointBefore(monster, state.enemy, state.skill.stopDistance)
+        ai.walkTo(monster, target, state.speed)
     else
-        mind.rested = ai.attack(beast, skill, foe)
+        state.nextActionTime = ai.attack(monster, state.skill, state.enemy)
     end
 end
 
--- Each frame.
-function beasts.step()
-    for id, mind in pairs(minds) do
-        local beast = entities.all[id]
-        if beast and not beast.isDead then
-            if mind.foe then fight(beast, mind) else graze(beast, mind) end
+-- Called in each frame.
+function monsters.step()
+    for id, state in pairs(states) do
+        local monster = entities.all[id]
+        if monster and not monster.isDead then
+            if state.enemy then fight(monster, state) else updateWithoutEnemy(monster, state) end
         end
     end
 end
 
--- For a pet its master has to answer.
-function beasts.struck(id, hitter)
-    local mind, foe = minds[id], entities.all[hitter]
-    if foe and foe.kind == entities.PET then foe = entities.getHero() end
-    if not mind or not foe or mind.foe then return end
-    local beast = entities.all[id]
-    if not mind.skill then
-        setUpset(beast, mind, true)
-        rest(mind)
+-- Lets a monster fight back after an attack. If the attacker is a pet, its owner becomes the enemy.
+function monsters.onAttacked(id, attackerId)
+    local state, enemy = states[id], entities.all[attackerId]
+    if enemy and enemy.kind == entities.PET then enemy = entities.getHero() end
+    if not state or not enemy or state.enemy then return end
+    local monster = entities.all[id]
+    if not state.skill then
+        setUpset(monster, state, true)
+        pause(state)
         return
     end
-    mind.foe, mind.follows, mind.rested = foe, math.max(LEASH, entities.getDistance(beast, mind) + ANSWERS), now() + HESITATES
-    setUpset(beast, mind, true)
+    state.enemy = enemy
+    state.chaseDistance = math.max(CHASE_DISTANCE, entities.getDistance(monster, state) + MIN_CHASE_DISTANCE)
+    state.nextActionTime = getTime() + REACTION_TIME
+    setUpset(monster, state, true)
 end
 
-function beasts.enter(beast)
-    -- One without skills never strikes.
-    local row = tables.row("monster", beast.row)
-    local skill = row.skillIds and #row.skillIds > 0 and skills.get(row.skillIds[0]) or nil
-    local mind = {
-        x = beast.x, y = beast.y, z = beast.z, speed = beast.speed, skill = skill, grazes = row.grazes, circle = row.circles,
-        isUpset = false,
+-- Takes control of a monster. Its current position becomes its home. If it replaces a defeated monster, it appears some way off and walks
+-- home.
+function monsters.add(monster)
+    local row = tables.row("monster", monster.row)
+    local hasSkill = row.skillIds and #row.skillIds > 0
+    local state = {
+        x = monster.x, y = monster.y, z = monster.z, speed = monster.speed, skill = hasSkill and skills.get(row.skillIds[0]) or nil,
+        roams = row.grazes, circleRadius = row.circles, isUpset = false,
     }
-    mind.goal, mind.pace = mind, mind.speed
-    minds[beast.id] = mind
-    rest(mind)
-    if known[beast.home] then
-        local start = homecoming(mind)
-        wrapper.RolePosition(beast.id, start.x, start.y, start.z)
-        mind.rested = 0
+    state.target, state.targetSpeed = state, state.speed
+    states[monster.id] = state
+    pause(state)
+    if usedSpawnPoints[monster.spawnId] then
+        local start = returnPoint.find(state)
+        wrapper.RolePosition(monster.id, start.x, start.y, start.z)
+        state.nextActionTime = 0
     end
-    known[beast.home] = beast.home ~= 0
+    usedSpawnPoints[monster.spawnId] = monster.spawnId ~= 0
 end
 
-function beasts.leave(id) minds[id] = nil end
+function monsters.remove(id) states[id] = nil end
 
-events.listen(events.ENTITY_REMOVED, beasts.leave)
-events.listen(events.SCENE_CHANGE, function() known = {} end)
+events.listen(events.ENTITY_REMOVED, monsters.remove)
+events.listen(events.SCENE_CHANGE, function() usedSpawnPoints = {} end)
 
-return beasts
+return monsters

@@ -1,14 +1,14 @@
--- What the server would answer to the hero of a player who plays alone.
+-- Replies to requests that need no rules of their own in single-player mode.
 local entities = require("entities")
 local server = require("server")
 
-server.handle("say", function(said)
-    server.raise("Said", { eid = entities.heroId, name = entities.getHero().name, text = said.text })
+server.handle("say", function(request)
+    server.raise("Said", { eid = entities.heroId, name = entities.getHero().name, text = request.text })
     return {}
 end)
 
--- Nobody else is there to see it.
+-- There is nobody who could see a gesture.
 server.handle("gesture", function() return {} end)
 
--- It stays where it stands.
+-- The module "achievements" keeps all of them among the preferences.
 server.handle("remember", function(request) return { deeds = request.deeds } end)

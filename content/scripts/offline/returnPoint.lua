@@ -1,28 +1,36 @@
--- Where a beast comes from that takes a fallen one's place: it walks in from some way off, behind the player's back, and
--- doesn't stand beside him all of a sudden.
+-- Finds where a monster appears that replaces a defeated one: some way from its home, and where the player doesn't see it.
 local entities = require("entities")
-local tables = require("tables")
 local paths = require("paths")
+local tables = require("tables")
 
--- Metres from its home, and in how many directions it looks for a way.
-local AWAY, WAYS = tables.parameter("beastReturns"), 12
+-- In metres.
+local DISTANCE_FROM_HOME = tables.parameter("beastReturns")
+-- How many directions from the home are compared.
+local DIRECTIONS = 12
 
--- How well a place is hidden: what the player looks at has to be twice as far away.
-local function hide(place)
-    local hero, ahead = entities.getHero(), Engine.Camera.Main.Transform.Forward
+local returnPoint = {}
+
+-- Returns how well a position is hidden from the player. A position before the camera must be twice as far from the hero as one behind it.
+local function getHiddenness(position)
+    local hero, forward = entities.getHero(), Engine.Camera.Main.Transform.Forward
     if not hero then return 0 end
-    local isAhead = (place.x - hero.x) * ahead.X + (place.z - hero.z) * ahead.Z > 0
-    return entities.getDistance(hero, place) * (isAhead and 0.5 or 1)
+    local isAhead = (position.x - hero.x) * forward.X + (position.z - hero.z) * forward.Z > 0
+    return entities.getDistance(hero, position) * (isAhead and 0.5 or 1)
 end
 
-return function(home)
-    local best, most = nil, -1
-    for way = 1, WAYS do
-        local angle = way * 2 * math.pi / WAYS
-        -- As far that way as there is ground.
-        local start = paths.findEnd(home, { x = home.x + math.sin(angle) * AWAY, y = home.y, z = home.z + math.cos(angle) * AWAY })
-        local hidden = hide(start)
-        if hidden > most then best, most = start, hidden end
+function returnPoint.find(home)
+    local best, bestHiddenness = nil, -1
+    for direction = 1, DIRECTIONS do
+        local angle = direction * 2 * math.pi / DIRECTIONS
+        local target = {
+            x = home.x + math.sin(angle) * DISTANCE_FROM_HOME, y = home.y, z = home.z + math.cos(angle) * DISTANCE_FROM_HOME,
+        }
+        -- The end of the path is nearer to the home if there isn't enough ground.
+        local position = paths.findEnd(home, target)
+        local hiddenness = getHiddenness(position)
+        if hiddenness > bestHiddenness then best, bestHiddenness = position, hiddenness end
     end
     return best
 end
+
+return returnPoint

@@ -1,81 +1,95 @@
--- Some beasts are thieves, also where one plays alone: the nearest one that has nothing yet takes the third thing that beasts
--- leave behind, and one of twelve from then on. The first time it is something that one wears from then on. It flies back to who
--- strikes the thief down, also when he has been elsewhere.
+-- Lets some monsters steal in single-player mode, by the same rules as the server. When a monster leaves an item behind, the nearest
+-- thief can take it. This happens to one of several items. The hero gets the item back by defeating the thief, even if it has been in
+-- another place meanwhile.
 local entities = require("entities")
 local events = require("events")
 local server = require("server")
 local tables = require("tables")
 local wardrobe = require("offline.wardrobe")
 
--- 0 where nothing is ever stolen, and from one to the next; 0 for once.
-local FIRST, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
--- What the first one takes.
-local PREFERRED = math.tointeger(tables.parameter("thiefPrefers"))
--- Metres above the ground from which a thing flies.
-local HIGH = 0.5
+-- The number of the first item that is stolen, or 0 if nothing is ever stolen. From then on, one of so many items is stolen. If the
+-- period is 0, this happens only once.
+local FIRST_STOLEN, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
+-- The first thief gets this item instead, which the hero can wear.
+local PREFERRED_ITEM = math.tointeger(tables.parameter("thiefPrefers"))
+-- A stolen item starts to fly this many metres above the ground.
+local FLIGHT_HEIGHT = 0.5
+-- Messages contain positions in centimetres.
+local CENTIMETRES = 100
 
 local theft = {}
--- The "thing" that each thief has, by their homes, with his id; and how many things beasts have left for this hero.
-local loot, finds = {}, 0
+-- The "item" that each thief has and the thief's ID, by its spawn point.
+local loot = {}
+-- How many items monsters have left behind for this hero.
+local itemCount = 0
 
-local function steals(beast) return tables.row("monster", beast.row).steals end
+local function isThief(monster) return tables.row("monster", monster.row).steals end
 
--- Those of test cases have no home.
-local function homeOf(beast) return beast.home ~= 0 and beast.home or beast.id end
+-- Monsters of test cases have no spawn point, so their ID is used instead.
+local function getSpawnKey(monster) return monster.spawnId ~= 0 and monster.spawnId or monster.id end
 
-local function nearest(victim)
-    local found
+-- Returns the nearest thief that has nothing yet, or nil.
+local function findThief(victim)
+    local nearest
     for _, entity in pairs(entities.all) do
-        if entity.kind == entities.MONSTER and steals(entity) and not entity.isDead and not loot[homeOf(entity)] and
-            (not found or entities.getDistance(victim, entity) < entities.getDistance(victim, found)) then found = entity end
+        local canSteal = entity.kind == entities.MONSTER and isThief(entity) and not entity.isDead and not loot[getSpawnKey(entity)]
+        if canSteal and (not nearest or entities.getDistance(victim, entity) < entities.getDistance(victim, nearest)) then
+            nearest = entity
+        end
     end
-    return found
+    return nearest
 end
 
-local function tellOfFlight(event, thing, from, to)
-    local place = { x = from.x * 100, y = (from.y + HIGH) * 100, z = from.z * 100 }
-    server.raise(event, { eid = to.id, itemId = thing, pos = place, thief = from.id })
+-- Lets an item fly from one entity to another.
+local function raiseFlight(event, item, from, to)
+    local start = { x = from.x * CENTIMETRES, y = (from.y + FLIGHT_HEIGHT) * CENTIMETRES, z = from.z * CENTIMETRES }
+    server.raise(event, { eid = to.id, itemId = item, pos = start, thief = from.id })
 end
 
-local function isStolen(find) return FIRST > 0 and (PERIOD > 0 and find % PERIOD or find) == FIRST end
+-- Returns whether the item with a number is stolen.
+local function isStolenNumber(number)
+    if FIRST_STOLEN <= 0 then return false end
+    return (PERIOD > 0 and number % PERIOD or number) == FIRST_STOLEN
+end
 
--- False when it lies where it fell.
-function theft.try(victim, thing)
-    if steals(victim) then return false end
-    finds = finds + 1
-    local thief = isStolen(finds) and nearest(victim)
+-- Called when a monster leaves an item behind. Returns false if nobody steals it.
+function theft.trySteal(victim, item)
+    if isThief(victim) then return false end
+    itemCount = itemCount + 1
+    local thief = isStolenNumber(itemCount) and findThief(victim)
     if not thief then return false end
-    if wardrobe.isNew(PREFERRED) and not theft.has(PREFERRED) then thing = PREFERRED end
-    loot[homeOf(thief)] = { thing = thing, thief = thief.id }
-    tellOfFlight("Stolen", thing, victim, thief)
+    if wardrobe.isNew(PREFERRED_ITEM) and not theft.isStolen(PREFERRED_ITEM) then item = PREFERRED_ITEM end
+    loot[getSpawnKey(thief)] = { item = item, thiefId = thief.id }
+    raiseFlight("Stolen", item, victim, thief)
     return true
 end
 
--- What a thief had is on its way to the hero; nil for nothing.
+-- Called when a monster is defeated. Returns the item that it has stolen, which flies back to the hero, or nil.
 function theft.giveBack(thief)
-    local had = loot[homeOf(thief)]
-    if not had then return nil end
-    loot[homeOf(thief)] = nil
-    tellOfFlight("WonBack", had.thing, thief, entities.getHero())
-    return had.thing
+    local stolen = loot[getSpawnKey(thief)]
+    if not stolen then return nil end
+    loot[getSpawnKey(thief)] = nil
+    raiseFlight("WonBack", stolen.item, thief, entities.getHero())
+    return stolen.item
 end
 
-function theft.has(thing)
-    for _, had in pairs(loot) do
-        if had.thing == thing then return true end
+function theft.isStolen(item)
+    for _, stolen in pairs(loot) do
+        if stolen.item == item then return true end
     end
     return false
 end
 
--- He comes back, and finds his thieves again.
+-- When the hero returns to a place, the thieves there have new IDs.
 events.listen(events.ENTITY_ADDED, function(id)
     local thief = entities.all[id]
-    local had = thief.kind == entities.MONSTER and steals(thief) and loot[homeOf(thief)]
-    if not had or had.thief == id then return end
-    had.thief = id
-    server.raise("Stolen", { eid = id, itemId = had.thing })
+    local stolen = thief.kind == entities.MONSTER and isThief(thief) and loot[getSpawnKey(thief)]
+    if not stolen or stolen.thiefId == id then return end
+    stolen.thiefId = id
+    server.raise("Stolen", { eid = id, itemId = stolen.item })
 end)
--- Another one may play now.
-events.listen(events.ROLE_WINDOW, function() loot, finds = {}, 0 end)
+
+-- The player may select another hero now.
+events.listen(events.ROLE_WINDOW, function() loot, itemCount = {}, 0 end)
 
 return theft

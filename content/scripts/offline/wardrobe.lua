@@ -1,86 +1,92 @@
--- What the hero of a player who plays alone wears, what he has ever worn, and what he has won but not taken yet, by the rows of
--- "magical_list". All of it stands among the preferences.
+-- Stores the hero's clothes, weapons and horse in single-player mode. An item is the number of a row in the table "magical_list".
+-- Everything is among the preferences, by the name of the hero.
 local entities = require("entities")
 local events = require("events")
-local figures = require("offline.heroStats")
+local heroStats = require("offline.heroStats")
 local outfits = require("outfits")
 local savedLists = require("savedLists")
 local server = require("server")
 local tables = require("tables")
 
-local WORN, HAD, WON = "worn_alone_", "had_alone_", "won_alone_"
+-- The preferences begin with these texts.
+local WORN_KEY, OWNED_KEY, RESERVED_KEY = "worn_alone_", "had_alone_", "won_alone_"
 
 local wardrobe = {}
-local worn, had, won = {}, {}, {}
+-- What the hero wears, everything that it has ever worn, and what belongs to it but still lies somewhere.
+local worn, owned, reserved = {}, {}, {}
 
-local function key(what) return what .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
+local function getKey(prefix) return prefix .. Kestrun.KxLuaHelper.GetConnectParam().rolename end
 
--- Everybody sees it, and he is as strong as it makes him.
-local function show()
-    local own = Kestrun.SceneHelper.GetHeroData()
-    own.magicalList = worn
-    own.scene:UpdateHeroExtraProp(figures(entities.getHero().level))
+-- Passes the items to the client, which shows them and makes the hero stronger.
+local function updateHero()
+    local heroData = Kestrun.SceneHelper.GetHeroData()
+    heroData.magicalList = worn
+    heroData.scene:UpdateHeroExtraProp(heroStats.get(entities.getHero().level))
 end
 
-local function has(list, item)
+local function contains(list, item)
     for _, other in ipairs(list) do
         if other == item then return true end
     end
     return false
 end
 
--- He can wear it, never has, and needn't only fetch it.
+-- Returns whether the hero can wear an item that it has never had.
 function wardrobe.isNew(item)
-    return outfits.canWear(item) and not has(worn, item) and not has(had, item) and not has(won, item)
+    return outfits.canWear(item) and not contains(worn, item) and not contains(owned, item) and not contains(reserved, item)
 end
 
--- What is new for him belongs to him from now on, wherever it lies. False for what passes.
-function wardrobe.keep(item)
+-- Gives a new item to the hero before the hero takes it. Returns false if the item isn't for the hero to keep.
+function wardrobe.reserve(item)
     if wardrobe.isNew(item) then
-        won[#won + 1] = item
-        savedLists.set(key(WON), won)
+        reserved[#reserved + 1] = item
+        savedLists.set(getKey(RESERVED_KEY), reserved)
     end
-    return has(won, item)
+    return contains(reserved, item)
 end
 
-local function without(list, isLeft)
-    local rest = {}
+-- Returns a copy of a list without the items for which a condition is true.
+local function removeIf(list, condition)
+    local remaining = {}
     for _, item in ipairs(list) do
-        if not isLeft(item) then rest[#rest + 1] = item end
+        if not condition(item) then remaining[#remaining + 1] = item end
     end
-    return rest
+    return remaining
 end
 
--- In place of what he wore there.
+-- Lets the hero wear an item. It replaces the one at the same place on the body.
 function wardrobe.putOn(item)
-    if not outfits.canWear(item) then error(("nobody of this calling can wear row %s of \"magical_list\""):format(item), 2) end
-    local place = tables.row("magical_list", item).showType
-    worn = without(worn, function(other) return tables.row("magical_list", other).showType == place end)
+    if not outfits.canWear(item) then
+        error(("nobody of this calling can wear row %s of \"magical_list\""):format(item), 2)
+    end
+    local bodyPlace = tables.row("magical_list", item).showType
+    worn = removeIf(worn, function(other) return tables.row("magical_list", other).showType == bodyPlace end)
     worn[#worn + 1] = item
-    if not has(had, item) then had[#had + 1] = item end
-    won = without(won, function(other) return other == item end)
-    savedLists.set(key(WORN), worn)
-    savedLists.set(key(HAD), had)
-    savedLists.set(key(WON), won)
-    show()
+    if not contains(owned, item) then owned[#owned + 1] = item end
+    reserved = removeIf(reserved, function(other) return other == item end)
+    savedLists.set(getKey(WORN_KEY), worn)
+    savedLists.set(getKey(OWNED_KEY), owned)
+    savedLists.set(getKey(RESERVED_KEY), reserved)
+    updateHero()
 end
 
--- Without what an update has taken out of the game.
-local function read(what)
-    return without(savedLists.get(key(what)), function(item) return tables.row("magical_list", item) == nil end)
+-- Reads a list, without items that an update has removed from the game.
+local function read(prefix)
+    return removeIf(savedLists.get(getKey(prefix)), function(item) return tables.row("magical_list", item) == nil end)
 end
 
--- The client dresses him by chance. What he has left lying elsewhere he has with him now.
+-- Dresses the hero when it enters a scene, because the client gives it random clothes. The hero also gets the items that it has left
+-- behind.
 events.listen(events.ENTITY_ADDED, function(id)
     if id ~= entities.heroId then return end
-    worn, had, won = read(WORN), read(HAD), read(WON)
-    show()
-    for _, item in ipairs(won) do
+    worn, owned, reserved = read(WORN_KEY), read(OWNED_KEY), read(RESERVED_KEY)
+    updateHero()
+    for _, item in ipairs(reserved) do
         wardrobe.putOn(item)
         server.raise("Got", { itemId = item, isLate = true })
     end
-    -- He comes unhurt.
-    Kestrun.KxLuaWrapper.UpdateEntityProp(id, "hp", figures(entities.getHero().level).hpMax)
+    -- The hero begins with full health.
+    Kestrun.KxLuaWrapper.UpdateEntityProp(id, "hp", heroStats.get(entities.getHero().level).hpMax)
 end)
 
 return wardrobe

@@ -1,103 +1,109 @@
--- Who plays alone has no server: here are its part of the valley's rules.
+-- Takes the server's part in single-player mode: creates everything that lives in a place, and applies the rules of the valley. The other
+-- modules in this folder handle the details.
 require("offline.requests")
 require("offline.horses")
 require("offline.blessings")
-local beasts = require("offline.monsters")
+local monsters = require("offline.monsters")
 local entities = require("entities")
 local events = require("events")
 local experience = require("offline.experience")
 local place = require("place")
 local routines = require("routines")
 local tables = require("tables")
-local things = require("offline.drops")
+local drops = require("offline.drops")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Lists of those who live somewhere, in the files of the places.
+-- The kinds of entities, by the names of their tables in the file of a place.
 local KINDS = { monster = entities.MONSTER, npc = entities.NPC, plant = entities.PLANT, doodad = entities.DOODAD }
-local FADING, ABSENCE = tables.parameter("beastFadeTime"), tables.parameter("beastAbsence")
--- Players strike at no players.
+-- Seconds from the defeat of an entity until its body disappears, and until another entity replaces it.
+local FADE_TIME, RESPAWN_TIME = tables.parameter("beastFadeTime"), tables.parameter("beastAbsence")
+-- Seconds until a plant grows again.
+local GROW_TIME = tables.parameter("plantAbsence")
+-- The value of "pkMode" with which players can't attack each other.
 local PEACE = 1
-local GROWING = tables.parameter("plantAbsence")
 
 local world = {}
--- Those of this place, by id: their kind, and the key under which its file has them. Who was brought by another script has none: he
--- lives like all others, but nobody comes in his place.
-local homes = {}
+-- The entities that this module has created in the current place, by their IDs: the kind, and the key in the file of the place. Monsters
+-- that another script has created are there without a key, because nothing replaces them.
+local spawned = {}
 
-local function bring(kind, key)
+local function spawn(kind, key)
     local id = wrapper.CreateEntity(kind, key)
-    if id ~= 0 then homes[id] = { kind = kind, key = key } end
+    if id ~= 0 then spawned[id] = { kind = kind, key = key } end
 end
 
-local function open()
-    homes = {}
-    local lists = place.loadInhabitants()
-    for list, kind in pairs(KINDS) do
-        for key, home in pairs(lists[list]) do
-            if home.spawnOnStart then bring(kind, key) end
+local function spawnInhabitants()
+    spawned = {}
+    local inhabitants = place.loadInhabitants()
+    for name, kind in pairs(KINDS) do
+        for key, spawnPoint in pairs(inhabitants[name]) do
+            if spawnPoint.spawnOnStart then spawn(kind, key) end
         end
     end
 end
 
--- Another one comes after a while.
-local function bury(id)
-    local entity, home, here = entities.all[id], homes[id], homes
-    if not entity or not home then return end
+-- Removes a defeated entity after some time, and creates another one later. The hero gets experience and items for a monster.
+local function onDefeated(id)
+    local entity, info, currentSpawned = entities.all[id], spawned[id], spawned
+    if not entity or not info then return end
     if entity.kind == entities.MONSTER then
-        things.scatter(entity)
+        drops.dropItems(entity)
         experience.gain(entity)
     end
     routines.start(function()
-        routines.wait(FADING)
+        routines.wait(FADE_TIME)
         wrapper.RemoveEntity(id)
-        routines.wait(ABSENCE - FADING)
-        if homes == here and home.key then bring(home.kind, home.key) end
+        routines.wait(RESPAWN_TIME - FADE_TIME)
+        -- The table is another one if the hero has left the place.
+        if spawned == currentSpawned and info.key then spawn(info.kind, info.key) end
     end)
 end
 
--- What was picked grows again.
-local function grow(id)
-    local home, here = homes[id], homes
-    if not home or home.kind ~= entities.PLANT then return end
+-- Lets a plant grow again after somebody has picked it.
+local function onRemoved(id)
+    local info, currentSpawned = spawned[id], spawned
+    if not info or info.kind ~= entities.PLANT then return end
     routines.start(function()
-        routines.wait(GROWING)
-        if homes == here then bring(home.kind, home.key) end
+        routines.wait(GROW_TIME)
+        if spawned == currentSpawned then spawn(info.kind, info.key) end
     end)
 end
 
--- Who lets the window lie in the task bar finds his game as he left it, for nobody else needs it to go on. A place loads meanwhile.
-local function waitForPlayer(waits) Engine.App.RunInBackground = not waits end
+local function onAdded(id)
+    local entity = entities.all[id]
+    if entity.kind == entities.HERO or entity.kind == entities.PLAYER then
+        wrapper.UpdateEntityProp(id, "pkMode", PEACE)
+        -- The client creates heroes on their horses.
+        wrapper.UpdateEntityProp(id, "rideId", 0)
+    elseif entity.kind == entities.MONSTER and entity.spawnId ~= 0 and not place.isSinglePlayer then
+        spawned[id] = spawned[id] or { kind = entity.kind }
+        monsters.add(entity)
+    end
+end
 
--- Listens from the first place on.
+-- Pauses the game while its window is minimised, because no other player needs it. While a scene loads, the game must continue.
+local function setPausedWhenMinimised(isPaused) Engine.App.RunInBackground = not isPaused end
+
+-- Starts the single-player mode. Must be called before the first place opens.
 function world.start()
-    waitForPlayer(true)
+    setPausedWhenMinimised(true)
     events.listen(events.SCENE_OPENED, function()
-        waitForPlayer(true)
-        open()
+        setPausedWhenMinimised(true)
+        spawnInhabitants()
     end)
     events.listen(events.SCENE_CHANGE, function()
-        waitForPlayer(false)
-        homes = {}
+        setPausedWhenMinimised(false)
+        spawned = {}
     end)
-    events.listen(events.ENTITY_DEFEATED, bury)
+    events.listen(events.ENTITY_DEFEATED, onDefeated)
     events.listen(events.VICTORY, function(guardian)
-        things.win(guardian)
+        drops.winTrophy(guardian)
         experience.gain(guardian)
     end)
-    events.listen(events.VICTORY_SHOWN, things.leave)
-    events.listen(events.ENTITY_ADDED, function(id)
-        local kind = entities.all[id].kind
-        if kind == entities.HERO or kind == entities.PLAYER then
-            wrapper.UpdateEntityProp(id, "pkMode", PEACE)
-            -- The client lets people come on their mounts.
-            wrapper.UpdateEntityProp(id, "rideId", 0)
-        elseif kind == entities.MONSTER and entities.all[id].home ~= 0 and not place.isSinglePlayer then
-            homes[id] = homes[id] or { kind = kind }
-            beasts.enter(entities.all[id])
-        end
-    end)
-    events.listen(events.ENTITY_REMOVED, grow)
-    events.listen(events.DAMAGE, function(hitter, id) beasts.struck(id, hitter) end)
+    events.listen(events.VICTORY_SHOWN, drops.dropTrophy)
+    events.listen(events.ENTITY_ADDED, onAdded)
+    events.listen(events.ENTITY_REMOVED, onRemoved)
+    events.listen(events.DAMAGE, function(attackerId, id) monsters.onAttacked(id, attackerId) end)
 end
 
 return world

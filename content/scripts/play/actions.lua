@@ -100,7 +100,7 @@ local function findProblem(hero, action)
     if entities.isDefeated(hero) and (hero.isDead or not action.isMovement) then return true end
     if not entities.isPassenger(hero) or action.isMounting then return false end
     local driver = entities.all[hero.driverId]
-    return true, driver and texts.guest:format(driver.name)
+    return true, driver and texts.isPassenger:format(driver.name)
 end
 
 -- Starts an action, or lets it wait. Returns false if it was refused.

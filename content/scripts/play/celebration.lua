@@ -48,14 +48,14 @@ end
 
 -- A routine that celebrates the last level of any hero.
 function celebration.celebrateLastLevel(id)
-    if id == entities.heroId then showTitle(texts.master:format(levels.MAX), texts.mastered) end
+    if id == entities.heroId then showTitle(texts.maxLevelTitle:format(levels.MAX), texts.maxLevelText) end
     showAllLights(id, LEVEL_ROUNDS)
 end
 
 -- Celebrates that the player's own hero has ended the story. Returns how many seconds this takes.
 function celebration.celebrateStory()
     local duration = STORY_ROUNDS * ROUND_DURATION
-    showTitle(texts.hero, texts.storyEnds)
+    showTitle(texts.heroTitle, texts.storyEnds)
     camera.stayNear(duration)
     routines.start(showAllLights, entities.heroId, STORY_ROUNDS)
     return duration
@@ -65,7 +65,7 @@ end
 server.listen("Hailed", function(event)
     local hero = entities.all[event.eid]
     if not hero or event.eid == entities.heroId then return end
-    messages.add(texts.isHero:format(hero.name))
+    messages.add(texts.playerBecameHero:format(hero.name))
     routines.start(showAllLights, event.eid, STORY_ROUNDS)
 end)
 

@@ -23,7 +23,7 @@ local function formatName(message, isOwn, isToAll)
     local name = texts.short(isOwn and message.to or message.name)
     local link = LINK:format(name, name)
     if isOwn or not isElsewhere(message) or not texts.places[message.place] then return link end
-    return texts.from:format(link, texts.places[message.place])
+    return texts.nameAndPlace:format(link, texts.places[message.place])
 end
 
 -- The server also sends this event to the player who wrote the message.

@@ -26,7 +26,7 @@ local readyTime, diveEnd = 0, nil
 local function now() return Engine.Time.ExactNow end
 
 local function stopAttack()
-    prey, diveEnd, readyTime = nil, nil, now() + skill.rests
+    prey, diveEnd, readyTime = nil, nil, now() + skill.cooldown
     wrapper.RoleFightState(kestrel.id, false)
 end
 
@@ -45,7 +45,7 @@ function dives.step()
     local isPreyGone = prey.isDead or entities.all[prey.id] ~= prey
     if isPreyGone or entities.getDistance(kestrel, entities.getHero()) > MAX_DISTANCE then
         stopAttack()
-    elseif entities.getDistance(kestrel, prey) > skill.near then
+    elseif entities.getDistance(kestrel, prey) > skill.attackDistance then
         ai.walkTo(kestrel, prey, FLIGHT_SPEED)
     else
         ai.attack(kestrel, skill, prey)

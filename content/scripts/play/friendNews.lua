@@ -10,18 +10,18 @@ server.listen("Went", function(event)
     local name, passenger = texts.short(event.name), event.guest or ""
     local ownName = Kestrun.KxLuaHelper.GetConnectParam().rolename
     if event.name == ownName then
-        messages.add(texts.stays:format(texts.short(passenger)))
-    elseif passenger == ownName and texts.leaves[event.place] then
+        messages.add(texts.passengerStays:format(texts.short(passenger)))
+    elseif passenger == ownName and texts.driverLeft[event.place] then
         -- The player suddenly stands there without a horse, and must know why.
-        hint.showImportant(texts.leaves[event.place]:format(name))
-    elseif texts.went[event.place] then
-        messages.addTalk(texts.went[event.place]:format(name), "went " .. name)
+        hint.showImportant(texts.driverLeft[event.place]:format(name))
+    elseif texts.friendLeft[event.place] then
+        messages.addTalk(texts.friendLeft[event.place]:format(name), "went " .. name)
     end
 end)
 
 server.listen("Fell", function(event)
     local name = texts.short(event.name)
-    messages.add(texts.fell:format(name), nil, "fell " .. name)
+    messages.add(texts.friendDefeated:format(name), nil, "fell " .. name)
 end)
 
-server.listen("Won", function(event) messages.add(texts.won:format(texts.short(event.name))) end)
+server.listen("Won", function(event) messages.add(texts.playerWon:format(texts.short(event.name))) end)

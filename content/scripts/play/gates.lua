@@ -85,7 +85,7 @@ function gates.getOpen() return bars.areClosed() and {} or placeGates end
 
 -- Tells the player why the gates are closed, if they are.
 function gates.explainBars()
-    if bars.areClosed() then reasons.show(texts.barred) end
+    if bars.areClosed() then reasons.show(texts.gateBarred) end
 end
 
 local function isNearBars(heroEntity)

@@ -38,10 +38,10 @@ server.listen("HelpedUp", function(event)
 
     if helper == hero then
         sounds.play("blessing")
-        messages.add(texts.helps:format(defeated.name))
+        messages.add(texts.hasHelped:format(defeated.name))
     elseif defeated == hero then
         sounds.play("blessing")
-        messages.add(texts.helped:format(helper.name))
+        messages.add(texts.helpedBy:format(helper.name))
     end
 end)
 

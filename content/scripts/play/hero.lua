@@ -116,7 +116,7 @@ function hero.useSkill(number, entity, isAimed)
         end,
         hasStarted = function(heroEntity)
             local id = heroEntity.skill or 0
-            return id ~= 0 and (id == usedId or skills.get(id).first == skill.id)
+            return id ~= 0 and (id == usedId or skills.get(id).firstId == skill.id)
         end,
         onStarted = function(heroEntity)
             if not entity then return end
@@ -130,7 +130,7 @@ end
 -- Lets the hero roll. Returns false if it can't now.
 function hero.roll()
     if blessings.getMonsterShape() then
-        actions.refuse(texts.beast)
+        actions.refuse(texts.ramLimits)
         return false
     end
     return actions.start({
@@ -149,7 +149,7 @@ data.listen(data.HERO, function(record)
             setCooldownSpeed(number)
         else
             local id = math.tointeger(number)
-            local duration = change.value == COOLDOWN_STARTED and skills.get(id).rests / cooldownSpeed or 0
+            local duration = change.value == COOLDOWN_STARTED and skills.get(id).cooldown / cooldownSpeed or 0
             cooldownEnds[id] = Engine.Time.ExactNow + duration
         end
     end

@@ -18,7 +18,7 @@ local wrapper = Kestrun.KxLuaWrapper
 local NORMAL, FIGHT, AFTER_FIGHT, SKILL_AFTER_FIGHT = "normal", "fight", "afterFight", "skillAfterFight"
 
 -- Rules for each kind of candidate:
---     action                the key in "texts.deeds" for what E does, or nil if that depends on the candidate
+--     action                the key in "texts.promptActions" for what E does, or nil if that depends on the candidate
 --     normal, fight, …      the maximum distance in metres in each situation. Without it, the candidate is ignored.
 --                           Right after a fight, players often press a key once too often, so these distances are smaller.
 --     weight, penalty       the score is the distance times the weight, plus the penalty
@@ -95,7 +95,7 @@ function interaction.getOffset(entity)
     return offset.X, offset.Z
 end
 
--- Returns the key in "texts.deeds" for what E does at a gate.
+-- Returns the key in "texts.promptActions" for what E does at a gate.
 local function getGateAction(gate)
     if place.isSinglePlayerPlace(gate.destination.sceneId) then return "enter" end
     return place.isSinglePlayer and "leave" or "pass"
@@ -114,7 +114,7 @@ local function isVisible(candidate)
         or wrapper.IsInSight(candidate.x + east / 2, candidate.y + LOW_HEIGHT, candidate.z + north / 2)
 end
 
--- Returns the best candidate in a situation, and the key in "texts.deeds" for what the hero does there.
+-- Returns the best candidate in a situation, and the key in "texts.promptActions" for what the hero does there.
 local function findBest(situation, gates)
     local hero = entities.getHero()
     local best, bestScore, bestAction = nil, math.huge, nil
@@ -155,7 +155,7 @@ local function findBest(situation, gates)
     return best, bestAction
 end
 
--- Returns the entity or gate for E, and the key in "texts.deeds" for what the hero does there. There is no key for an
+-- Returns the entity or gate for E, and the key in "texts.promptActions" for what the hero does there. There is no key for an
 -- item that the hero doesn't need. Returns nil if there is nothing. The argument is the list of the place's open gates.
 function interaction.findByKey(gates)
     if target.isFighting() then return findBest(FIGHT, gates) end

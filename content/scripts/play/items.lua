@@ -58,7 +58,7 @@ end
 
 -- Tells the player why the hero doesn't take such an item.
 function items.explainUseless(entity)
-    messages.add(texts.fresh:format(messages.getIcon(items.getIcon(getRow(entity))), entity.name))
+    messages.add(texts.itemCanWait:format(messages.getIcon(items.getIcon(getRow(entity))), entity.name))
 end
 
 function items.take(entity)
@@ -86,7 +86,7 @@ function items.isAvailable(entity) return (entity.owner or 0) == 0 or entity.own
 local function showLateItem(row)
     routines.start(function()
         loadingScreen.waitForScene()
-        hint.showImportant(texts.brought:format(texts.called(tables.row("goods_type", row).name), gear.describeItem(row)))
+        hint.showImportant(texts.itemBrought:format(texts.called(tables.row("goods_type", row).name), gear.describeItem(row)))
         sounds.play("picked")
     end)
 end
@@ -95,13 +95,13 @@ end
 local function showItem(row, isWorn, healing)
     local name = texts.called(tables.row("goods_type", row).name)
     if isWorn then
-        hint.showImportant(texts.putOn:format(name, gear.describeItem(row)))
+        hint.showImportant(texts.itemWorn:format(name, gear.describeItem(row)))
         return
     end
-    local text = healing > 0 and texts.healed or texts.needless
+    local text = healing > 0 and texts.itemHealed or texts.itemNotNeeded
     -- The hero may have got back a stolen item for another player, whose hero has a different calling.
     local isForOtherCalling = tables.row("magical_list", row) ~= nil
-    if isForOtherCalling then text = texts.strange end
+    if isForOtherCalling then text = texts.itemForOtherCalling end
     messages.add(text:format(messages.getIcon(items.getIcon(row)), name, healing))
 end
 

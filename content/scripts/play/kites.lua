@@ -58,7 +58,7 @@ end
 local function getFlights(kite)
     local default = tables.list("kiteWays")
     for _, object in pairs(place.loadInhabitants().doodad) do
-        if object.id == kite.home then
+        if object.id == kite.spawnId then
             local ownFlight = object.data.jumpId
             for index = 0, #default - 1 do
                 if default[index] == ownFlight then return default end
@@ -101,7 +101,7 @@ function kites.tryTake(entity)
         onStarted = function()
             showWind(entity)
             sounds.play("blessing")
-            if passenger then messages.add(texts.staysBelow:format(passenger.name)) end
+            if passenger then messages.add(texts.kitePassengerStays:format(passenger.name)) end
         end,
     })
     return true
@@ -129,7 +129,7 @@ data.listen(data.ENTITY, function(record)
     local player = findNewFlier(record)
     if not player then return end
     showHandKite(player)
-    if riding.wasRecentDriver(player) then hint.showImportant(texts.flies:format(player.name)) end
+    if riding.wasRecentDriver(player) then hint.showImportant(texts.driverFlew:format(player.name)) end
     for _, entity in pairs(entities.all) do
         if kites.isKite(entity) and entities.getDistance(player, entity) < PLAYER_DISTANCE then showWind(entity) end
     end

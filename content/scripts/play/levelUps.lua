@@ -25,7 +25,7 @@ local function showLevel(id, level)
     Kestrun.KxLuaWrapper.AddEffectToEntity(id, LEVEL_EFFECT, AT_FEET)
     if id ~= entities.heroId then return end
     sounds.play("blessing")
-    messages.add(texts.risen:format(level, strength.getAttack(), entities.getHero().hpMax))
+    messages.add(texts.newLevel:format(level, strength.getAttack(), entities.getHero().hpMax))
 end
 
 -- Returns whether the hero is in a place, and nothing covers the game.

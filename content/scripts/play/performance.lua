@@ -48,7 +48,7 @@ function performance.step()
     local hasRestored = settings.restoreAll()
     if not hasRestored then return end
     restoreCount = restoreCount + 1
-    messages.addOnce("richer", texts.richer)
+    messages.addOnce("richer", texts.qualityRestored)
 end
 
 return performance

@@ -2,7 +2,7 @@
 -- the sign says.
 --
 --     prompt.interact()     does what E does
---     prompt.getAction()    returns the key in "texts.deeds" for that
+--     prompt.getAction()    returns the key in "texts.promptActions" for that
 local advice = require("hollow.advice")
 local entities = require("entities")
 local caption = require("caption")
@@ -35,7 +35,7 @@ local IS_IGNORED = { [entities.MONSTER] = true, [entities.PET] = true, [entities
 local IS_BUSY = { [entities.GATHERING] = true, [entities.JUMPING] = true }
 -- The number of the skill that E uses in a fight.
 local FIRST_SKILL = 1
--- The only action that E also does during a fight, by its key in "texts.deeds".
+-- The only action that E also does during a fight, by its key in "texts.promptActions".
 local HELP = "help"
 -- Seconds from one search to the next.
 local SEARCH_PAUSE = 0.15
@@ -68,10 +68,10 @@ local function needsName(candidate) return IS_ITEM[candidate.kind] and not wrapp
 local function writeSign()
     signHasName = needsName(current)
     -- Touch screens have a button instead of the key.
-    local text = keys.isTouchOnly and texts.deeds[currentAction] or prompt.getLabel(currentAction)
-    if signHasName then text = texts.deedTo:format(text, current.name) end
+    local text = keys.isTouchOnly and texts.promptActions[currentAction] or prompt.getLabel(currentAction)
+    if signHasName then text = texts.promptWithName:format(text, current.name) end
     local gain = current.kind == entities.DROP and gear.describeGain(current.row) or ""
-    if gain ~= "" then text = texts.gain:format(text, gain) end
+    if gain ~= "" then text = texts.promptWithGain:format(text, gain) end
     caption.setText(sign, text, GOLD, FONT_SIZE, HAS_NAME[current.kind] and HEIGHT_ABOVE_NAME or HEIGHT)
 end
 
@@ -89,7 +89,7 @@ local function addSign()
 end
 
 -- Returns the text for an action with its key, such as "E: talk".
-function prompt.getLabel(action) return texts.deed:format(keys.getLabel("E"), texts.deeds[action]) end
+function prompt.getLabel(action) return texts.keyPrompt:format(keys.getLabel("E"), texts.promptActions[action]) end
 
 -- Creates the sign again, because its size or its text has changed.
 function prompt.refresh()
@@ -125,7 +125,7 @@ local function measureSituation(hero)
     return sum
 end
 
--- Returns the key in "texts.deeds" for what E does now, or nil.
+-- Returns the key in "texts.promptActions" for what E does now, or nil.
 function prompt.getAction() return currentAction end
 
 -- Returns whether E is for the entity with this ID.
@@ -161,7 +161,7 @@ local function interactWithCurrent()
     elseif not current then
         -- In the hollow, the squire gives advice instead.
         local hasAdvice = advice.tryGive()
-        if not hasAdvice then actions.refuse(texts.nobody) end
+        if not hasAdvice then actions.refuse(texts.nothingForKey) end
     elseif isGate(current) then
         task.walkTo(current.x, current.y, current.z)
     else
@@ -191,7 +191,7 @@ function prompt.interact()
 
     if not canInteract(hero) then
         local driver = entities.isPassenger(hero) and entities.all[hero.driverId]
-        actions.refuse(driver and texts.guest:format(driver.name) or nil)
+        actions.refuse(driver and texts.isPassenger:format(driver.name) or nil)
         return
     end
     interactWithCurrent()

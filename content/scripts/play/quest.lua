@@ -3,7 +3,7 @@
 --
 --     local step = quest.getNext()
 --
--- A step has "words", which are a title and a text, and "deed", a key in "texts.deeds" for what E does. There can be no step.
+-- A step has "words", which are a title and a text, and "deed", a key in "texts.promptActions" for what E does. There can be no step.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local achievements = require("achievements")
@@ -66,7 +66,7 @@ function quest.hasNews() return outfits.hasTrophy() and achievements.isMissing(a
 -- Returns the step in the hollow before the victory.
 local function findHollowStep(hero)
     if hasWon then return TAKE_LOOT end
-    if place.guardianState.isUp then return WIN_FIGHT end
+    if place.guardianState.isAwake then return WIN_FIGHT end
     return hero.level < CAIRN_LEVEL and LEAVE_HOLLOW or START_FIGHT
 end
 

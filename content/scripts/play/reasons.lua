@@ -1,7 +1,7 @@
 -- Tells the player why something isn't possible: always with a sound, and with a text that isn't repeated within some
 -- seconds.
 --
---     reasons.show(texts.barred)
+--     reasons.show(texts.gateBarred)
 local hint = require("hint")
 local sounds = require("sounds")
 

@@ -65,7 +65,7 @@ end
 function riding.toggle()
     local isMounting = not riding.isRiding(entities.getHero())
     if blessings.getMonsterShape() then
-        actions.refuse(texts.beast)
+        actions.refuse(texts.ramLimits)
         return false
     end
     if isMounting and not riding.hasHorse() then

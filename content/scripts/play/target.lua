@@ -103,7 +103,7 @@ end
 -- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
 -- cliff.
 function target.findCliffEdge(entity, skill)
-    return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.reach)
+    return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.range)
 end
 
 -- Returns whether the hero can attack an entity with a skill, or walk to it without a long detour around a cliff.
@@ -111,7 +111,7 @@ end
 function target.canReach(entity, skill)
     local heroEntity = entities.getHero()
     skill = skill or hero.getSkill(1)
-    if skill and paths.isWithinReach(heroEntity, entity, skill.reach) then return true end
+    if skill and paths.isWithinReach(heroEntity, entity, skill.range) then return true end
     return paths.isReachable(heroEntity, entity, REACH) or target.findCliffEdge(entity, skill) ~= nil
 end
 
@@ -283,7 +283,7 @@ events.listen(events.DAMAGE, function(attackerId, targetId)
     -- reach.
     local skill = hero.getSkill(1)
     local hasFoe = previous and target.isFoe(previous)
-    local isOutOfReach = hasFoe and isHeroAttacking and not (skill and canAttackFromHere(previous, skill, skill.reach))
+    local isOutOfReach = hasFoe and isHeroAttacking and not (skill and canAttackFromHere(previous, skill, skill.range))
     if not hasFoe or isOutOfReach then current = foe end
 end)
 

@@ -70,7 +70,7 @@ local talk
 -- hero in their shape.
 local function getSkillDistance(number, foe)
     local skill = hero.getSkill(number)
-    return (skill and skill.reach * SKILL_RANGE_PART or 0) + entities.getExtraRadius(foe)
+    return (skill and skill.range * SKILL_RANGE_PART or 0) + entities.getExtraRadius(foe)
 end
 
 -- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
@@ -168,11 +168,11 @@ end
 function task.approach(entity)
     if not items.isAvailable(entity) then
         local owner = entities.all[entity.owner]
-        reasons.show(owner and texts.theirs:format(owner.name) or texts.notYours)
+        reasons.show(owner and texts.ownedBy:format(owner.name) or texts.notYours)
         return
     end
     if kites.isBelowHero(entity) then
-        reasons.show(texts.liftsUp)
+        reasons.show(texts.kiteOnlyUp)
         return
     end
     if entity.kind == entities.DROP then target.extendVictory() end
@@ -249,7 +249,7 @@ end
 -- walk to foes by itself, and attacks immediately. Without a foe, only the first skill is used, and not from a horse.
 local function useSkillAgainstFoe(number, hasWon)
     local skill, isSteered = hero.getSkill(number), hero.isSteered()
-    local distance = isSteered and skill.reach or skill.reach * SKILL_RANGE_PART
+    local distance = isSteered and skill.range or skill.range * SKILL_RANGE_PART
     local canWalk = not isSteered and not hasWon
     local foe, isFound = target.findFoe(distance, canWalk, skill)
     if isFound and not isSteered then
@@ -289,7 +289,7 @@ function task.useSkill(number)
 
     -- The current task continues.
     if not hero.canUseSkill(number) then
-        actions.refuse(not hero.getSkill(number) and texts.beast or nil)
+        actions.refuse(not hero.getSkill(number) and texts.ramLimits or nil)
         return
     end
 

@@ -9,10 +9,10 @@ local TEST_MONSTER = 1004101
 
 events.listen(events.ENTITY_ADDED, function(id)
     local entity = entities.all[id]
-    if entity.kind == entities.MONSTER and entity.row == TEST_MONSTER then monsters.enter(entity) end
+    if entity.kind == entities.MONSTER and entity.row == TEST_MONSTER then monsters.add(entity) end
 end)
 events.listen(events.STOP_MIND, function(id)
-    monsters.leave(id)
+    monsters.remove(id)
     Kestrun.KxLuaWrapper.RoleStop(id)
 end)
 

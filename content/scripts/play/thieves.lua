@@ -80,7 +80,7 @@ end
 
 local function createOwnerName(thief, owner)
     local mesh = caption.create("mark", thief.id)
-    caption.setText(mesh, texts.robbed:format(owner), BLUE, FONT_SIZE, TILE_HEIGHT + TILE_SIZE + GAP)
+    caption.setText(mesh, texts.ownerMark:format(owner), BLUE, FONT_SIZE, TILE_HEIGHT + TILE_SIZE + GAP)
     return mesh
 end
 
@@ -140,7 +140,7 @@ server.listen("Stolen", function(event)
     local isNew = event.pos ~= nil
     if isNew then
         showFlight(event)
-        hint.showImportant(texts.stolen:format(getItemName(event)))
+        hint.showImportant(texts.itemStolen:format(getItemName(event)))
     end
     removeItem(event.eid)
     stolenItems[event.eid] = { icon = items.getIcon(event.itemId) }
@@ -163,8 +163,8 @@ server.listen("WonBack", function(event)
     removeItem(event.thief)
     sounds.play("confirm")
 
-    local text = texts.wonBack
-    if friend then text = isHeroItem and texts.wonBackBy or texts.wonBackFor end
+    local text = texts.itemReturned
+    if friend then text = isHeroItem and texts.itemReturnedBy or texts.itemReturnedFor end
     hint.showImportant(text:format(getItemName(event), friend))
 end)
 
@@ -175,7 +175,7 @@ server.listen("Robbed", function(event)
     local name, icon = texts.short(event.name), items.getIcon(event.itemId)
     stolenItems[event.eid] = { icon = icon, owner = name }
     if entities.all[event.eid] then addSigns(entities.all[event.eid]) end
-    messages.add(messages.getIcon(icon) .. " " .. texts.robs:format(name), nil, getSubject(event.eid))
+    messages.add(messages.getIcon(icon) .. " " .. texts.playerRobbed:format(name), nil, getSubject(event.eid))
 end)
 
 -- The client removes the signs together with the entity. A thief that is far away comes back later.

@@ -1,5 +1,6 @@
+-- The texts of the game in Chinese. The other languages have the same keys, see the module "texts". Templates use them, too.
 return {
-    -- Login
+    -- The login window
     account = "账号",
     accountSign = "账号里不能有“%s”。",
     accountRule = "自己起一个：3到16个字母或数字",
@@ -16,7 +17,7 @@ return {
     serverClosed = "%s正在维护，请选择其他服务器。",
     notice = "公告",
 
-    -- Roles
+    -- The list of heroes
     roles = "你的英雄",
     level = "%d级",
     newRole = "新的英雄",
@@ -26,7 +27,7 @@ return {
     back = "返回",
     skip = "跳过",
 
-    -- The valley
+    -- The game
     places = { [1001] = "隼谷", [5001] = "空洞" },
     squire = "侍从",
     squireRests = "你的侍从力竭了，过一会儿就会回来。",
@@ -35,44 +36,44 @@ return {
     cairnDodge = "红光一亮就离开，别等它砸下来，翻滚最快。趁它歇息时出手。",
     cairnBeaten = "带上它留下的东西去给奥多看看，他知道还有什么可做。石阶通往山脊。",
     cairnRests = "打得漂亮！石阶通往山脊。",
-    parting = "每个人都要独自面对古石冢，身边只有一名侍从。",
-    fell = "%s力竭倒下了。",
-    won = "%s打败了古石冢。",
-    went = { [0] = "%s离开了游戏。", [1001] = "%s在隼谷。", [5001] = "%s进入了空洞。" },
-    leaves = {
+    mustFightAlone = "每个人都要独自面对古石冢，身边只有一名侍从。",
+    friendDefeated = "%s力竭倒下了。",
+    playerWon = "%s打败了古石冢。",
+    friendLeft = { [0] = "%s离开了游戏。", [1001] = "%s在隼谷。", [5001] = "%s进入了空洞。" },
+    driverLeft = {
         [0] = "%s离开了游戏，马也跟着走了。",
         [5001] = "%s进入了空洞，每个人都要在那里独自面对古石冢。石门也为你敞开。",
     },
-    stays = "%s在门口下了马。你们仍然可以交谈。",
-    flies = "%s乘风筝飞上了山脊。风筝也能带你上去。",
-    liftsUp = "风筝只能从下面把你带上来。",
-    staysBelow = "风筝只能带一个人：%s下了马。",
+    passengerStays = "%s在门口下了马。你们仍然可以交谈。",
+    driverFlew = "%s乘风筝飞上了山脊。风筝也能带你上去。",
+    kiteOnlyUp = "风筝只能从下面把你带上来。",
+    kitePassengerStays = "风筝只能带一个人：%s下了马。",
     roadblock = "通往城镇的路断了，石匠们正在抢修。圆门是开着的。",
     fallenTree = "一棵树横在路上。往回走路是通的：通向奥多和圆门。",
     defeat = "力竭",
     victory = "古石冢安息了",
-    hero = "隼谷的英雄",
-    isHero = "%s成了隼谷的英雄。",
-    master = "%d级：山谷之主",
-    mastered = "山谷里再没有谁比你更强，你已无须再证明什么。感谢你的陪伴，一路顺风！",
-    risen = "你升到了%d级：攻击 %d，生命 %d。",
+    heroTitle = "隼谷的英雄",
+    playerBecameHero = "%s成了隼谷的英雄。",
+    maxLevelTitle = "%d级：山谷之主",
+    maxLevelText = "山谷里再没有谁比你更强，你已无须再证明什么。感谢你的陪伴，一路顺风！",
+    newLevel = "你升到了%d级：攻击 %d，生命 %d。",
     getUp = "起身",
     getUpAt = { [1001] = "在奥多附近起身", [5001] = "在入口处起身" },
-    shade = "幽影能行走，却碰不到任何东西。",
+    shadeHint = "幽影能行走，却碰不到任何东西。",
     friendNear = "朋友能在你倒下的地方扶你起来。",
-    helped = "%s把你扶了起来。",
-    helps = "你把%s扶了起来。",
+    helpedBy = "%s把你扶了起来。",
+    hasHelped = "你把%s扶了起来。",
     tooFar = "%s：太远了，%s够不着",
     noWay = "%s：没有近路过去",
     noFoe = "前方附近没有敌人",
-    barred = "古石冢战斗时，圆门是封住的",
-    wayOut = "你进来时的圆门就是出口",
+    gateBarred = "古石冢战斗时，圆门是封住的",
+    gateIsExit = "你进来时的圆门就是出口",
     said = "%s：%s",
     saidTo = "对%s说：%s",
     saidToYou = "%s对你说：%s",
-    from = "%s（%s）",
-    metres = "%d米",
-    -- What a banner stone has given, by the rows of "buff".
+    nameAndPlace = "%s（%s）",
+    distance = "%d米",
+    -- What the blessings of banner stones do, by their rows in the table "buff".
     blessings = {
         [101] = "跑得快%d%%。",
         [102] = "你打中谁，就有石头落在谁头上。",
@@ -81,34 +82,34 @@ return {
         [105] = "技能恢复得更快。",
     },
     blessed = "%s %s：%s",
-    healed = "%s %s：恢复了 %d 点生命。",
-    needless = "%s %s：能疗伤，不过你没有受伤。",
-    fresh = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
-    putOn = "%s：%s。你现在穿戴着它，菜单里能看到全部装备。",
-    brought = "你落下的%s，红隼给你带来了。你现在穿戴着它：%s。",
+    itemHealed = "%s %s：恢复了 %d 点生命。",
+    itemNotNeeded = "%s %s：能疗伤，不过你没有受伤。",
+    itemCanWait = "%s %s：能疗伤，而你并没有受伤，先留着吧。",
+    itemWorn = "%s：%s。你现在穿戴着它，菜单里能看到全部装备。",
+    itemBrought = "你落下的%s，红隼给你带来了。你现在穿戴着它：%s。",
     gains = {
         moreAttack = "攻击 %+d", moreLife = "生命 %+d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
     },
-    strange = "%s %s：只适合其他职业。",
-    -- The key, and what it does, above whom it means.
-    deed = "%s：%s",
-    deedTo = "%s%s",
-    gain = "%s（%s）",
-    deeds = {
+    itemForOtherCalling = "%s %s：只适合其他职业。",
+    -- The prompt above an entity: the key, and what it does.
+    keyPrompt = "%s：%s",
+    promptWithName = "%s%s",
+    promptWithGain = "%s（%s）",
+    promptActions = {
         take = "拾取", talk = "交谈", touch = "触摸石柱", fly = "乘风", enter = "独自进入", leave = "离开",
         pass = "穿过", ride = "同乘", help = "扶起",
     },
-    -- Why a press comes to nothing.
-    nobody = "这里没有可拾取、触碰或交谈的",
-    beast = "公羊只能走和冲撞",
-    guest = "你坐在%s身后，按R下马。",
+    -- Why a key or a click has no effect.
+    nothingForKey = "这里没有可拾取、触碰或交谈的",
+    ramLimits = "公羊只能走和冲撞",
+    isPassenger = "你坐在%s身后，按R下马。",
     standStill = "先站住",
     onHorse = "骑在马上不行：按 R 下马",
     thrownOff = "这一击把你打下了马。",
     tooWet = "这里太湿，坐不下",
-    theirs = "那是%s的。",
+    ownedBy = "那是%s的。",
     notYours = "那是别人的。",
-    both = "%s、%s",
+    twoNames = "%s、%s",
     sayHint = "说点什么",
     lettersLeft = "还剩%d",
     lettersOver = "多了%d",
@@ -126,12 +127,12 @@ return {
     odoHears = "原来是%s替你抓住了小偷！丢了的东西很少有人能要回来。这样的朋友，比风筝还珍贵。",
     odoPraises = "这件兵器原本压在古石冢下面！原来打败它的就是你，整个山谷都在谈论呢。",
     odoHonours = "山谷的英雄来了！听说古石冢又站起来了，脾气比从前更大。",
-    stolen = "苔羊给你留下的%s被风灵抢走了！跟着箭头追上山脊去。",
-    robs = "风灵偷了%s的东西。",
-    robbed = "%s的",
-    wonBack = "夺回了%s！",
-    wonBackBy = "你的%s回来了：是%s夺回来的！",
-    wonBackFor = "你夺回了%s，它飞回%s那里去了！",
+    itemStolen = "苔羊给你留下的%s被风灵抢走了！跟着箭头追上山脊去。",
+    playerRobbed = "风灵偷了%s的东西。",
+    ownerMark = "%s的",
+    itemReturned = "夺回了%s！",
+    itemReturnedBy = "你的%s回来了：是%s夺回来的！",
+    itemReturnedFor = "你夺回了%s，它飞回%s那里去了！",
     odoRide = "能借我一匹马吗？",
     odoLends = "骑上蓟花吧，这里的路她都认得。按R上马，再按R下马。你身后还能坐一位朋友。",
     noHorse = "你没有马。也许奥多能借你一匹。",
@@ -141,7 +142,7 @@ return {
     odoBows = "对你来说？没有什么是你赢不了的。多关照刚来的人，也别忘了常去摸摸系着红带的石柱。",
     odoBye = "一路顺风！",
 
-    -- The skills of heroes, by their rows: what each is called, what it does and when it helps.
+    -- The skills of heroes, by their rows in the table "expression_skill": the name, and what the skill does.
     skills = {
         [101] = { "突刺", "刺击身前所有敌人，随时可用。" },
         [102] = { "回旋斩", "横扫四周，适合被几个敌人围住时。" },
@@ -154,7 +155,7 @@ return {
         [311] = { "苔羊冲锋", "冲锋！撞倒挡路的一切。" },
     },
 
-    -- The first steps: the keys, or the mouse's button, and what they do.
+    -- The tutorial: up to four keys, or the mouse button to press, and the text. "touch" replaces the text on touch screens.
     lessons = {
         walk = { "W", "A", "S", "D", text = "行走，或点击要去的地方", touch = "推动摇杆行走，或点按要去的地方" },
         look = { mouse = "right", text = "按住并拖动，环顾四周", touch = "拖动画面，环顾四周" },
@@ -180,7 +181,7 @@ return {
     storyEnds = "故事到此结束，该做的都做完了。想留下来玩的话，古石冢还会起来，每根石柱有五种祝福。",
 
     -- The menu
-    struck = "你正受到攻击：生命还剩%d",
+    underAttack = "你正受到攻击：生命还剩%d",
     menu = "菜单",
     sight = "视野",
     players = "其他玩家",
@@ -190,7 +191,7 @@ return {
     fight = "战斗",
     lock = "自动面向目标",
     lowered = "* 暂时减少，以保持流畅",
-    richer = "游戏已恢复流畅，画面回到了你选择的样子。",
+    qualityRestored = "游戏已恢复流畅，画面回到了你选择的样子。",
     playOn = "继续",
     gearTitle = "装备",
     gear = {
@@ -221,7 +222,7 @@ return {
     missed = "未命中",
     blocked = "格挡",
 
-    -- Creation
+    -- The window for a new hero
     create = "新的英雄",
     createButton = "启程",
     calling = "职业",
@@ -235,7 +236,7 @@ return {
     archer = "符文射手",
     archerStory = "每支箭上都写着符文，目标未动，她已读懂。",
 
-    -- Settings
+    -- The settings
     settings = "设置",
     sound = "声音",
     music = "音乐",
@@ -249,7 +250,7 @@ return {
     frames30 = "30",
     frames60 = "60",
 
-    -- Everywhere
+    -- Used in several windows
     ok = "好",
     cancel = "取消",
     quitGame = "退出",
@@ -266,7 +267,7 @@ return {
     reconnect = "重新连接",
     toLogin = "返回登录",
 
-    -- What tables call somebody or something in another way.
+    -- Names from tables that are shown in another way.
     names = {
         ["Mossram"] = "苔羊",
         ["Windling"] = "风灵",
@@ -299,7 +300,7 @@ return {
         ["Frozen"] = "冰冻",
     },
 
-    -- Codes that the client has no text for; most say why the login server refuses.
+    -- Messages for error codes without a text in the client. Most of them are the login server's reasons to refuse a player.
     codes = {
         [-99] = "画面已简化，以保持游戏流畅。",
         [0] = "服务器没有回应，请再试一次。",

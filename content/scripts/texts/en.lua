@@ -1,5 +1,6 @@
+-- The texts of the game in English. The other languages have the same keys, see the module "texts". Templates use them, too.
 return {
-    -- Login
+    -- The login window
     account = "Account",
     accountRule = "3 to 16 letters or digits",
     accountSign = "An account can't contain \"%s\".",
@@ -16,7 +17,7 @@ return {
     serverClosed = "%s is closed.\nPlease choose another server.",
     notice = "News",
 
-    -- Roles
+    -- The list of heroes
     roles = "Your heroes",
     level = "Level %d",
     newRole = "New hero",
@@ -26,7 +27,7 @@ return {
     back = "Back",
     skip = "Skip",
 
-    -- The valley
+    -- The game
     places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
     squire = "Squire",
     squireRests = "Your squire is out of breath. She'll be back in a moment.",
@@ -35,51 +36,52 @@ return {
     cairnDodge = "Get out of the red light before it strikes: rolling is quickest. Then hit it while it rests.",
     cairnBeaten = "Show Odo what it left behind: he knows what else there is to do. The stairs lead up to the ridge.",
     cairnRests = "Well fought! The stairs lead up to the ridge.",
-    parting = "Everyone faces the Old Cairn alone, with a squire at their side.",
-    -- Where somebody has gone, by the places' numbers; 0 is out of the game.
-    fell = "%s is out of breath.",
-    won = "%s has beaten the Old Cairn.",
-    went = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
-    -- The same for who sat behind her, and for herself what has become of him.
-    leaves = {
+    mustFightAlone = "Everyone faces the Old Cairn alone, with a squire at their side.",
+    -- News about a friend.
+    friendDefeated = "%s is out of breath.",
+    playerWon = "%s has beaten the Old Cairn.",
+    -- By the ID of the place where the friend is now, or 0 if the friend has left the game.
+    friendLeft = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
+    -- The same if the player was the friend's passenger. "passengerStays" is what the friend reads.
+    driverLeft = {
         [0] = "%s has left the game, horse and all.",
         [5001] = "%s has gone into the Hollow, where everyone faces the Old Cairn alone. The gate is open to you, too.",
     },
-    stays = "%s has got off at the gate. You can still talk.",
-    -- The same where she has flown off by a kite.
-    flies = "%s has flown up to the ridge. The kite lifts you up, too.",
-    liftsUp = "Kites only fly up, and you are above this one.",
-    staysBelow = "A kite lifts only one: %s has got off.",
+    passengerStays = "%s has got off at the gate. You can still talk.",
+    -- The same if the friend has flown away with a kite.
+    driverFlew = "%s has flown up to the ridge. The kite lifts you up, too.",
+    kiteOnlyUp = "Kites only fly up, and you are above this one.",
+    kitePassengerStays = "A kite lifts only one: %s has got off.",
     roadblock = "The road to the town has broken off. Masons are at work. The round gate is open.",
     fallenTree = "A tree lies across the road. The other way is open, to Odo and the round gate.",
     defeat = "Out of breath",
     victory = "The Old Cairn rests",
-    -- When Odo has heard of it.
-    hero = "Hero of the valley",
-    isHero = "%s is a hero of the valley now.",
-    -- On the last level.
-    master = "Level %d: master of the valley",
-    mastered = "Nobody in the valley is stronger than you, and there is nothing left to prove. Thank you for playing. Fair winds!",
-    risen = "You have reached level %d: attack %d, life %d.",
+    -- When the hero has told Odo about the victory.
+    heroTitle = "Hero of the valley",
+    playerBecameHero = "%s is a hero of the valley now.",
+    -- When the hero has reached the highest level.
+    maxLevelTitle = "Level %d: master of the valley",
+    maxLevelText = "Nobody in the valley is stronger than you, and there is nothing left to prove. Thank you for playing. Fair winds!",
+    newLevel = "You have reached level %d: attack %d, life %d.",
     getUp = "Get up",
     getUpAt = { [1001] = "Get up near Odo", [5001] = "Get up at the entrance" },
-    shade = "A shade can walk, but can't touch anything.",
+    shadeHint = "A shade can walk, but can't touch anything.",
     friendNear = "Friends can help you up where you fell.",
-    -- Who has helped the player up, and whom he has.
-    helped = "%s has helped you up.",
-    helps = "You have helped %s up.",
+    -- When a friend has revived the player's hero, and the other way round.
+    helpedBy = "%s has helped you up.",
+    hasHelped = "You have helped %s up.",
     tooFar = "%s: too far away for %s",
     noWay = "%s: there is no direct way there",
     noFoe = "No foe near enough",
-    barred = "Barred while the Old Cairn fights",
-    wayOut = "The gate you came through leads out",
+    gateBarred = "Barred while the Old Cairn fights",
+    gateIsExit = "The gate you came through leads out",
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
-    -- Who speaks, and from where.
-    from = "%s (%s)",
-    metres = "%d m",
-    -- What a banner stone has given, by the rows of "buff".
+    -- A friend's name, and where the friend is.
+    nameAndPlace = "%s (%s)",
+    distance = "%d m",
+    -- What the blessings of banner stones do, by their rows in the table "buff".
     blessings = {
         [101] = "you run %d%% faster.",
         [102] = "a stone falls on whoever you hit.",
@@ -88,35 +90,35 @@ return {
         [105] = "your skills are ready twice as soon.",
     },
     blessed = "%s %s: %s",
-    healed = "%s %s: it gave you back %d life.",
-    needless = "%s %s: it heals, but you weren't hurt.",
-    fresh = "%s %s: it heals, but you aren't hurt. It can wait.",
-    putOn = "%s: %s. You wear it now. The menu shows all your gear.",
-    brought = "You left the %s behind, so your kestrel has brought it to you. You wear it now: %s.",
-    -- What something adds to who wears it, by the columns of "magical_list".
+    itemHealed = "%s %s: it gave you back %d life.",
+    itemNotNeeded = "%s %s: it heals, but you weren't hurt.",
+    itemCanWait = "%s %s: it heals, but you aren't hurt. It can wait.",
+    itemWorn = "%s: %s. You wear it now. The menu shows all your gear.",
+    itemBrought = "You left the %s behind, so your kestrel has brought it to you. You wear it now: %s.",
+    -- What an item adds to the hero's strength, by the columns of the table "magical_list".
     gains = {
         moreAttack = "%+d attack", moreLife = "%+d life", moreRecovery = "after fights, life comes back %d%% faster",
         haste = "%d%% faster than on foot",
     },
-    strange = "%s %s: only another calling can use it.",
-    -- Why a press comes to nothing.
-    nobody = "Nothing here to take or touch, and nobody to talk to",
-    beast = "A ram can only walk and charge",
-    guest = "You are riding behind %s. Press R to get off.",
+    itemForOtherCalling = "%s %s: only another calling can use it.",
+    -- Why a key or a click has no effect.
+    nothingForKey = "Nothing here to take or touch, and nobody to talk to",
+    ramLimits = "A ram can only walk and charge",
+    isPassenger = "You are riding behind %s. Press R to get off.",
     standStill = "Stand still for that",
     onHorse = "Not on horseback: press R to get off",
     thrownOff = "The blow threw you off your horse.",
     tooWet = "It's too wet to sit here",
-    theirs = "That is %s's.",
+    ownedBy = "That is %s's.",
     notYours = "That belongs to somebody else.",
-    both = "%s & %s",
-    -- The key, and what it does, above whom it means.
-    deed = "%s: %s",
-    -- And with what, where that has no name below it.
-    deedTo = "%s %s",
-    -- And what he gains by something that he can wear.
-    gain = "%s (%s)",
-    deeds = {
+    twoNames = "%s & %s",
+    -- The prompt above an entity: the key, and what it does.
+    keyPrompt = "%s: %s",
+    -- The same with the entity's name, if that isn't shown below the prompt.
+    promptWithName = "%s %s",
+    -- The same with what the hero gains by an item.
+    promptWithGain = "%s (%s)",
+    promptActions = {
         take = "take", talk = "talk", touch = "touch the stone", fly = "fly", enter = "enter alone", leave = "leave",
         pass = "go through", ride = "ride along", help = "help up",
     },
@@ -137,12 +139,12 @@ return {
     odoHears = "So %s caught your thief! Few ever see their things again. Friends like that are worth more than a kite.",
     odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley is talking about it.",
     odoHonours = "Here comes the hero of the valley! The Old Cairn is up again, they say, and in a worse mood than ever.",
-    stolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
-    robs = "A windling has robbed %s.",
-    robbed = "%s's",
-    wonBack = "Won back: the %s!",
-    wonBackBy = "Your %s is coming back: %s has won it!",
-    wonBackFor = "You have won back the %s for %s!",
+    itemStolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
+    playerRobbed = "A windling has robbed %s.",
+    ownerMark = "%s's",
+    itemReturned = "Won back: the %s!",
+    itemReturnedBy = "Your %s is coming back: %s has won it!",
+    itemReturnedFor = "You have won back the %s for %s!",
     odoRide = "Lend me a horse?",
     odoLends = "Take Thistle: she knows every path here. Press R to mount, and again to get off. There's room for a friend behind you.",
     noHorse = "You have no horse. Odo may lend you one.",
@@ -153,7 +155,7 @@ return {
     odoBows = "For you? Nothing that you couldn't beat. Look after those who have just come, and keep touching banner stones.",
     odoBye = "Fair winds!",
 
-    -- The skills of heroes, by their rows: what each is called, what it does and when it helps.
+    -- The skills of heroes, by their rows in the table "expression_skill": the name, and what the skill does.
     skills = {
         [101] = { "Lunge", "Strikes everyone in front of you. Always ready." },
         [102] = { "Reaping Turn", "Cuts everyone around you: for when several are close." },
@@ -166,7 +168,7 @@ return {
         [311] = { "Ram's Charge", "Charge! Runs down whoever is in your way." },
     },
 
-    -- The first steps: the keys, or the mouse's button, and what they do; "touch" says it to who has fingers only.
+    -- The tutorial: up to four keys, or the mouse button to press, and the text. "touch" replaces the text on touch screens.
     lessons = {
         walk = { "W", "A", "S", "D", text = "Walk, or click where to go", touch = "Walk by the stick, or tap where to go" },
         look = { mouse = "right", text = "Hold and drag to look around", touch = "Drag to look around" },
@@ -176,7 +178,8 @@ return {
         roll = { "Space", text = "Roll out of red light" },
     },
 
-    -- What is worth doing next, in the place of the first steps; where it says a level, that is the Old Cairn's match.
+    -- The quests, which are shown in the same place as the tutorial. The level is the one that is necessary for the Old Cairn, or the
+    -- highest one.
     quest = {
         rams = { text = "Beat mossrams until level %d" },
         thief = { text = "A windling has robbed you: follow the arrows" },
@@ -194,8 +197,8 @@ return {
 
     -- The menu
     menu = "Menu",
-    -- Behind it the game goes on.
-    struck = "You are under attack: %d life left",
+    -- A warning in the menu, because the game continues behind it.
+    underAttack = "You are under attack: %d life left",
     sight = "On screen",
     players = "Other players",
     showEffects = "Their effects",
@@ -204,10 +207,11 @@ return {
     fight = "Fights",
     lock = "Auto-aim",
     lowered = "* fewer for now, to keep the game smooth",
-    richer = "The game runs smoothly again: the picture is back to what you chose.",
+    qualityRestored = "The game runs smoothly again: the picture is back to what you chose.",
     playOn = "Play on",
     gearTitle = "Gear",
-    -- What the hero wears: what he has "none" of or his "own" from elsewhere, and how he can "find" something.
+    -- The hero's gear by the place on the body. "none" and "find" are shown if the hero has nothing there. "own" is the name of an item
+    -- that never lies on the ground.
     gear = {
         strength = "Attack %d, life %d",
         hands = { none = "Plain weapon", find = "The Old Cairn guards a better one." },
@@ -236,7 +240,7 @@ return {
     missed = "Missed",
     blocked = "Blocked",
 
-    -- Creation
+    -- The window for a new hero
     create = "New hero",
     createButton = "Begin",
     calling = "Calling",
@@ -250,7 +254,7 @@ return {
     archer = "Rune archer",
     archerStory = "Writes a rune on every arrow, and reads where her foe will step next.",
 
-    -- Settings
+    -- The settings
     settings = "Settings",
     sound = "Sound",
     music = "Music",
@@ -264,7 +268,7 @@ return {
     frames30 = "30",
     frames60 = "60",
 
-    -- Everywhere
+    -- Used in several windows
     ok = "OK",
     cancel = "Cancel",
     quitGame = "Quit",
@@ -281,10 +285,10 @@ return {
     reconnect = "Reconnect",
     toLogin = "To the login",
 
-    -- What tables call somebody or something in another way.
+    -- Names from tables that are shown in another way.
     names = {},
 
-    -- Codes that the client has no text for; most say why the login server refuses.
+    -- Messages for error codes without a text in the client. Most of them are the login server's reasons to refuse a player.
     codes = {
         [-99] = "The picture is simpler now, to keep the game smooth.",
         [0] = "The server isn't answering.\nPlease try again.",

@@ -1,47 +1,48 @@
--- The hero's buffs beside his life: a small picture for each, round which a shade runs, and the seconds that are left.
+-- Shows the hero's blessings beside its health bar: an icon for each, the seconds that remain, and a shade that covers the icon gradually.
 local blessings = require("play.blessings")
 
-local MOST = 3
+local MAX_SHOWN = 3
 
-local view = {}
-view.__index = view
+local blessingIcons = {}
+blessingIcons.__index = blessingIcons
 
--- "path" is that of a part with rows named 1 to 3, made from "UI/Parts/blessing.prefab".
-function view.at(window, path)
-    local made = setmetatable({ window = window, rows = {} }, view)
-    for number = 1, MOST do
-        local row = ("%s/%d"):format(path, number)
-        made.rows[number] = { path = row, shade = window:part(row .. "/shade", Engine.Image) }
+-- Creates the icons in a part of a window. It has rows named 1 to 3, made from "UI/Parts/blessing.prefab".
+function blessingIcons.new(window, path)
+    local self = setmetatable({ window = window, rows = {} }, blessingIcons)
+    for number = 1, MAX_SHOWN do
+        local rowPath = ("%s/%d"):format(path, number)
+        self.rows[number] = { path = rowPath, shade = window:getPart(rowPath .. "/shade", Engine.Image) }
     end
-    return made
+    return self
 end
 
--- Each frame.
-function view:step()
-    local isChanged = self.version ~= blessings.version
+-- Called in each frame.
+function blessingIcons:step()
+    local haveChanged = self.version ~= blessings.version
     self.version = blessings.version
     for number, row in ipairs(self.rows) do
         local blessing = blessings.all[number]
-        if isChanged then self:change(row, blessing) end
-        if blessing then self:count(row, blessing) end
+        if haveChanged then self:showBlessing(row, blessing) end
+        if blessing then self:updateTime(row, blessing) end
     end
 end
 
-function view:change(row, blessing)
-    self.window:show(row.path, blessing ~= nil)
+-- Shows a blessing in a row, or hides the row with nil.
+function blessingIcons:showBlessing(row, blessing)
+    self.window:setVisible(row.path, blessing ~= nil)
     if not blessing then return end
-    self.window:draw(row.path .. "/icon", blessing.icon, "icons")
-    self.window:write(row.path .. "/name", blessing.name)
+    self.window:setSprite(row.path .. "/icon", blessing.icon, "icons")
+    self.window:setText(row.path .. "/name", blessing.name)
 end
 
-function view:count(row, blessing)
-    local left = math.max(0, blessing.endTime - Engine.Time.ExactNow)
-    row.shade.FillAmount = 1 - left / blessing.duration
-    -- He has it until the server takes it from him.
-    local seconds = math.max(1, math.ceil(left))
+function blessingIcons:updateTime(row, blessing)
+    local remaining = math.max(0, blessing.endTime - Engine.Time.ExactNow)
+    row.shade.FillAmount = 1 - remaining / blessing.duration
+    -- The blessing works until the server removes it, so this never shows 0.
+    local seconds = math.max(1, math.ceil(remaining))
     if row.seconds == seconds then return end
     row.seconds = seconds
-    self.window:write(row.path .. "/seconds", tostring(seconds))
+    self.window:setText(row.path .. "/seconds", tostring(seconds))
 end
 
-return view
+return blessingIcons

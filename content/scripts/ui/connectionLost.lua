@@ -1,41 +1,47 @@
--- The connection is lost, or the server has put the player out: he chooses how to go on.
+-- Asks the player how to continue when the connection is lost, or when the server has ended it.
 local Question = require("ui.question")
 local session = require("session")
 local texts = require("texts")
 
--- Why a server puts somebody out: his hero plays elsewhere. He doesn't come back by himself, or both would put each other out.
-local ELSEWHERE = 1
+-- The server's reason if the hero is played in another window now. The client doesn't offer to reconnect then, because the two windows
+-- would interrupt each other again and again.
+local PLAYED_ELSEWHERE = 1
 
-local lost = {}
--- Of the question that waits for its answer.
-local reason
+local connectionLost = {}
+-- The reason for the current question, or nil if the player has answered.
+local currentReason
 
-local function answer(act)
+local function answer(action)
     return function()
-        reason = nil
-        act()
+        currentReason = nil
+        action()
     end
 end
 
-function lost.isAsked() return reason ~= nil end
+function connectionLost.isAsking() return currentReason ~= nil end
 
-function lost.ask(why)
-    reason = why
-    if why == ELSEWHERE then
+function connectionLost.ask(reason)
+    currentReason = reason
+    if reason == PLAYED_ELSEWHERE then
         Question:open(texts.elsewhere, {
-            yes = texts.toLogin, no = texts.quitGame, confirmed = answer(session.returnToLogin), refused = answer(Engine.App.Quit),
+            yes = texts.toLogin,
+            no = texts.quitGame,
+            confirmed = answer(session.returnToLogin),
+            refused = answer(Engine.App.Quit),
         })
     else
         Question:open(texts.lost, {
-            yes = texts.reconnect, no = texts.toLogin,
-            confirmed = answer(Kestrun.KxLuaHelper.Reconnect), refused = answer(session.returnToLogin),
+            yes = texts.reconnect,
+            no = texts.toLogin,
+            confirmed = answer(Kestrun.KxLuaHelper.Reconnect),
+            refused = answer(session.returnToLogin),
         })
     end
 end
 
--- Where another place has opened meanwhile, and taken all windows away.
-function lost.askAgain()
-    if reason then lost.ask(reason) end
+-- Opens the question again if it wasn't answered. Called when a new scene has closed all windows.
+function connectionLost.askAgain()
+    if currentReason then connectionLost.ask(currentReason) end
 end
 
-return lost
+return connectionLost

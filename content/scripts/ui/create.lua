@@ -1,6 +1,6 @@
--- A new hero: a calling and a name. "back" follows when the player changes his mind.
+-- The window in which the player creates a hero: a calling and a name.
 local callings = require("callings")
-local entering = require("ui.enterGame")
+local enterGame = require("ui.enterGame")
 local events = require("events")
 local heroes = require("heroes")
 local server = require("server")
@@ -9,97 +9,105 @@ local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
 
-local LONGEST = 14
--- What the server would say of a name that another player has taken.
+local MAX_NAME_LENGTH = 14
+-- The server's error code if another player has a hero with this name.
 local NAME_TAKEN = 302
-local NEW_NAME = "Tester"
+-- The name for test cases of the client.
+local TEST_NAME = "Tester"
 
 local Create = window.kind("UI/Windows/create.prefab")
 
-function Create:opened(back)
-    self.back = back
-    self.name = self:part("panel/name", Engine.InputField)
-    self:listen(self.name.Changed, function() self:complain("") end)
+-- "goBack" is called if the player doesn't want a new hero.
+function Create:onOpened(goBack)
+    self.goBack = goBack
+    self.name = self:getPart("panel/name", Engine.InputField)
+    self:listen(self.name.Changed, function() self:showProblem("") end)
     for _, calling in ipairs(callings) do
-        local toggle = self:part("panel/" .. calling.name, Engine.Toggle)
-        self:listen(toggle.Changed, function(isOn)
-            if isOn then self:choose(calling) end
+        self:listen(self:getToggle(calling).Changed, function(isOn)
+            if isOn then self:chooseCalling(calling) end
         end)
     end
-    self:part("panel/" .. callings[1].name, Engine.Toggle).IsOn = true
+    self:getToggle(callings[1]).IsOn = true
 
-    stage.turnBy(self, "turn")
-    self:click("back", self.escape)
-    self:click("panel/create", self.enter)
-    entering.listen(self)
-    self:on(events.ENTER_REFUSED, function(code)
-        if code == NAME_TAKEN then self:seek() end
+    stage.enableTurning(self, "turn")
+    self:onClick("back", self.escape)
+    self:onClick("panel/create", self.enter)
+    enterGame.showErrorsIn(self)
+    self:onEvent(events.ENTER_REFUSED, function(code)
+        if code == NAME_TAKEN then self:checkOwnHeroes() end
     end)
     self.name:Focus()
-    if session.isTestCase() then
-        -- Others may do the same on this server, with accounts of their own.
-        local account = Kestrun.KxLuaHelper.GetConnectParam().user or ""
-        self.name.Value = account == "" and NEW_NAME or account:sub(1, 1):upper() .. account:sub(2, LONGEST)
-        self:enter()
-    end
+    if session.isTestCase() then self:createTestHero() end
 end
 
--- The next calling, and after the last one the first.
-function Create:walk(way)
-    for place, calling in ipairs(callings) do
+function Create:getToggle(calling) return self:getPart("panel/" .. calling.name, Engine.Toggle) end
+
+-- The hero is named after the account, because others may run the same test on this server.
+function Create:createTestHero()
+    local account = Kestrun.KxLuaHelper.GetConnectParam().user or ""
+    self.name.Value = account == "" and TEST_NAME or account:sub(1, 1):upper() .. account:sub(2, MAX_NAME_LENGTH)
+    self:enter()
+end
+
+-- Selects the next calling (1) or the previous one (-1). The first one follows the last.
+function Create:selectNext(direction)
+    for index, calling in ipairs(callings) do
         if calling == self.calling then
-            self:part("panel/" .. callings[(place - 1 + way) % #callings + 1].name, Engine.Toggle).IsOn = true
+            local nextCalling = callings[(index - 1 + direction) % #callings + 1]
+            self:getToggle(nextCalling).IsOn = true
             return
         end
     end
 end
 
-function Create:choose(calling)
+function Create:chooseCalling(calling)
     self.calling = calling
-    self:write("panel/story", texts[calling.story])
+    self:setText("panel/story", texts[calling.story])
     stage.show(calling.prof)
 end
 
--- What keeps a text from being a name; nil for one that is. The server wants words of letters and digits, and marks only within
--- them, or a full stop behind. All bytes of other letters than the Latin ones are above 127.
-local function findFault(text)
-    if text == "" then return texts.nameMissing end
-    if (utf8.len(text) or math.huge) > LONGEST then return texts.roleNameRule end
-    local sign = text:match("[^%w\128-\255 '.%-]")
-    if sign then return texts.nameSign:format(sign) end
-    local words = (" %s "):format(text:gsub("%. ", " "))
-    local mark = words:match("[ '.%-](['.%-])") or words:match("(['.%-])[ '.%-]")
-    return mark and texts.nameMark:format(mark)
+-- Returns what is wrong with a name, or nil if it is valid. The server accepts words of letters and digits. Other characters are only
+-- allowed between two letters, except for a full stop behind a word. All bytes of letters that aren't Latin are greater than 127.
+local function findFault(name)
+    if name == "" then return texts.nameMissing end
+    if (utf8.len(name) or math.huge) > MAX_NAME_LENGTH then return texts.roleNameRule end
+    local wrongCharacter = name:match("[^%w\128-\255 '.%-]")
+    if wrongCharacter then return texts.nameSign:format(wrongCharacter) end
+    local words = (" %s "):format(name:gsub("%. ", " "))
+    local misplacedCharacter = words:match("[ '.%-](['.%-])") or words:match("(['.%-])[ '.%-]")
+    return misplacedCharacter and texts.nameMark:format(misplacedCharacter)
 end
 
 function Create:enter()
-    local name = self.name.Value:gsub("%s+", " "):match("^ ?(.-) ?$")
+    local withSingleSpaces = self.name.Value:gsub("%s+", " ")
+    local name = withSingleSpaces:match("^ ?(.-) ?$")
     local fault = findFault(name)
+    -- With the name of an existing hero, the client would enter the game with that one instead of creating another.
+    if not fault and heroes.exists(name) then fault = texts.message(NAME_TAKEN) end
     if fault then
-        self:complain(fault)
-        self.name:Focus()
-    elseif heroes.exists(name) then
-        -- The client would take that one into the game instead of making another.
-        self:complain(texts.message(NAME_TAKEN))
+        self:showProblem(fault)
         self.name:Focus()
     else
-        entering.start(self, name, self.calling.prof)
+        enterGame.start(self, name, self.calling.prof)
     end
 end
 
--- The hero may be the player's own, made in another window just now. Then he finds him among the others.
-function Create:seek()
+-- Opens the list of heroes if the hero with this name belongs to the player. It may have been created in another window just now.
+function Create:checkOwnHeroes()
     local connection = Kestrun.KxLuaHelper.GetConnectParam()
     server.request("getRoles", { serverId = math.tointeger(connection.serverId) }, function(reply)
         for _, hero in ipairs(reply.playerList or {}) do
-            if self.object and hero.name == connection.rolename then return session.returnToHeroes() end
+            if self.object and hero.name == connection.rolename then
+                session.returnToHeroes()
+                return
+            end
         end
     end)
 end
 
 function Create:escape()
     self:close()
-    self.back()
+    self.goBack()
 end
 
 return Create

@@ -1,79 +1,92 @@
--- What a fallen hero sees: the colour leaves the picture, and after a while he can get up at the shrine. Until then he walks as
--- a shade, and reads what that means, and that a friend who is near can help.
+-- Shows that the player's hero is defeated: the world becomes grey, and after some time the hero can get up at the shrine of the place.
+-- Until then it walks as a shade. A text explains that, and tells if a friend is near enough to help.
 local entities = require("entities")
 local helping = require("play.helping")
 local keys = require("keys")
-local screenEffect = require("screenEffect")
 local place = require("place")
+local screenEffect = require("screenEffect")
 local server = require("server")
 local tables = require("tables")
 local texts = require("texts")
 
--- Seconds in which the colour goes, and comes back.
-local FADING = 0.8
--- Seconds until he can get up.
-local WAIT = tables.parameter("shrineWait")
--- Seconds in which another press still means the first, though he may be up by then.
-local AGAIN = 1
--- How high the part is, and by how much more for the line about friends.
-local HIGH, LINE = 126, 26
+-- Seconds in which the colours disappear, and in which they come back.
+local FADE_TIME = 0.8
+-- Seconds until the hero can get up.
+local WAIT_TIME = tables.parameter("shrineWait")
+-- Further presses within this many seconds after a request to get up are ignored, although the hero may be alive by then.
+local REPEAT_TIME = 1
+-- The height of the part in design units, and that of the line about friends.
+local HEIGHT, LINE_HEIGHT = 126, 26
 
 local defeat = {}
 defeat.__index = defeat
 
--- For a window with the part "defeat".
-function defeat.at(window)
-    local made = setmetatable({ window = window, grey = 0, asked = -AGAIN }, defeat)
-    window:click("defeat/getUp", function() made:getUp() end)
-    return made
+-- Creates the display in a window with the part "defeat".
+function defeat.new(window)
+    local self = setmetatable({ window = window, greyness = 0, requestTime = -REPEAT_TIME }, defeat)
+    window:onClick("defeat/getUp", function() self:getUp() end)
+    return self
 end
 
-function defeat:isAsking() return Engine.Time.RealNow - self.asked < AGAIN end
+function defeat:hasJustRequested() return Engine.Time.RealNow - self.requestTime < REPEAT_TIME end
+
+function defeat:canGetUp() return Engine.Time.RealNow - self.startTime > WAIT_TIME end
 
 function defeat:getUp()
-    if self:isAsking() then return end
-    self.asked = Engine.Time.RealNow
+    if self:hasJustRequested() then return end
+    self.requestTime = Engine.Time.RealNow
     server.request("getUp")
 end
 
--- By key; false while he can't.
-function defeat:hearKeys()
+-- Handles the key to get up. Returns whether it was pressed for that, so that it does nothing else.
+function defeat:handleKeys()
     if not Engine.Input.GetKeyDown(Engine.Key.E) then return false end
-    if self.isFallen and Engine.Time.RealNow - self.since > WAIT then self:getUp() end
-    return self:isAsking()
+    if self.isDefeated and self:canGetUp() then self:getUp() end
+    return self:hasJustRequested()
 end
 
+-- Updates the explanation, if something has changed.
 function defeat:explain(isShade)
+    local isFriendNear = helping.isHelperNear()
+    if isFriendNear == self.isFriendNear and isShade == self.isShade then return end
+    self.isFriendNear, self.isShade = isFriendNear, isShade
+
     local lines = {}
-    if helping.isHelperNear() then lines[1] = texts.friendNear end
-    local part = self.window:part("defeat")
-    part.SizeDelta = Engine.Vector2(part.SizeDelta.X, HIGH + #lines * LINE)
-    if isShade then table.insert(lines, texts.shade) end
-    self.window:write("defeat/shade", table.concat(lines, "\n"))
+    if isFriendNear then table.insert(lines, texts.friendNear) end
+    local part = self.window:getPart("defeat")
+    part.SizeDelta = Engine.Vector2(part.SizeDelta.X, HEIGHT + #lines * LINE_HEIGHT)
+    if isShade then table.insert(lines, texts.shadeHint) end
+    self.window:setText("defeat/shade", table.concat(lines, "\n"))
 end
 
--- Each frame.
+-- Called in each frame.
 function defeat:step()
-    local now, own = Engine.Time.RealNow, entities.getHero()
-    local isFallen, isShade = own ~= nil and entities.isDefeated(own), own ~= nil and own.isSoul == 1
-    if isFallen ~= self.isFallen then
-        self.isFallen, self.since = isFallen, now
-        self.window:show("defeat", isFallen)
-        self.window:write("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
-        self.window:show("defeat/getUp/key", not keys.isTouchOnly)
+    local hero = entities.getHero()
+    local isDefeated = hero ~= nil and entities.isDefeated(hero)
+    if isDefeated ~= self.isDefeated then
+        self.isDefeated, self.startTime = isDefeated, Engine.Time.RealNow
+        self.window:setVisible("defeat", isDefeated)
+        self.window:setText("defeat/getUp/label", texts.getUpAt[place.id] or texts.getUp)
+        self.window:setVisible("defeat/getUp/key", not keys.isTouchOnly)
     end
-    if isFallen then
-        self:explain(isShade)
-        self.window:show("defeat/getUp", now - self.since > WAIT)
+    if isDefeated then
+        self:explain(hero.isSoul == 1)
+        self.window:setVisible("defeat/getUp", self:canGetUp())
     end
-    self:fade(isFallen and 1 or 0)
+    self:updateGreyness(isDefeated and 1 or 0)
 end
 
-function defeat:fade(wanted)
-    if self.grey == wanted and (wanted == 0 or screenEffect.isGrey()) then return end
-    local way = Engine.Time.RealDelta / FADING
-    self.grey = wanted > self.grey and math.min(wanted, self.grey + way) or math.max(wanted, self.grey - way)
-    screenEffect.setGrey(self.grey)
+-- Changes the greyness of the world gradually to a value from 0 to 1.
+function defeat:updateGreyness(target)
+    -- If another effect has replaced the grey, it must be set again.
+    if self.greyness == target and (target == 0 or screenEffect.isGrey()) then return end
+    local step = Engine.Time.RealDelta / FADE_TIME
+    if target > self.greyness then
+        self.greyness = math.min(target, self.greyness + step)
+    else
+        self.greyness = math.max(target, self.greyness - step)
+    end
+    screenEffect.setGrey(self.greyness)
 end
 
 return defeat

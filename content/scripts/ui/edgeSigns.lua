@@ -1,28 +1,33 @@
--- Signs at the edge of the picture point at what isn't in it. They lie beside all other parts of the window and beside one another:
--- the client alone knows where there is room.
+-- Places signs that point at entities outside the screen, or at friends in a crowd. They don't cover other parts of the window or each
+-- other: the client knows where there is room.
 local wrapper = Kestrun.KxLuaWrapper
--- By how much of the way that is left a sign moves in a second.
+-- A sign moves gradually to its new position. The greater this number, the faster it moves.
 local SPEED = 12
 
-local edge = {}
+local edgeSigns = {}
 
--- Puts a part of a window where there is room for it, near to a place in units from the middle. It reaches so far around its own middle:
--- "reach" has left, below, right and above.
-function edge.put(window, part, x, y, reach, isNew)
-    local room = window.root.Rect
-    local scale = Engine.Screen.Width / math.max(room.Width, 1)
-    local left, below = x + room.Width / 2 + reach[1], y + room.Height / 2 + reach[2]
-    local corner = wrapper.FindRoom(left * scale, below * scale, (reach[3] - reach[1]) * scale, (reach[4] - reach[2]) * scale)
-    x, y = corner.X / scale - reach[1] - room.Width / 2, corner.Y / scale - reach[2] - room.Height / 2
-    local last, rest = part.AnchoredPosition, isNew and 0 or math.exp(-SPEED * Engine.Time.RealDelta)
-    part.AnchoredPosition = Engine.Vector2(x + (last.X - x) * rest, y + (last.Y - y) * rest)
+-- Moves a part of a window to a position, or to the nearest one where there is room. The position is relative to the middle of the window,
+-- in design units. "bounds" says how far the sign reaches from its own middle: left, bottom, right and top. A new sign doesn't move
+-- gradually.
+function edgeSigns.moveTo(window, part, x, y, bounds, isNew)
+    local area = window.root.Rect
+    local scale = Engine.Screen.Width / math.max(area.Width, 1)
+    local left, bottom = x + area.Width / 2 + bounds.left, y + area.Height / 2 + bounds.bottom
+    local width, height = bounds.right - bounds.left, bounds.top - bounds.bottom
+    local free = wrapper.FindRoom(left * scale, bottom * scale, width * scale, height * scale)
+    x = free.X / scale - bounds.left - area.Width / 2
+    y = free.Y / scale - bounds.bottom - area.Height / 2
+
+    local current = part.AnchoredPosition
+    local remaining = isNew and 0 or math.exp(-SPEED * Engine.Time.RealDelta)
+    part.AnchoredPosition = Engine.Vector2(x + (current.X - x) * remaining, y + (current.Y - y) * remaining)
 end
 
--- The same at the picture's edge, in a direction.
-function edge.putAt(window, part, turn, reach, isNew)
-    local room, x, y = window.root.Rect, math.cos(turn), math.sin(turn)
-    local far = 2 * math.max(math.abs(x) / room.Width, math.abs(y) / room.Height)
-    edge.put(window, part, x / far, y / far, reach, isNew)
+-- Moves a part of a window to the edge of the screen, in a direction from the middle.
+function edgeSigns.moveToEdge(window, part, angle, bounds, isNew)
+    local area, x, y = window.root.Rect, math.cos(angle), math.sin(angle)
+    local divisor = 2 * math.max(math.abs(x) / area.Width, math.abs(y) / area.Height)
+    edgeSigns.moveTo(window, part, x / divisor, y / divisor, bounds, isNew)
 end
 
-return edge
+return edgeSigns

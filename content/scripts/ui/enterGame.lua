@@ -1,4 +1,4 @@
--- The way from the heroes to where the chosen one was last. The client makes a hero of a new name on the way.
+-- Enters the game with a hero. If the name is new, the client creates the hero first.
 local events = require("events")
 local heroes = require("heroes")
 local session = require("session")
@@ -6,37 +6,37 @@ local sounds = require("sounds")
 local texts = require("texts")
 local waiting = require("ui.waiting")
 
-local entering = {}
-local shown
+local enterGame = {}
+local errorWindow
 
-local function complain(code)
+local function showError(code)
     waiting.hide()
-    shown:complain(texts.message(code))
+    errorWindow:showProblem(texts.message(code))
 end
 
--- Shows in the window why the hero can't come in. When he can, a picture covers the way, and the windows go.
-function entering.listen(window)
-    shown = window
-    window:on(events.ENTER_REFUSED, complain)
+-- Lets a window show why the hero can't enter the game.
+function enterGame.showErrorsIn(window)
+    errorWindow = window
+    window:onEvent(events.ENTER_REFUSED, showError)
 end
 
--- Whether such a window is there to tell of an error.
-function entering.hears(code)
-    local isOpen = shown ~= nil and shown.object ~= nil
-    if isOpen then complain(code) end
+-- Shows an error code in that window. Returns false if the window isn't open.
+function enterGame.tryShowError(code)
+    local isOpen = errorWindow ~= nil and errorWindow.object ~= nil
+    if isOpen then showError(code) end
     return isOpen
 end
 
-function entering.start(window, name, prof)
+function enterGame.start(window, name, prof)
     local helper = Kestrun.KxLuaHelper
     local connection = helper.GetConnectParam()
     connection.rolename, connection.prof = name, prof
     helper.SetConnectParam(connection)
     heroes.select(name, prof)
-    window:complain("")
+    window:showProblem("")
     sounds.play("confirm")
     waiting.show(texts.entering, session.returnToLogin)
     helper.DoSchemeEnterGame()
 end
 
-return entering
+return enterGame

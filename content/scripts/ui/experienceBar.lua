@@ -1,20 +1,22 @@
--- Below the hero's life: how far he is on his way to the next level.
+-- Shows below the hero's health how near the next level is.
 local entities = require("entities")
 local levels = require("levels")
 
-local view = {}
-view.__index = view
+local experienceBar = {}
+experienceBar.__index = experienceBar
 
--- "path" is that of the part that grows.
-function view.at(window, path) return setmetatable({ line = window:part(path) }, view) end
-
--- Each frame.
-function view:step()
-    local own = entities.getHero()
-    local experience = own and own.exp or 0
-    if experience == self.experience then return end
-    self.experience = experience
-    self.line.AnchorMax = Engine.Vector2(levels.getProgress(experience), 1)
+-- Creates the bar from the part of a window that becomes longer.
+function experienceBar.new(window, path)
+    return setmetatable({ bar = window:getPart(path) }, experienceBar)
 end
 
-return view
+-- Called in each frame.
+function experienceBar:step()
+    local hero = entities.getHero()
+    local experience = hero and hero.exp or 0
+    if experience == self.experience then return end
+    self.experience = experience
+    self.bar.AnchorMax = Engine.Vector2(levels.getProgress(experience), 1)
+end
+
+return experienceBar

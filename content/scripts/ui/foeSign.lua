@@ -1,54 +1,68 @@
--- A foe whom the hero fights, and who isn't in the picture, is pointed at from its edge.
+-- A sign at the edge of the screen that points at the foe whom the hero fights, while the player can't see that foe.
+local edgeSigns = require("ui.edgeSigns")
 local entities = require("entities")
-local edge = require("ui.edgeSigns")
 local task = require("play.task")
-local visibility = require("visibility")
 local tables = require("tables")
 local target = require("play.target")
+local visibility = require("visibility")
 
--- Units of the design from the sign's middle to the edge of the portrait, and to the arrow's middle and from there to its own edge.
-local PORTRAIT, ARROW, TIP = 23, 40, 16
--- Seconds after which a foe has really left the picture.
-local PATIENCE = 0.3
+-- In design units: the radius of the portrait, the distance from its middle to that of the arrow, and the radius of the arrow.
+local PORTRAIT_RADIUS, ARROW_DISTANCE, ARROW_RADIUS = 23, 40, 16
+-- The sign appears when the foe has been invisible for this many seconds.
+local DELAY = 0.3
 
-local astray = {}
-astray.__index = astray
+local foeSign = {}
+foeSign.__index = foeSign
 
--- "path" is that of a part made from "UI/Parts/astray.prefab".
-function astray.at(window, path) return setmetatable({ window = window, path = path, seen = 0 }, astray) end
-
--- At whom he strikes, or else the nearest one with whom he has just exchanged blows; nil while he sees them.
-local function find(own)
-    local found = task.getFoe()
-    if found then return not visibility.isPartlyOnScreen(found) and found or nil end
-    for _, entity in pairs(entities.all) do
-        if target.isOpponent(entity) and not visibility.isPartlyOnScreen(entity) and
-            (not found or entities.getDistance(own, entity) < entities.getDistance(own, found)) then found = entity end
-    end
-    return found
+-- Creates the sign from a part of a window, which is made from "UI/Parts/astray.prefab".
+function foeSign.new(window, path)
+    return setmetatable({ window = window, path = path, lastSeen = 0, bounds = {} }, foeSign)
 end
 
--- Each frame.
-function astray:step(isShown)
-    local own, now = entities.getHero(), Engine.Time.RealNow
-    local foe = isShown and own and not entities.isDefeated(own) and find(own) or nil
-    if not foe then self.seen = now end
-    if foe and now < self.seen + PATIENCE then foe = nil end
+-- Returns the foe that the hero attacks, or else the nearest one that has just fought with it. Returns nil if the player sees them.
+local function findInvisibleFoe(hero)
+    local attacked = task.getFoe()
+    if attacked then return not visibility.isPartlyOnScreen(attacked) and attacked or nil end
+    local nearest
+    for _, entity in pairs(entities.all) do
+        if target.isOpponent(entity) and not visibility.isPartlyOnScreen(entity) then
+            local isNearest = not nearest or entities.getDistance(hero, entity) < entities.getDistance(hero, nearest)
+            if isNearest then nearest = entity end
+        end
+    end
+    return nearest
+end
+
+-- Returns the foe that needs a sign now, or nil.
+function foeSign:findFoe(isEnabled)
+    local hero, now = entities.getHero(), Engine.Time.RealNow
+    local canFight = isEnabled and hero and not entities.isDefeated(hero)
+    local foe = canFight and findInvisibleFoe(hero) or nil
+    if not foe then self.lastSeen = now end
+    return now >= self.lastSeen + DELAY and foe or nil
+end
+
+-- Called in each frame.
+function foeSign:step(isEnabled)
+    local foe = self:findFoe(isEnabled)
     local isNew = foe ~= self.foe
     if isNew then
         self.foe = foe
-        self.window:show(self.path, foe ~= nil)
-        if foe then self.window:draw(self.path, tables.row("model", foe.model).portrait or "plain", "portraits") end
+        self.window:setVisible(self.path, foe ~= nil)
+        if foe then self.window:setSprite(self.path, tables.row("model", foe.model).portrait or "plain", "portraits") end
     end
-    if foe then self:point(visibility.getScreenAngle(foe), isNew) end
+    if foe then self:pointTo(visibility.getScreenAngle(foe), isNew) end
 end
 
-function astray:point(turn, isNew)
-    local x, y = math.cos(turn) * ARROW, math.sin(turn) * ARROW
-    edge.putAt(self.window, self.window:part(self.path), turn, {
-        math.min(-PORTRAIT, x - TIP), math.min(-PORTRAIT, y - TIP), math.max(PORTRAIT, x + TIP), math.max(PORTRAIT, y + TIP),
-    }, isNew)
-    self.window:part(self.path .. "/hand").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(turn))
+function foeSign:pointTo(angle, isNew)
+    local arrowX, arrowY = math.cos(angle) * ARROW_DISTANCE, math.sin(angle) * ARROW_DISTANCE
+    local bounds = self.bounds
+    bounds.left = math.min(-PORTRAIT_RADIUS, arrowX - ARROW_RADIUS)
+    bounds.bottom = math.min(-PORTRAIT_RADIUS, arrowY - ARROW_RADIUS)
+    bounds.right = math.max(PORTRAIT_RADIUS, arrowX + ARROW_RADIUS)
+    bounds.top = math.max(PORTRAIT_RADIUS, arrowY + ARROW_RADIUS)
+    edgeSigns.moveToEdge(self.window, self.window:getPart(self.path), angle, bounds, isNew)
+    self.window:getPart(self.path .. "/hand").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(angle))
 end
 
-return astray
+return foeSign

@@ -1,156 +1,189 @@
--- A friend whose name isn't read above him is pointed at: from the picture's edge, or above the place where he is in a crowd, behind
--- something or far away. His name says who it is, and how far he is or where. Nobody's name is read twice. Below it stands what is left
--- of his life while he isn't well. A click leads there.
-local entities = require("entities")
+-- Shows signs for friends whose names can't be read in the world. A friend outside the screen gets a sign at its edge. If a friend is
+-- hidden by something or far away, the sign is above its position. It shows the friend's name and distance, or the place where the friend
+-- is. Below that, a bar shows the health of friends that aren't well. If the player clicks a sign, the hero goes there.
 local prompt = require("play.prompt")
 local design = require("design")
-local edge = require("ui.edgeSigns")
+local edgeSigns = require("ui.edgeSigns")
+local entities = require("entities")
 local events = require("events")
 local friends = require("play.friends")
 local keys = require("keys")
 local settings = require("settings")
-local visibility = require("visibility")
 local texts = require("texts")
 local view = require("view")
+local visibility = require("visibility")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Metres from which one can't tell who somebody is, and above his feet to his head and to where the arrow ends.
-local FAR, HEAD, ABOVE = 35, 1.3, 2.2
--- Seconds from one look at whom the player sees to the next, and for which somebody isn't seen before he needs a sign.
-local PAUSE, PATIENCE = 0.2, 0.8
--- Metres are told by the ten.
-local TEN = 10
--- Units of the design: the letters, half the height of their ground and what it has beside them, half the arrow, and what is free between.
-local LETTERS, LINE, MARGIN, ARROW, GAP = 14, 11, 7, 10, 1
-local DOWN = -math.pi / 2
-local WRITTEN = { "ground", "name" }
--- Part of his life below which a friend is in trouble, and the colours of arrow, name and life: when he is, and otherwise.
-local LITTLE = 0.4
-local TROUBLE = {
-    arrow = Engine.Color(1, 0.42, 0.36, 1), name = Engine.Color(1, 0.72, 0.66, 1), life = Engine.Color(1, 0.42, 0.36, 1),
+-- Without names, players recognise friends only up to this distance in metres.
+local MAX_RECOGNITION_DISTANCE = 35
+-- Metres from a friend's feet to its head, and to the tip of the sign's arrow.
+local HEAD_HEIGHT, SIGN_HEIGHT = 1.3, 2.2
+-- Seconds between two checks which friends are visible.
+local CHECK_INTERVAL = 0.2
+-- A sign appears when the friend has been invisible for this many seconds.
+local DELAY = 0.8
+-- Distances are rounded to this many metres.
+local DISTANCE_STEP = 10
+-- In design units: the size of the letters, half the height of their background, the background's margin beside the text, the radius of the
+-- arrow, and the gap between both.
+local FONT_SIZE, HALF_HEIGHT, MARGIN, ARROW_RADIUS, GAP = 14, 11, 7, 10, 1
+local DOWNWARDS = -math.pi / 2
+-- The parts of a sign that move around its arrow.
+local TEXT_PARTS = { "ground", "name" }
+
+-- A friend with less health than this fraction is in danger. The sign has other colours then.
+local LOW_HEALTH = 0.4
+local DANGER_COLORS = {
+    arrow = Engine.Color(1, 0.42, 0.36, 1), name = Engine.Color(1, 0.72, 0.66, 1), health = Engine.Color(1, 0.42, 0.36, 1),
 }
-local PEACE = {
-    arrow = Engine.Color(0.55, 0.78, 1, 1), name = Engine.Color(0.76, 0.89, 1, 1), life = Engine.Color(0.48, 0.72, 0.36, 1),
+local NORMAL_COLORS = {
+    arrow = Engine.Color(0.55, 0.78, 1, 1), name = Engine.Color(0.76, 0.89, 1, 1), health = Engine.Color(0.48, 0.72, 0.36, 1),
 }
 
-local signs = {}
-signs.__index = signs
+-- In this module, the "spot" of a friend is what friends.findMeetingPoint returns: the friend's entity, its last position, or the gate to
+-- its place.
+local friendSigns = {}
+friendSigns.__index = friendSigns
 
--- "path" is that of a part made from "UI/Parts/friend.prefab", of which each friend gets a copy.
-function signs.at(window, path)
-    local made = setmetatable({ window = window, path = path, rows = {}, due = 0 }, signs)
-    window:on(events.RESIZED, function() made:clear() end)
-    return made
+-- Creates the signs in a window. The path is that of a part made from "UI/Parts/friend.prefab", which is copied for each friend.
+function friendSigns.new(window, path)
+    -- Each friend has a row with the time at which it was seen last, and its sign, if there is one.
+    local self = setmetatable({ window = window, path = path, rows = {}, nextCheck = 0 }, friendSigns)
+    window:onEvent(events.RESIZED, function() self:removeAll() end)
+    return self
 end
 
--- Who sits behind a friend stands in that one's sign.
-local function isNamed(id, place) return place.id ~= id and friends.all[place.id] ~= nil end
+-- Returns whether another friend's sign names this one, too. This is so for a passenger: its spot is the rider.
+local function isNamedByRider(id, spot) return spot.id ~= id and friends.all[spot.id] ~= nil end
 
-local function isSeen(own, place)
-    if not entities.all[place.id] then return false end
-    if place == own or wrapper.IsNameRead(place.id) then return true end
-    -- Who wants no names knows his friends when he sees them.
-    if settings.get("showNames") ~= 0 or entities.getDistance(own, place) > FAR then return false end
-    return wrapper.IsInSight(place.x, place.y + HEAD + entities.getRideHeight(place), place.z)
+-- Returns whether the player sees who is at a spot.
+local function isRecognised(hero, spot)
+    if not entities.all[spot.id] then return false end
+    if spot == hero or wrapper.IsNameRead(spot.id) then return true end
+    if settings.get("showNames") ~= 0 or entities.getDistance(hero, spot) > MAX_RECOGNITION_DISTANCE then return false end
+    return wrapper.IsInSight(spot.x, spot.y + HEAD_HEIGHT + entities.getRideHeight(spot), spot.z)
 end
 
-function signs:remove(id)
-    if self.rows[id].sign then Engine.EngineObject.Destroy(self.rows[id].sign.root.SceneObject) end
+function friendSigns:remove(id)
+    local sign = self.rows[id].sign
+    if sign then Engine.EngineObject.Destroy(sign.root.SceneObject) end
     self.rows[id] = nil
 end
 
-function signs:clear()
+function friendSigns:removeAll()
     for id in pairs(self.rows) do self:remove(id) end
 end
 
--- Notes who is seen.
-function signs:look(own)
+-- Updates when each friend was seen last.
+function friendSigns:checkVisibility(hero)
     local now = Engine.Time.RealNow
-    if now < self.due then return end
-    self.due = now + PAUSE
+    if now < self.nextCheck then return end
+    self.nextCheck = now + CHECK_INTERVAL
     for id, friend in pairs(friends.all) do
-        local row, place = self.rows[id] or { seen = now }, friends.findMeetingPoint(friend)
-        self.rows[id] = row
-        if not place or isNamed(id, place) or isSeen(own, place) then row.seen = now end
+        self.rows[id] = self.rows[id] or { lastSeen = now }
+        local spot = friends.findMeetingPoint(friend)
+        local needsNoSign = not spot or isNamedByRider(id, spot) or isRecognised(hero, spot)
+        if needsNoSign then self.rows[id].lastSeen = now end
     end
 end
 
--- Each frame.
-function signs:step(isShown)
+-- Called in each frame.
+function friendSigns:step(isEnabled)
     friends.step()
-    local own = isShown and entities.getHero()
-    if not own then return self:clear() end
-    self:look(own)
+    local hero = isEnabled and entities.getHero()
+    if not hero then
+        self:removeAll()
+        return
+    end
+    self:checkVisibility(hero)
     for id, row in pairs(self.rows) do
         local friend = friends.all[id]
-        local place = friend and Engine.Time.RealNow > row.seen + PATIENCE and friends.findMeetingPoint(friend)
-        if place then
-            self:point(own, row, friend, place)
+        local needsSign = friend and Engine.Time.RealNow > row.lastSeen + DELAY
+        local spot = needsSign and friends.findMeetingPoint(friend)
+        if spot then
+            self:update(hero, row, friend, spot)
         elseif not friend or row.sign then
             self:remove(id)
         end
     end
 end
 
--- Of who is near enough his name says it all.
-local function describe(own, friend, place)
-    local tens = (entities.getDistance(own, place) + TEN / 2) // TEN
-    -- Who lies behind the player can be helped up without a look round.
+-- Returns where a friend is, in words, or nil if it is near.
+local function describeSpot(hero, friend, spot)
+    local isGate = spot.destination ~= nil
+    if isGate then return texts.places[friend.place] end
+    local steps = (entities.getDistance(hero, spot) + DISTANCE_STEP / 2) // DISTANCE_STEP
+    return steps > 1 and texts.distance:format(steps * DISTANCE_STEP) or nil
+end
+
+local function describe(hero, friend, spot)
+    -- The player can help this friend up by key, also without seeing it.
     if prompt.isFor(friend.id) and not keys.isTouchOnly then
-        return texts.from:format(friend.name, prompt.getLabel(prompt.getAction()))
+        return texts.nameAndPlace:format(friend.name, prompt.getLabel(prompt.getAction()))
     end
-    local where = place.destination and texts.places[friend.place] or not place.destination and tens > 1 and texts.metres:format(tens * TEN)
-    local name = place.kind and entities.getDisplayName(place) or friend.name
-    return where and texts.from:format(name, where) or name
+    local name = spot.kind and entities.getDisplayName(spot) or friend.name
+    local where = describeSpot(hero, friend, spot)
+    return where and texts.nameAndPlace:format(name, where) or name
 end
 
-local function showLife(sign, life)
-    local colours = life < LITTLE and TROUBLE or PEACE
-    sign:show("ground/life", life < 1)
-    sign:part("ground/life/left").AnchorMax = Engine.Vector2(life, 1)
-    sign:part("ground/life/left", Engine.Image).Color = colours.life
-    sign:part("arrow/inside", Engine.Image).Color, sign:part("name", Engine.Text).Color = colours.arrow, colours.name
+local function showHealth(sign, health)
+    local colors = health < LOW_HEALTH and DANGER_COLORS or NORMAL_COLORS
+    sign:setVisible("ground/life", health < 1)
+    sign:getPart("ground/life/left").AnchorMax = Engine.Vector2(health, 1)
+    sign:getPart("ground/life/left", Engine.Image).Color = colors.health
+    sign:getPart("arrow/inside", Engine.Image).Color = colors.arrow
+    sign:getPart("name", Engine.Text).Color = colors.name
 end
 
-function signs:point(own, row, friend, place)
+function friendSigns:createSign(friend)
+    local sign = view.new(self.window:addRow(self.path))
+    sign:getPart("name", Engine.Text).FontSize = design.getFontSize(FONT_SIZE)
+    Kestrun.UIEventTrigger.Get(sign.root.SceneObject).onDown:AddListener(function() friends.goTo(friend) end)
+    return sign
+end
+
+-- Updates the sign of a friend. Creates it if it doesn't exist yet.
+function friendSigns:update(hero, row, friend, spot)
     local isNew = not row.sign
-    if isNew then
-        row.sign = view.at(self.window:row(self.path))
-        row.sign:part("name", Engine.Text).FontSize = design.getFontSize(LETTERS)
-        Kestrun.UIEventTrigger.Get(row.sign.root.SceneObject).onDown:AddListener(function() friends.goTo(friend) end)
+    if isNew then row.sign, row.bounds = self:createSign(friend), {} end
+    if friend.life ~= row.health then
+        row.health = friend.life
+        showHealth(row.sign, row.health)
     end
-    if friend.life ~= row.life then
-        row.life = friend.life
-        showLife(row.sign, row.life)
-    end
-    local text = describe(own, friend, place)
+    local text = describe(hero, friend, spot)
     if text ~= row.text then
         row.text = text
-        row.sign:write("name", text)
-        row.wide = row.sign:part("name", Engine.Text).PreferredWidth / 2 + MARGIN
-        row.sign:part("ground").SizeDelta = Engine.Vector2(2 * row.wide, 2 * LINE)
+        row.sign:setText("name", text)
+        row.halfWidth = row.sign:getPart("name", Engine.Text).PreferredWidth / 2 + MARGIN
+        row.sign:getPart("ground").SizeDelta = Engine.Vector2(2 * row.halfWidth, 2 * HALF_HEIGHT)
     end
-    -- Who is in the picture has it above him.
-    local above = ABOVE + (place.middleHeight or 0) + entities.getRideHeight(place)
-    local x, y = visibility.getScreenPosition(place, above)
-    local isAhead = x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
-    local turn = isAhead and DOWN or visibility.getScreenAngle(place, above)
-    local east, north = math.cos(turn), math.sin(turn)
-    -- The arrow's tip stands at the place, and the name on its other side, beside the arrow or at its corner.
-    local most = math.max(math.abs(east), math.abs(north))
-    local nameX, nameY = -east / most * (row.wide + ARROW + GAP), -north / most * (LINE + ARROW + GAP)
-    local reach = {
-        math.min(-ARROW, nameX - row.wide), math.min(-ARROW, nameY - LINE),
-        math.max(ARROW, nameX + row.wide), math.max(ARROW, nameY + LINE),
-    }
-    for _, part in ipairs(WRITTEN) do row.sign:part(part).AnchoredPosition = Engine.Vector2(nameX, nameY) end
-    row.sign:part("arrow").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(turn))
-    if isAhead then
-        local room = self.window.root.Rect
-        edge.put(self.window, row.sign.root, (x - 0.5) * room.Width, (y - 0.5) * room.Height + ARROW, reach, isNew)
+    self:move(row, spot, isNew)
+end
+
+-- Moves a sign so that the tip of its arrow is at the spot. The text is on the opposite side of the arrow.
+function friendSigns:move(row, spot, isNew)
+    local height = SIGN_HEIGHT + (spot.middleHeight or 0) + entities.getRideHeight(spot)
+    local x, y = visibility.getScreenPosition(spot, height)
+    local isOnScreen = x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
+    local angle = isOnScreen and DOWNWARDS or visibility.getScreenAngle(spot, height)
+
+    local cos, sin = math.cos(angle), math.sin(angle)
+    local longest = math.max(math.abs(cos), math.abs(sin))
+    local textX = -cos / longest * (row.halfWidth + ARROW_RADIUS + GAP)
+    local textY = -sin / longest * (HALF_HEIGHT + ARROW_RADIUS + GAP)
+    for _, part in ipairs(TEXT_PARTS) do row.sign:getPart(part).AnchoredPosition = Engine.Vector2(textX, textY) end
+    row.sign:getPart("arrow").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(angle))
+
+    local bounds = row.bounds
+    bounds.left, bounds.bottom = math.min(-ARROW_RADIUS, textX - row.halfWidth), math.min(-ARROW_RADIUS, textY - HALF_HEIGHT)
+    bounds.right, bounds.top = math.max(ARROW_RADIUS, textX + row.halfWidth), math.max(ARROW_RADIUS, textY + HALF_HEIGHT)
+    if isOnScreen then
+        local area = self.window.root.Rect
+        local signX, signY = (x - 0.5) * area.Width, (y - 0.5) * area.Height + ARROW_RADIUS
+        edgeSigns.moveTo(self.window, row.sign.root, signX, signY, bounds, isNew)
     else
-        edge.putAt(self.window, row.sign.root, turn, reach, isNew)
+        edgeSigns.moveToEdge(self.window, row.sign.root, angle, bounds, isNew)
     end
 end
 
-return signs
+return friendSigns

@@ -1,7 +1,7 @@
--- What the hero wears, and what each thing is good for. Where he has nothing yet, it says how he comes by something.
+-- The window that shows what the hero wears, and what each item is good for. For missing items it shows how to get one.
 local entities = require("entities")
-local beside = require("ui.panelLayout")
 local gear = require("gear")
+local panelLayout = require("ui.panelLayout")
 local strength = require("play.strength")
 local tables = require("tables")
 local texts = require("texts")
@@ -9,34 +9,44 @@ local items = require("play.items")
 local view = require("view")
 local window = require("window")
 
--- What the callings carry.
-local WEAPONS = { "spear", "bow" }
--- In their order, with their names in "texts.gear", and the picture of what isn't one of the things that lie on the ground.
-local PLACES = {
-    { place = gear.HANDS, name = "hands" }, { place = gear.HEAD, name = "head", picture = "hat" },
-    { place = gear.BACK, name = "back", picture = "kite" }, { place = gear.HORSE, name = "horse", picture = "hands" },
+-- The icon of the first weapon of each calling.
+local WEAPON_ICONS = { "spear", "bow" }
+-- The places on the body, in their order. "name" is the key of their texts in "texts.gear". "icon" is shown if the hero wears nothing
+-- there, or something that never lies on the ground.
+local BODY_PLACES = {
+    { place = gear.HANDS, name = "hands" },
+    { place = gear.HEAD, name = "head", icon = "hat" },
+    { place = gear.BACK, name = "back", icon = "kite" },
+    { place = gear.HORSE, name = "horse", icon = "hands" },
 }
--- How much is seen of what he doesn't have.
-local PALE = 0.5
-local REFRESHES = tables.parameter("goodsRefresh")
+local MISSING_ALPHA = 0.5
+-- The fraction of the hero's health that feathers, horns and flowers restore.
+local HEALING = tables.parameter("goodsRefresh")
 
 local Gear = window.kind("UI/Windows/gear.prefab")
 
-local function fill(row, place)
-    local item, words = gear.findItem(place.place), texts.gear[place.name]
+local function fillRow(row, bodyPlace)
+    local item, labels = gear.findItem(bodyPlace.place), texts.gear[bodyPlace.name]
     local thing = item and tables.row("goods_type", item)
-    row:draw("icon", thing and items.getIcon(item) or place.picture or WEAPONS[entities.getHero().calling], "icons")
-    row:write("name", thing and texts.called(thing.name) or item and words.own or words.none)
-    row:write("does", item and gear.describeItem(item) or words.find)
-    row.root:GetComponent(Engine.CanvasGroup).Alpha = item and 1 or PALE
+    local icon = thing and items.getIcon(item) or bodyPlace.icon or WEAPON_ICONS[entities.getHero().calling]
+    local name = labels.none
+    if thing then
+        name = texts.called(thing.name)
+    elseif item then
+        name = labels.own
+    end
+    row:setSprite("icon", icon, "icons")
+    row:setText("name", name)
+    row:setText("does", item and gear.describeItem(item) or labels.find)
+    row.root:GetComponent(Engine.CanvasGroup).Alpha = item and 1 or MISSING_ALPHA
 end
 
-function Gear:opened()
-    for _, place in ipairs(PLACES) do fill(view.at(self:row("panel/lines/line")), place) end
-    self:write("panel/strength", texts.gear.strength:format(strength.getAttack(), entities.getHero().hpMax))
-    self:write("panel/note", texts.gear.note:format(math.floor(REFRESHES * 100 + 0.5)))
-    beside.panel(self)
-    self:click("panel/close", self.close)
+function Gear:onOpened()
+    for _, bodyPlace in ipairs(BODY_PLACES) do fillRow(view.new(self:addRow("panel/lines/line")), bodyPlace) end
+    self:setText("panel/strength", texts.gear.strength:format(strength.getAttack(), entities.getHero().hpMax))
+    self:setText("panel/note", texts.gear.note:format(math.floor(HEALING * 100 + 0.5)))
+    panelLayout.placePanel(self)
+    self:onClick("panel/close", self.close)
 end
 
 Gear.enter = Gear.close

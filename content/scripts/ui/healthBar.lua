@@ -1,84 +1,94 @@
--- Who somebody is, and how much life he has left: a portrait with name, level and bar, above the game. A shade has none.
-local entities = require("entities")
+-- Shows an entity above the game: its portrait, name, level and health.
 local design = require("design")
+local entities = require("entities")
 local events = require("events")
 local outfits = require("outfits")
 local tables = require("tables")
 
--- Of these there are others with what a hero can find.
-local HEROES = { dancer = true, archer = true }
--- Of beasts, and of all others.
-local FOE, FRIEND = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0.35, 1)
--- What a blow has taken stays in sight for so many seconds, then goes by so much of the bar in a second.
-local PATIENCE, SPEED = 0.35, 0.8
--- A smaller part of the bar can't be drawn.
-local LEAST = 0.04
--- Of the number on it.
-local LETTERS = 13
+-- The portraits that also depend on what the hero wears.
+local HERO_PORTRAITS = { dancer = true, archer = true }
+local MONSTER_COLOR, DEFAULT_COLOR = Engine.Color(0.84, 0.35, 0.31, 1), Engine.Color(0.5, 0.68, 0.35, 1)
+-- Lost health stays visible for this many seconds. Then it disappears by this fraction of the bar per second.
+local LOSS_DELAY, LOSS_SPEED = 0.35, 0.8
+-- A smaller fraction of the bar can't be drawn.
+local MIN_FRACTION = 0.04
+-- The font size of the number on the bar.
+local NUMBER_SIZE = 13
 
-local life = {}
-life.__index = life
+local healthBar = {}
+healthBar.__index = healthBar
 
--- "path" is that of a part made from "UI/Parts/being.prefab".
-function life.at(window, path)
-    local made = setmetatable({ window = window, path = path .. "/", written = {}, entity = false }, life)
-    local figure = window:part(made.path .. "figure", Engine.Text)
-    local function settle() figure.FontSize = design.getFontSize(LETTERS) end
-    window:on(events.RESIZED, settle)
-    settle()
-    return made
+-- Creates the display from a part of a window, which is made from "UI/Parts/being.prefab".
+function healthBar.new(window, path)
+    -- "shownValues" contains what each part shows at the moment. "entity" is false until the first update, so that this can hide the part.
+    local self = setmetatable({ window = window, path = path, shownValues = {}, entity = false }, healthBar)
+    local number = window:getPart(path .. "/figure", Engine.Text)
+    local function updateFontSize() number.FontSize = design.getFontSize(NUMBER_SIZE) end
+    window:onEvent(events.RESIZED, updateFontSize)
+    updateFontSize()
+    return self
 end
 
-function life:write(path, text)
-    if self.written[path] == text then return end
-    self.written[path] = text
-    self.window:write(self.path .. path, text)
+function healthBar:setText(part, text)
+    if self.shownValues[part] == text then return end
+    self.shownValues[part] = text
+    self.window:setText(self.path .. part, text)
 end
 
-function life:fill(path, part)
-    if self.written[path] == part then return end
-    self.written[path] = part
-    local bar = self.window:part(self.path .. path)
-    bar.AnchorMax = Engine.Vector2(math.max(part, LEAST), 1)
-    bar.SceneObject:SetActive(part > 0)
+-- Fills a bar, from 0 to 1.
+function healthBar:setFraction(part, fraction)
+    if self.shownValues[part] == fraction then return end
+    self.shownValues[part] = fraction
+    local bar = self.window:getPart(self.path .. part)
+    bar.AnchorMax = Engine.Vector2(math.max(fraction, MIN_FRACTION), 1)
+    bar.SceneObject:SetActive(fraction > 0)
 end
 
--- Each frame; nil hides all of it.
-function life:show(entity)
-    if entity ~= self.entity then
-        self.entity, self.seen = entity, nil
-        self.window:show(self.path:sub(1, -2), entity ~= nil)
-        if entity then
-            self.window:show(self.path .. "portrait/level", entity.level ~= nil)
-            self.window:show(self.path .. "life", (entity.hpMax or 0) > 0)
-            self.window:part(self.path .. "life/left"):GetComponent(Engine.Image).Color = entity.kind == entities.MONSTER and FOE or FRIEND
-        end
-        self.version = nil
-    end
-    if entity and self.version ~= outfits.version then
-        self.version = outfits.version
-        local model = tables.row("model", entity.model)
-        local portrait = model and model.portrait or "plain"
-        if HEROES[portrait] then portrait = portrait .. outfits.getEntitySuffix(entity.id) end
-        self.window:draw(self.path .. "portrait", portrait, "portraits")
-    end
+-- Shows an entity, or hides everything with nil. Called in each frame.
+function healthBar:update(entity)
+    if entity ~= self.entity then self:changeEntity(entity) end
     if not entity then return end
-    self:write("name", entity.name or "")
-    self:write("portrait/level/number", tostring(entity.level or ""))
-    -- Who doesn't fight has neither.
-    local most = entity.hpMax or 0
-    local left = entities.isDefeated(entity) and 0 or entity.hp or most
-    self:write("figure", most > 0 and ("%d"):format(left) or "")
-    if most > 0 then self:drain(math.max(0, math.min(left / most, 1))) end
+    if self.outfitVersion ~= outfits.version then
+        self.outfitVersion = outfits.version
+        self:updatePortrait(entity)
+    end
+    self:setText("/name", entity.name or "")
+    self:setText("/portrait/level/number", tostring(entity.level or ""))
+
+    -- Entities that never fight have no health.
+    local maxHealth = entity.hpMax or 0
+    local health = entities.isDefeated(entity) and 0 or entity.hp or maxHealth
+    self:setText("/figure", maxHealth > 0 and ("%d"):format(health) or "")
+    if maxHealth > 0 then self:updateBars(math.max(0, math.min(health / maxHealth, 1))) end
 end
 
-function life:drain(left)
+function healthBar:changeEntity(entity)
+    self.entity, self.lostFraction, self.outfitVersion = entity, nil, nil
+    self.window:setVisible(self.path, entity ~= nil)
+    if not entity then return end
+    self.window:setVisible(self.path .. "/portrait/level", entity.level ~= nil)
+    self.window:setVisible(self.path .. "/life", (entity.hpMax or 0) > 0)
+    local color = entity.kind == entities.MONSTER and MONSTER_COLOR or DEFAULT_COLOR
+    self.window:getPart(self.path .. "/life/left", Engine.Image).Color = color
+end
+
+function healthBar:updatePortrait(entity)
+    local model = tables.row("model", entity.model)
+    local portrait = model and model.portrait or "plain"
+    if HERO_PORTRAITS[portrait] then portrait = portrait .. outfits.getEntitySuffix(entity.id) end
+    self.window:setSprite(self.path .. "/portrait", portrait, "portraits")
+end
+
+-- Updates the bar for the health, and the one behind it for the health that was lost just now.
+function healthBar:updateBars(fraction)
     local now = Engine.Time.RealNow
-    if not self.seen or left > self.seen then self.seen = left end
-    if left ~= self.left then self.left, self.changed = left, now end
-    if now - self.changed > PATIENCE then self.seen = math.max(left, self.seen - SPEED * Engine.Time.RealDelta) end
-    self:fill("life/left", left)
-    self:fill("life/lost", self.seen)
+    if not self.lostFraction or fraction > self.lostFraction then self.lostFraction = fraction end
+    if fraction ~= self.fraction then self.fraction, self.changeTime = fraction, now end
+    if now - self.changeTime > LOSS_DELAY then
+        self.lostFraction = math.max(fraction, self.lostFraction - LOSS_SPEED * Engine.Time.RealDelta)
+    end
+    self:setFraction("/life/left", fraction)
+    self:setFraction("/life/lost", self.lostFraction)
 end
 
-return life
+return healthBar

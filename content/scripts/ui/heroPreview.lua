@@ -1,78 +1,83 @@
--- The hero's own figure in a window: a copy of him that glows, and that the player turns by dragging.
+-- Shows the player's hero in a window. The player can turn it by dragging. It is a copy that stands far above the scene, where only a
+-- camera of its own sees it.
 local entities = require("entities")
 local outfits = require("outfits")
 local routines = require("routines")
 
 local wrapper = Kestrun.KxLuaWrapper
--- Where no other camera sees it, and from where its own one looks: metres above its feet, and ahead.
-local PLACE, EYE, AIM, AHEAD, VIEW = Engine.Vector3(0, 2000, 0), 1.25, 1.02, 5, 27
--- Pixels of his picture in a row for each unit of the design, at most.
-local SHARPEST = 2
--- The sheen: how high its light stands, how narrow and how strong it is.
-local SHOWN, SHEEN = 9, { 0.4, 60, 1 }
--- Degrees for each pixel.
-local TURN = 0.4
+local POSITION = Engine.Vector3(0, 2000, 0)
+-- In metres: the height of the camera, the height of the point that it looks at, and its distance.
+local CAMERA_HEIGHT, TARGET_HEIGHT, CAMERA_DISTANCE = 1.25, 1.02, 5
+-- In degrees.
+local FIELD_OF_VIEW = 27
+-- The image has at most this many pixels for each design unit.
+local MAX_DENSITY = 2
+-- The number of the material effect that lets the hero shine. Its parameters are the height of the light, its sharpness and its strength.
+local SHINE, SHINE_PARAMETERS = 9, { 0.4, 60, 1 }
+local DEGREES_PER_PIXEL = 0.4
 
-local figure = {}
+local heroPreview = {}
 
-local function makeCamera(image)
-    local rect, scale = image.Rect.Rect, math.min(image.Rect.LossyScale.X, SHARPEST)
+local function createCamera(image)
+    local area, scale = image.Rect.Rect, math.min(image.Rect.LossyScale.X, MAX_DENSITY)
     local object = Engine.SceneObject("figure", Engine.Camera)
     local camera = object:GetComponent(Engine.Camera)
-    camera.Target = Engine.RenderTexture(math.floor(rect.Width * scale), math.floor(rect.Height * scale), 24, false)
-    camera.Background, camera.FieldOfView, camera.Far, camera.Depth = Engine.Color(0, 0, 0, 0), VIEW, 20, -1
-    camera.DrawsShadows = false
-    camera.Transform.Position = PLACE + Engine.Vector3(0, EYE, AHEAD)
-    camera.Transform:LookAt(PLACE + Engine.Vector3(0, AIM, 0))
+    camera.Target = Engine.RenderTexture(math.floor(area.Width * scale), math.floor(area.Height * scale), 24, false)
+    camera.Background, camera.FieldOfView = Engine.Color(0, 0, 0, 0), FIELD_OF_VIEW
+    camera.Far, camera.Depth, camera.DrawsShadows = 20, -1, false
+    camera.Transform.Position = POSITION + Engine.Vector3(0, CAMERA_HEIGHT, CAMERA_DISTANCE)
+    camera.Transform:LookAt(POSITION + Engine.Vector3(0, TARGET_HEIGHT, 0))
     wrapper.EnableModelRTBloom(camera, true)
     return camera
 end
 
--- In a part whose "picture" is a "RawImage", as long as the window is open.
-function figure.show(window, path)
+-- Shows the hero in a part of a window until the window closes. The part needs a "RawImage" named "picture".
+function heroPreview.show(window, path)
     if not entities.getHero() then return end
-    local image = window:part(path .. "/picture", Engine.RawImage)
-    local id, version = wrapper.CreateRoleOutlookEntity(entities.heroId, {}, 0, true, 0), outfits.version
+    local image = window:getPart(path .. "/picture", Engine.RawImage)
+    local id, outfitVersion = wrapper.CreateRoleOutlookEntity(entities.heroId, {}, 0, true, 0), outfits.version
     local model, camera, scale
-    local function endCamera()
+
+    local function removeCamera()
         camera.Target:Release()
         Engine.EngineObject.Destroy(camera.SceneObject)
     end
-    -- He is as sharp as the screen, which the player can make larger.
-    local function fit()
+    -- Creates the camera again if the player has resized the game's window, so that the image is as sharp as the screen.
+    local function updateCamera()
         if image.Rect.LossyScale.X == scale then return end
-        if camera then endCamera() end
-        scale, camera = image.Rect.LossyScale.X, makeCamera(image)
+        if camera then removeCamera() end
+        scale, camera = image.Rect.LossyScale.X, createCamera(image)
         image.Texture = camera.Target
     end
-    -- What he has taken just before comes when the window is open already.
-    local function dress()
-        if outfits.version == version or not entities.getHero() then return end
-        version = outfits.version
+    -- The hero can put on an item that it took just before the window opened.
+    local function updateOutfit()
+        if outfits.version == outfitVersion or not entities.getHero() then return end
+        outfitVersion = outfits.version
         wrapper.CreateRoleOutlookEntity(entities.heroId, {}, 0, true, id)
     end
-    fit()
-    window:atEnd(function()
+
+    updateCamera()
+    window:onClose(function()
         wrapper.RemoveEntity(id)
-        endCamera()
+        removeCamera()
     end)
     window:run(function()
         repeat
             routines.wait()
             model = wrapper.GetOutlookEntityObj(id)
         until model
-        model.Transform.Position = PLACE
-        wrapper.SetEntityMaterialEffect(id, SHOWN, SHEEN)
-        window:show(path, true)
+        model.Transform.Position = POSITION
+        wrapper.SetEntityMaterialEffect(id, SHINE, SHINE_PARAMETERS)
+        window:setVisible(path, true)
         while true do
             routines.wait()
-            dress()
-            fit()
+            updateOutfit()
+            updateCamera()
         end
     end)
     window:listen(Kestrun.UIEventTrigger.Get(image.SceneObject).onDrag, function(pointer)
-        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN) end
+        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * DEGREES_PER_PIXEL) end
     end)
 end
 
-return figure
+return heroPreview

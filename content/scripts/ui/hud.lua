@@ -1,105 +1,124 @@
--- What lies above the game itself, in every place: all at the edges, for the middle belongs to the world.
+-- The window above the game itself, in every place. All of its parts are at the edges, so that the middle of the screen shows the world.
 local Menu = require("ui.menu")
-local astray = require("ui.foeSign")
-local entities = require("entities")
-local blessings = require("ui.blessings")
+local blessingIcons = require("ui.blessings")
 local controls = require("play.controls")
-local loadingScreen = require("loadingScreen")
 local defeat = require("ui.defeat")
+local entities = require("entities")
 local events = require("events")
-local friends = require("ui.friendSigns")
+local experienceBar = require("ui.experienceBar")
+local foeSign = require("ui.foeSign")
+local friendSigns = require("ui.friendSigns")
+local healthBar = require("ui.healthBar")
 local hint = require("hint")
-local lessons = require("ui.tutorial")
-local life = require("ui.healthBar")
-local messages = require("ui.messages")
+local loadingScreen = require("loadingScreen")
+local messageBox = require("ui.messages")
 local place = require("place")
-local progress = require("ui.experienceBar")
 local routines = require("routines")
-local skills = require("ui.skillButtons")
+local skillButtons = require("ui.skillButtons")
 local sounds = require("sounds")
 local target = require("play.target")
 local texts = require("texts")
 local touch = require("ui.touch")
+local tutorial = require("ui.tutorial")
 local warning = require("ui.warning")
 local window = require("window")
 
 local input, key = Engine.Input, Engine.Key
 
-local Valley = window.kind("UI/Windows/valley.prefab")
+local Hud = window.kind("UI/Windows/valley.prefab")
 
--- Where the bar of whoever guards a place can begin, in units of the design: beside the hero's own.
-local BESIDE_OWN = 276
--- Metres ahead of the camera to the middle of what the player sees, and how many sixteen metres around it are needed.
-local AHEAD, AROUND = 20, 4
--- Seconds until a place's name comes, in which it comes or goes, and for which it stays.
-local BEFORE, FADING, STAYING = 0.8, 0.7, 2.2
+-- Where the health bar of a guardian can begin, in design units: beside that of the hero.
+local GUARDIAN_BAR_LEFT = 276
+-- The scene is loaded around a point that is this many metres before the camera, up to a distance in parts of 16 metres.
+local VIEW_DISTANCE, LOAD_RANGE = 20, 4
+-- Seconds until an announcement appears, in which it fades in or out, and for which it stays.
+local ANNOUNCEMENT_DELAY, ANNOUNCEMENT_FADE, ANNOUNCEMENT_TIME = 0.8, 0.7, 2.2
 
-function Valley:opened()
+function Hud:onOpened()
     loadingScreen.fadeOut()
-    Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, AHEAD, AROUND)
-    self.own, self.target = life.at(self, "own"), life.at(self, "target")
-    self.guardian = life.at(self, "guardian")
-    self:fit(function(wide) self:settle(wide) end)
-    self.astray, self.friends = astray.at(self, "signs/astray"), friends.at(self, "signs/friend")
-    self.progress = progress.at(self, "own/progress/done")
-    self.skills = skills.at(self, "skills", "skill")
-    self.blessings = blessings.at(self, "blessings")
-    self.messages = messages.at(self)
-    self.defeat = defeat.at(self)
-    self.warning = warning.at(self)
-    touch.bind(self)
-    self:click("menu", self.escape)
-    self:run(self.follow)
-    self:run(function()
-        loadingScreen.waitForScene()
-        self:run(lessons.watch)
-        sounds.play("arrival")
-        self:announce(texts.places[place.id] or "")
-        lessons.give(self)
-    end)
-    self:on(events.VICTORY_SHOWN, function()
+    Kestrun.KxLuaWrapper.SetChunkLoadParams(Engine.Camera.Main.Transform, VIEW_DISTANCE, LOAD_RANGE)
+    self:createParts()
+    self:onClick("menu", self.escape)
+    self:run(self.updateParts)
+    self:run(self.welcome)
+    self:onEvent(events.VICTORY_SHOWN, function()
         sounds.play("blessing")
         self:run(function() self:announce(texts.victory) end)
     end)
-    self:on(events.CELEBRATION, function(name, text)
+    self:onEvent(events.CELEBRATION, function(title, text)
         self:run(function()
-            self:announce(name)
+            self:announce(title)
             hint.showImportant(text)
         end)
     end)
 end
 
--- In a narrow window there is room for one more bar at the right only.
-function Valley:settle(wide)
-    local bar = self:part("guardian")
-    bar.AnchoredPosition = Engine.Vector2(math.max(0, BESIDE_OWN + (bar.Rect.Width - wide) / 2), bar.AnchoredPosition.Y)
+function Hud:createParts()
+    self.heroBar, self.targetBar = healthBar.new(self, "own"), healthBar.new(self, "target")
+    self.guardianBar = healthBar.new(self, "guardian")
+    self:onResize(function(width) self:moveGuardianBar(width) end)
+    self.foeSign = foeSign.new(self, "signs/astray")
+    self.friendSigns = friendSigns.new(self, "signs/friend")
+    self.experienceBar = experienceBar.new(self, "own/progress/done")
+    self.skillButtons = skillButtons.new(self, "skills", "skill")
+    self.blessingIcons = blessingIcons.new(self, "blessings")
+    self.messageBox = messageBox.new(self)
+    self.defeat = defeat.new(self)
+    self.warning = warning.new(self)
+    touch.bind(self)
 end
 
--- Together with the place.
-function Valley:appear()
+-- Shows the name of the place, and then the tutorial.
+function Hud:welcome()
+    loadingScreen.waitForScene()
+    self:run(tutorial.watch)
+    sounds.play("arrival")
+    self:announce(texts.places[place.id] or "")
+    tutorial.show(self)
+end
+
+-- Usually the bar is in the middle. In a narrow window it moves to the right, where it has room.
+function Hud:moveGuardianBar(windowWidth)
+    local bar = self:getPart("guardian")
+    local x = math.max(0, GUARDIAN_BAR_LEFT + (bar.Rect.Width - windowWidth) / 2)
+    bar.AnchoredPosition = Engine.Vector2(x, bar.AnchoredPosition.Y)
+end
+
+-- The window appears together with the scene.
+function Hud:fadeIn()
     self.group.BlocksPointer = false
     loadingScreen.waitForScene()
     self.group.BlocksPointer = true
-    window.appear(self)
-    if self.isBare then self.group.Alpha = 0 end
+    window.fadeIn(self)
+    if self.isHidden then self.group.Alpha = 0 end
 end
 
--- Shows how things stand, in every frame.
-function Valley:follow()
+-- Returns the entity for the bar of the hero's target. A guardian has a bar of its own.
+local function findTargetForBar()
+    local entity = target.get()
+    return entity and not entities.isGuardian(entity) and entity or nil
+end
+
+-- Returns whether the player can read the messages now.
+function Hud:showsMessages()
+    -- The messages stay visible beside a low window, such as a talk.
+    local isHidden = self.isHidden or self.isCovered and not self.isCoveredPartly
+    return not (isHidden or loadingScreen.coversScene() or Engine.Screen.IsMinimised)
+end
+
+-- Updates all parts in each frame.
+function Hud:updateParts()
     while true do
-        self.own:show(not self.isBare and entities.getHero() or nil)
-        self.guardian:show(not self.isBare and place.findFightingGuardian() or nil)
-        -- Whoever guards a place has that bar of his own.
-        local aim = not self.isBare and target.get() or nil
-        self.target:show(aim and not entities.isGuardian(aim) and aim or nil)
-        local hasSigns = not self.isBare and not self.isCovered and loadingScreen.isFinished()
-        self.astray:step(hasSigns)
-        self.friends:step(hasSigns)
-        self.progress:step()
-        self.skills:step()
-        self.blessings:step()
-        self.messages:step(not (self.isBare or self.isCovered and not self.isBeside or loadingScreen.coversScene() or
-            Engine.Screen.IsMinimised))
+        self.heroBar:update(not self.isHidden and entities.getHero() or nil)
+        self.guardianBar:update(not self.isHidden and place.findFightingGuardian() or nil)
+        self.targetBar:update(not self.isHidden and findTargetForBar() or nil)
+        local hasSigns = not self.isHidden and not self.isCovered and loadingScreen.isFinished()
+        self.foeSign:step(hasSigns)
+        self.friendSigns:step(hasSigns)
+        self.experienceBar:step()
+        self.skillButtons:step()
+        self.blessingIcons:step()
+        self.messageBox:step(self:showsMessages())
         self.defeat:step()
         self.warning:step()
         if not self.isCovered then touch.step(self) end
@@ -107,81 +126,86 @@ function Valley:follow()
     end
 end
 
--- Large letters come and go, one line after another: the place's name, or what has happened there. Within a routine.
-function Valley:announce(text)
+-- Shows a text in large letters for some seconds, such as the name of the place. If there is another one, this one waits for it. Only for
+-- routines.
+function Hud:announce(text)
     while self.isAnnouncing do routines.wait() end
     self.isAnnouncing = true
-    self:write("place/name", text)
-    local group, gone = self:part("place", Engine.CanvasGroup), 2 * FADING + STAYING
-    -- A click beside the letters is meant for the world.
-    local letters = self:part("place/name", Engine.Text)
+    self:setText("place/name", text)
+    local group = self:getPart("place", Engine.CanvasGroup)
+    -- The part is only as wide as the letters, so that clicks beside them reach the world.
+    local letters = self:getPart("place/name", Engine.Text)
     letters.Rect.SizeDelta = Engine.Vector2(letters.PreferredWidth + 1, letters.Rect.SizeDelta.Y)
-    local passed = -BEFORE
-    while passed < gone do
-        -- A line that stands there already is read first. Where the hero falls, the letters that say so take this place, and behind the
-        -- menu nobody sees them.
-        passed = passed + Engine.Time.RealDelta
-        if self.defeat.isFallen or self.isBare or group.Alpha == 0 and hint.isShown() then passed = math.min(passed, 0) end
-        group.Alpha = math.max(0, math.min(passed / FADING, (gone - passed) / FADING, 1))
+
+    local duration = 2 * ANNOUNCEMENT_FADE + ANNOUNCEMENT_TIME
+    local time = -ANNOUNCEMENT_DELAY
+    while time < duration do
+        time = time + Engine.Time.RealDelta
+        -- The letters start again later if the message about a defeat needs their place, or if the menu hides them. They also don't appear
+        -- while the player reads a line.
+        local mustWait = self.defeat.isDefeated or self.isHidden or group.Alpha == 0 and hint.isShown()
+        if mustWait then time = math.min(time, 0) end
+        group.Alpha = math.max(0, math.min(time / ANNOUNCEMENT_FADE, (duration - time) / ANNOUNCEMENT_FADE, 1))
         group.BlocksPointer = group.Alpha > 0
         routines.wait()
     end
     self.isAnnouncing = false
 end
 
-function Valley:hearKeys()
+function Hud:handleKeys()
     if Engine.Gui.IsWriting then
         controls.release()
-    elseif self.messages:isWriting() then
-        self.messages:hearKeys()
+    elseif self.messageBox:isWriting() then
+        self.messageBox:handleKeys()
     elseif not loadingScreen.coversScene() then
-        -- Nothing opens over the picture that covers the way, or begins behind it.
-        self:lead()
+        self:handleGameKeys()
     end
 end
 
--- Other keys of the same frame were pressed before Escape or Enter. They may have opened something.
-function Valley:lead()
-    if not self.defeat:hearKeys() then controls.step() end
+function Hud:handleGameKeys()
+    local isHandled = self.defeat:handleKeys()
+    if not isHandled then controls.step() end
+    -- Another key of this frame may have opened a window. It was pressed before Escape or Enter.
     if not window.isBaseOnTop() then return end
     if input.GetKeyDown(key.Escape) then
         self:escape()
     elseif input.GetKeyDown(key.Enter) then
-        self.messages:write()
+        self.messageBox:startWriting()
     end
 end
 
--- What one doesn't need meanwhile makes room. Above a window that lies low, friends can still be read.
-function Valley:covered(other)
+-- Hides what the player doesn't need while another window is open. The field "top" of a low window is its height in design units. The
+-- messages stay visible above such a window.
+function Hud:onCovered(other)
     controls.release()
-    self.skills:leave()
+    self.skillButtons:releaseAll()
     self.isCovered = true
-    self:show("touch", false)
-    self:show("menu", false)
-    self:show("skills", false)
-    self:show("blessings", false)
-    self:show("lesson", false)
-    self.messages:rest()
-    self.isBeside = other.top ~= nil
-    self:show("messages", self.isBeside)
-    self.messages:raise(other.top or 0)
+    self:setVisible("touch", false)
+    self:setVisible("menu", false)
+    self:setVisible("skills", false)
+    self:setVisible("blessings", false)
+    self:setVisible("lesson", false)
+    self.messageBox:stopWriting()
+    self.isCoveredPartly = other.top ~= nil
+    self:setVisible("messages", self.isCoveredPartly)
+    self.messageBox:moveAbove(other.top or 0)
 end
 
-function Valley:uncovered()
+function Hud:onUncovered()
     self.isCovered = false
-    self:show("menu", true)
-    self:show("skills", true)
-    self:show("blessings", true)
-    self:show("messages", true)
-    self.messages:raise(0)
+    self:setVisible("menu", true)
+    self:setVisible("skills", true)
+    self:setVisible("blessings", true)
+    self:setVisible("messages", true)
+    self.messageBox:moveAbove(0)
 end
 
--- Of the game only its mood is left behind the menu.
-function Valley:escape()
-    Menu:open(function(isOpen)
-        self.isBare = isOpen
-        self.group.Alpha = isOpen and 0 or 1
+-- Opens the menu, and hides this window completely while it is open.
+function Hud:escape()
+    Menu:open(function(isMenuOpen)
+        self.isHidden = isMenuOpen
+        self.group.Alpha = isMenuOpen and 0 or 1
     end)
 end
 
-return Valley
+return Hud

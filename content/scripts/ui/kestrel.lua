@@ -1,54 +1,56 @@
--- The kestrel over the path where heroes show themselves: it hangs on the wind, then rests on the wall for a while.
+-- Moves the kestrel in the scene in which the player selects a hero. It hovers in the wind, then it flies to a wall and rests there.
 local events = require("events")
 local routines = require("routines")
 
 local BIRD = "kestrel"
--- The top of a pier, less the height at which it flies.
-local WALL = Engine.Vector3(-6.36, -0.16, -20.67)
--- Seconds in the air and on the wall, on the way between them, and from one move to the next.
-local HOVERS, RESTS, WAY, FADE = 5, 8, 2.4, 0.35
--- Metres by which it swings over the straight way.
-local SWING = 0.9
+-- The top of a pier, lowered by the height at which the model flies.
+local WALL_POSITION = Engine.Vector3(-6.36, -0.16, -20.67)
+-- In seconds.
+local HOVER_TIME, REST_TIME, FLIGHT_TIME, MOTION_FADE = 5, 8, 2.4, 0.35
+-- In the middle of its flight, the bird is this many metres above the straight line.
+local ARC_HEIGHT = 0.9
 
 local kestrel = {}
-local life
+local routine
 
-local function fly(bird, moves, to)
-    local from, start, part = bird.Position, Engine.Time.RealNow, 0
-    moves:CrossFade("run", FADE)
-    bird:LookAt(Engine.Vector3(to.X, from.Y, to.Z))
-    while part < 1 do
-        part = math.min(1, (Engine.Time.RealNow - start) / WAY)
-        local done = part * part * (3 - 2 * part)
-        bird.Position = Engine.Vector3(from.X + (to.X - from.X) * done, from.Y + (to.Y - from.Y) * done + SWING * math.sin(math.pi * done),
-            from.Z + (to.Z - from.Z) * done)
+local function fly(bird, animation, target)
+    local start, startTime, progress = bird.Position, Engine.Time.RealNow, 0
+    animation:CrossFade("run", MOTION_FADE)
+    bird:LookAt(Engine.Vector3(target.X, start.Y, target.Z))
+    while progress < 1 do
+        progress = math.min(1, (Engine.Time.RealNow - startTime) / FLIGHT_TIME)
+        -- The flight begins and ends slowly.
+        local fraction = progress * progress * (3 - 2 * progress)
+        local arc = ARC_HEIGHT * math.sin(math.pi * fraction)
+        bird.Position = Engine.Vector3(start.X + (target.X - start.X) * fraction,
+            start.Y + (target.Y - start.Y) * fraction + arc, start.Z + (target.Z - start.Z) * fraction)
         routines.wait()
     end
 end
 
-local function live()
-    local bird = Engine.SceneObject.Find(BIRD)
-    if not bird then return end
-    local moves, place = bird:GetComponent(Engine.AnimationPlayer), bird.Transform
-    local air, turn = place.Position, place.LocalRotation
+local function flyBackAndForth()
+    local object = Engine.SceneObject.Find(BIRD)
+    if not object then return end
+    local animation, bird = object:GetComponent(Engine.AnimationPlayer), object.Transform
+    local hoverPosition, rotation = bird.Position, bird.LocalRotation
     while true do
-        routines.wait(HOVERS)
-        fly(place, moves, WALL)
-        place.LocalRotation = turn
-        moves:CrossFade("perch", FADE)
-        routines.wait(RESTS)
-        fly(place, moves, air)
-        place.LocalRotation = turn
-        moves:CrossFade("stand", FADE)
+        routines.wait(HOVER_TIME)
+        fly(bird, animation, WALL_POSITION)
+        bird.LocalRotation = rotation
+        animation:CrossFade("perch", MOTION_FADE)
+        routines.wait(REST_TIME)
+        fly(bird, animation, hoverPosition)
+        bird.LocalRotation = rotation
+        animation:CrossFade("stand", MOTION_FADE)
     end
 end
 
--- Once in a scene.
-function kestrel.wake() life = life or routines.start(live) end
+-- Starts the movement. Further calls in the same scene do nothing.
+function kestrel.start() routine = routine or routines.start(flyBackAndForth) end
 
 events.listen(events.SCENE_CHANGE, function()
-    if life then routines.stop(life) end
-    life = nil
+    if routine then routines.stop(routine) end
+    routine = nil
 end)
 
 return kestrel

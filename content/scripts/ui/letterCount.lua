@@ -1,37 +1,42 @@
--- How many letters a message still has room for, beside the line in which the player writes, once there are few. What is longer stays
--- there until he has shortened it.
+-- Shows beside a field how many letters still fit into a message, when only few are left. The player can type more than that, but can't
+-- send the message then.
 local sounds = require("sounds")
 local texts = require("texts")
 
--- The server takes so many. From how many left he sees it.
-local MOST, FEW = 120, 20
+-- The greatest length that the server accepts.
+local MAX_LENGTH = 120
+-- The number appears when at most this many letters are left.
+local SHOWN_FROM = 20
+local NORMAL_COLOR, WARNING_COLOR = Engine.Color(0.95, 0.9, 0.78, 0.7), Engine.Color(0.94, 0.54, 0.48, 1)
 
-local letters = {}
+local letterCount = {}
 
--- As the server counts them: rare ones, which take four bytes, are two.
-local function left(text)
-    local _, rare = text:gsub("[\240-\247]", "")
-    return MOST - utf8.len(text) - rare
+-- The server counts rare letters twice: those that take four bytes.
+local function getRemaining(text)
+    local _, rareLetters = text:gsub("[\240-\247]", "")
+    return MAX_LENGTH - utf8.len(text) - rareLetters
 end
 
--- For a window with a field that has the part "count".
-function letters.watch(window, path)
-    local field, count = window:part(path, Engine.InputField), path .. "/count"
-    local function show(text)
-        local more = left(text)
-        window:show(count, more <= FEW)
-        window:write(count, (more < 0 and texts.lettersOver or texts.lettersLeft):format(math.abs(more)))
-        window:part(count, Engine.Text).Color = more < 0 and Engine.Color(0.94, 0.54, 0.48, 1) or Engine.Color(0.95, 0.9, 0.78, 0.7)
+-- Shows the number for a field of a window. The field needs a part "count".
+function letterCount.bind(window, path)
+    local field, countPath = window:getPart(path, Engine.InputField), path .. "/count"
+    local function update(text)
+        local remaining = getRemaining(text)
+        local isTooLong = remaining < 0
+        local label = isTooLong and texts.lettersOver or texts.lettersLeft
+        window:setVisible(countPath, remaining <= SHOWN_FROM)
+        window:setText(countPath, label:format(math.abs(remaining)))
+        window:getPart(countPath, Engine.Text).Color = isTooLong and WARNING_COLOR or NORMAL_COLOR
     end
-    window:listen(field.Changed, show)
-    show(field.Value)
+    window:listen(field.Changed, update)
+    update(field.Value)
 end
 
--- Whether a message can be sent; if not, he hears so.
-function letters.fit(text)
-    if left(text) >= 0 then return true end
+-- Returns whether a message can be sent. If it is too long, this also plays a sound.
+function letterCount.check(text)
+    if getRemaining(text) >= 0 then return true end
     sounds.play("error")
     return false
 end
 
-return letters
+return letterCount

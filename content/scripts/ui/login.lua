@@ -1,10 +1,10 @@
--- The first window: the player says who he is and on which server he plays.
+-- The first window: the player enters an account, selects a server and logs in. In single-player mode there is only a button to continue.
 local Notice = require("ui.notice")
 local Servers = require("ui.servers")
 local Settings = require("ui.settings")
 local central = require("central")
 local events = require("events")
-local farewell = require("ui.quit")
+local quit = require("ui.quit")
 local routines = require("routines")
 local session = require("session")
 local texts = require("texts")
@@ -12,135 +12,145 @@ local waiting = require("ui.waiting")
 local window = require("window")
 
 local helper, prefs = Kestrun.KxLuaHelper, Engine.Prefs
-local SERVER, ACCOUNT, NEWS = "last_server", "last_account", "last_news"
-local SHORTEST = 3
-local NEW_ACCOUNT = "tester"
-local HEIGHT_ALONE = 120
-local BEHIND = "UICamera/bg"
+-- The keys of preferences: the last server, the last account, and a hash of the last notice that the player has seen.
+local LAST_SERVER, LAST_ACCOUNT, LAST_NOTICE = "last_server", "last_account", "last_news"
+local MIN_ACCOUNT_LENGTH = 3
+-- The account for test cases of the client.
+local TEST_ACCOUNT = "tester"
+-- The height of the panel in single-player mode, in design units.
+local OFFLINE_HEIGHT = 120
+-- The background of the scene.
+local SCENE_BACKGROUND = "UICamera/bg"
 
-local isAlone = not Kestrun.GlobalConstant.IS_NETWORK
+local isOffline = not Kestrun.GlobalConstant.IS_NETWORK
 
 local Login = window.kind("UI/Windows/login.prefab")
 
--- The one of an id; for a new player the first that is open.
+-- Returns the server with an ID. If there is none, returns the first server that isn't closed, or else the first one.
 local function findServer(servers, id)
-    local open
+    local firstOpen
     for _, server in ipairs(servers) do
         if server.id == id then return server end
-        if server.state ~= "closed" then open = open or server end
+        if server.state ~= "closed" then firstOpen = firstOpen or server end
     end
-    return open or servers[1]
+    return firstOpen or servers[1]
 end
 
--- What keeps a text from being an account; nil for one that is. A sign may take several bytes.
+-- Returns what is wrong with the name of an account, or nil if it is valid.
 local function findFault(account)
-    local sign = account:match("[^%w][\128-\191]*")
-    if sign then return texts.accountSign:format(sign) end
-    return #account < SHORTEST and texts.accountRule or nil
+    -- One character can consist of several bytes.
+    local wrongCharacter = account:match("[^%w][\128-\191]*")
+    if wrongCharacter then return texts.accountSign:format(wrongCharacter) end
+    return #account < MIN_ACCOUNT_LENGTH and texts.accountRule or nil
 end
 
-function Login:opened()
-    local picture = helper.GetLoginBgTexture()
-    if picture then self:backdrop("backdrop", picture) end
+function Login:onOpened()
+    local background = helper.GetLoginBgTexture()
+    if background then self:setBackdrop("backdrop", background) end
 
-    if isAlone then self:offerSolitude() else self:offerServers() end
-    self:click("panel/enter", self.enter)
-    self:click("settings", function() Settings:open() end)
-    self:click("quit", farewell.start)
-    self:on(events.LOGIN_REFUSED, function(code)
+    if isOffline then self:hideServerAndAccount() else self:showServerAndAccount() end
+    self:onClick("panel/enter", self.enter)
+    self:onClick("settings", function() Settings:open() end)
+    self:onClick("quit", quit.start)
+    self:onEvent(events.LOGIN_REFUSED, function(code)
         session.finish()
         waiting.hide()
-        self:complain(texts.message(code))
+        self:showProblem(texts.message(code))
     end)
-    if session.takeWasLost() and not isAlone then self:complain(texts.lost) end
-    self.isPassing = session.takeReturnToHeroes() or session.isTestCase()
-    if self.isPassing then self:enter() else self:tellNews() end
+    local wasLost = session.takeWasLost()
+    if wasLost and not isOffline then self:showProblem(texts.lost) end
+
+    -- The player doesn't see the window on the way back to the heroes, except if there is a problem.
+    local returnsToHeroes = session.takeReturnToHeroes()
+    self.isSkipped = returnsToHeroes or session.isTestCase()
+    if self.isSkipped then self:enter() else self:showNotice() end
 end
 
--- Who only passes on his way to the heroes sees it when something holds him up.
-function Login:appear()
-    while self.isPassing do routines.wait() end
-    window.appear(self)
-    self:hideScene()
+function Login:fadeIn()
+    while self.isSkipped do routines.wait() end
+    window.fadeIn(self)
+    self:hideSceneBackground()
 end
 
--- Nobody sees the scene's own picture any more, which would be drawn all the same.
-function Login:hideScene()
-    local picture = Engine.SceneObject.Find(BEHIND)
-    if not picture or not self:part("backdrop", Engine.RawImage).Texture then return end
-    picture:SetActive(false)
-    self:atEnd(function()
-        if not IsNull(picture) then picture:SetActive(true) end
+-- Hides the background of the scene until the window closes, because it would be drawn behind that of the window.
+function Login:hideSceneBackground()
+    local background = Engine.SceneObject.Find(SCENE_BACKGROUND)
+    if not background or not self:getPart("backdrop", Engine.RawImage).Texture then return end
+    background:SetActive(false)
+    self:onClose(function()
+        if not IsNull(background) then background:SetActive(true) end
     end)
 end
 
-function Login:complain(text)
-    if text ~= "" then self.isPassing = false end
-    window.complain(self, text)
+function Login:showProblem(text)
+    if text ~= "" then self.isSkipped = false end
+    window.showProblem(self, text)
 end
 
-function Login:offerServers()
+function Login:showServerAndAccount()
     self.servers = central.getServers()
-    self:choose(findServer(self.servers, prefs.GetText(SERVER)))
-    self.account = self:part("panel/account", Engine.InputField)
-    self.account.Value = prefs.GetText(ACCOUNT)
-    if session.isTestCase() and self.account.Value == "" then self.account.Value = NEW_ACCOUNT end
+    self:chooseServer(findServer(self.servers, prefs.GetText(LAST_SERVER)))
+    self.account = self:getPart("panel/account", Engine.InputField)
+    self.account.Value = prefs.GetText(LAST_ACCOUNT)
+    if session.isTestCase() and self.account.Value == "" then self.account.Value = TEST_ACCOUNT end
     self.account:Focus()
-    self:listen(self.account.Changed, function() self:complain("") end)
-    self:click("panel/server", self.walk)
+    self:listen(self.account.Changed, function() self:showProblem("") end)
+    self:onClick("panel/server", self.openServerList)
 end
 
--- Who plays alone needs neither server nor account.
-function Login:offerSolitude()
-    for _, part in ipairs({ "serverLabel", "server", "accountLabel", "account" }) do self:show("panel/" .. part, false) end
-    local panel = self:part("panel")
-    panel.SizeDelta = Engine.Vector2(panel.SizeDelta.X, HEIGHT_ALONE)
+function Login:hideServerAndAccount()
+    for _, part in ipairs({ "serverLabel", "server", "accountLabel", "account" }) do self:setVisible("panel/" .. part, false) end
+    local panel = self:getPart("panel")
+    panel.SizeDelta = Engine.Vector2(panel.SizeDelta.X, OFFLINE_HEIGHT)
 end
 
--- Opens the news by itself once.
-function Login:tellNews()
+-- Shows the button for the notice, if there is one. A new notice also opens by itself.
+function Login:showNotice()
     local notice = central.getNotice()
-    self:show("news", notice ~= nil)
+    self:setVisible("news", notice ~= nil)
     if not notice then return end
-    self:click("news", function() Notice:open(notice) end)
-    local mark = helper.GetMD5(texts.choose(notice.text))
-    if prefs.GetText(NEWS) == mark then return end
-    prefs.Set(NEWS, mark)
+    self:onClick("news", function() Notice:open(notice) end)
+    local hash = helper.GetMD5(texts.choose(notice.text))
+    if prefs.GetText(LAST_NOTICE) == hash then return end
+    prefs.Set(LAST_NOTICE, hash)
     Notice:open(notice)
 end
 
-function Login:walk()
-    if isAlone then return end
-    local list = Servers:open(self.servers, self.server, function(server) self:choose(server) end)
-    self:run(function() self:renew(list) end)
+function Login:openServerList()
+    if isOffline then return end
+    local list = Servers:open(self.servers, self.server, function(server) self:chooseServer(server) end)
+    self:run(function() self:updateServers(list) end)
 end
 
--- Some may have opened or closed since the game began.
-function Login:renew(list)
+-- The arrow keys open the list, because the window itself shows only one server.
+Login.selectNext = Login.openServerList
+
+-- Requests the current states of the servers, and shows them in this window and in the list.
+function Login:updateServers(list)
     local servers = central.fetchServers()
     if not servers then return end
     self.servers = servers
-    self:choose(findServer(servers, self.server and self.server.id))
-    -- He may have marked another one meanwhile.
-    if list.object then list:renew(servers, findServer(servers, list.marked and list.marked.id)) end
+    self:chooseServer(findServer(servers, self.server and self.server.id))
+    -- The player may have closed the list, or selected another server there.
+    if list.object then list:setServers(servers, findServer(servers, list.selected and list.selected.id)) end
 end
 
-function Login:choose(server)
+function Login:chooseServer(server)
     self.server = server
-    self:write("panel/server/label", server and texts.choose(server.name) or texts.noServer)
-    self:draw("panel/server/state", "server_" .. (server and server.state or "closed"))
-    self:complain("")
+    self:setText("panel/server/label", server and texts.choose(server.name) or texts.noServer)
+    self:setSprite("panel/server/state", "server_" .. (server and server.state or "closed"))
+    self:showProblem("")
 end
 
 function Login:enter()
-    if isAlone then return self:begin() end
+    if isOffline then return self:begin() end
     local account, server = self.account.Value, self.server
     if not server then
-        self:complain(texts.noServers)
+        self:showProblem(texts.noServers)
     elseif server.state == "closed" then
-        self:complain(texts.serverClosed:format(texts.choose(server.name)))
+        self:showProblem(texts.serverClosed:format(texts.choose(server.name)))
     elseif findFault(account) then
-        self:complain(findFault(account))
+        self:showProblem(findFault(account))
         self.account:Focus()
     else
         self:logIn(account, server)
@@ -148,8 +158,8 @@ function Login:enter()
 end
 
 function Login:logIn(account, server)
-    prefs.Set(ACCOUNT, account)
-    prefs.Set(SERVER, server.id)
+    prefs.Set(LAST_ACCOUNT, account)
+    prefs.Set(LAST_SERVER, server.id)
 
     local connection = helper.GetConnectParam()
     connection.user = account
@@ -159,7 +169,7 @@ function Login:logIn(account, server)
     connection.logicServer, connection.logicServerPort = server.logicServer, server.logicServerPort
     helper.SetConnectParam(connection)
     waiting.show(texts.loggingIn, session.returnToLogin)
-    -- A new version may have come out since the window opened. It comes first, and then the player goes on by himself.
+    -- If there has been an update since the game started, a new session installs it and then continues automatically.
     self:run(function()
         if central.hasUpdate() then session.returnToHeroes() else self:begin() end
     end)
@@ -167,11 +177,11 @@ end
 
 function Login:begin()
     session.begin()
-    self:complain("")
+    self:showProblem("")
     waiting.show(texts.loggingIn, session.returnToLogin)
     helper.DoSchemeLoginGame()
 end
 
-Login.escape = farewell.start
+Login.escape = quit.start
 
 return Login

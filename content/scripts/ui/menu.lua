@@ -1,120 +1,127 @@
--- The menu of the game: settings, and the ways back to the heroes and out of the game. The game goes on behind it, so it tells when a
--- foe strikes the hero there, and when he has fallen.
+-- The menu of the game, with settings, the hero, and the ways back to the list of heroes and out of the game. The game continues behind
+-- it, so the menu tells when a foe attacks the hero, and when the hero is defeated.
 local Gear = require("ui.gear")
 local Keylist = require("ui.keylist")
 local entities = require("entities")
-local beside = require("ui.panelLayout")
-local choices = require("ui.settingControls")
 local events = require("events")
-local farewell = require("ui.quit")
-local figure = require("ui.heroPreview")
+local heroPreview = require("ui.heroPreview")
 local hint = require("hint")
+local panelLayout = require("ui.panelLayout")
 local nameplates = require("play.nameplates")
+local quit = require("ui.quit")
 local routines = require("routines")
 local session = require("session")
+local settingControls = require("ui.settingControls")
 local target = require("play.target")
 local texts = require("texts")
 local window = require("window")
 
--- Seconds after a blow for which it tells of that.
-local CALM = 6
+-- The menu tells of an attack for this many seconds.
+local ATTACK_TIME = 6
 
--- What only matters among other players: his own pet is always seen. For who plays alone, all else moves up by so much, in units of the
--- design.
-local AMONG_OTHERS = { "playersLabel", "players", "playersCount", "showEffects", "showPets" }
-local ELSE, HIGHER = { "showNames", "fightLabel", "lock" }, 128
+-- The parts of the menu that only matter if there are other players. In single-player mode they are hidden, and the parts below them move
+-- up by a distance in design units.
+local MULTIPLAYER_PARTS = { "playersLabel", "players", "playersCount", "showEffects", "showPets" }
+local PARTS_BELOW, MOVE_UP = { "showNames", "fightLabel", "lock" }, 128
 
 local Menu = window.kind("UI/Windows/menu.prefab")
--- When a foe struck the hero last.
-local struck = -CALM
+local lastAttackTime = -ATTACK_TIME
 
--- "changed" hears whether it lies over the game.
-function Menu:opened(changed)
-    self:atEnd(function()
+-- "onChange" is called with true now, and with false when the menu closes.
+function Menu:onOpened(onChange)
+    self:onClose(function()
         hint.setPaused(false)
-        changed(false)
+        onChange(false)
     end)
     hint.setPaused(true)
-    changed(true)
-    local isLowered = {}
-    -- Under one mark for all of them stands what it means.
-    local function note(part)
-        return function(isAny)
-            isLowered[part] = isAny
-            self:show("panel/lowered", isLowered.choices or isLowered.sight or false)
+    onChange(true)
+
+    self:createSettings()
+    panelLayout.placePanel(self)
+    panelLayout.placeHero(self, "figure")
+    heroPreview.show(self, "figure")
+    self:blur()
+    self:run(self.updateWarning)
+    self:onClick("panel/close", self.escape)
+    self:onClick("panel/playOn", self.escape)
+    self:onClick("panel/keys", function() Keylist:open() end)
+    self:onClick("panel/gear", function() Gear:open() end)
+    self:onClick("panel/heroes", session.returnToHeroes)
+    self:onClick("panel/quit", quit.start)
+end
+
+function Menu:createSettings()
+    -- If the client has reduced a setting of one of the two groups, a note explains the mark at its name.
+    local haveLowered = {}
+    local function updateNote(group)
+        return function(hasLowered)
+            haveLowered[group] = hasLowered
+            self:setVisible("panel/lowered", haveLowered.choices or haveLowered.sight or false)
         end
     end
-    choices.bind(self, "panel/choices", { "music", "effects", "quality", "frames", "fullScreen" }, note("choices"))
+    settingControls.bind(self, "panel/choices", { "music", "effects", "quality", "frames", "fullScreen" }, updateNote("choices"))
     if Kestrun.GlobalConstant.IS_NETWORK then
-        choices.bind(self, "panel/sight", { "players", "showEffects", "showPets", "showNames", "lock" }, note("sight"))
-        self:countPlayers()
+        local names = { "players", "showEffects", "showPets", "showNames", "lock" }
+        settingControls.bind(self, "panel/sight", names, updateNote("sight"))
+        self:showPlayerCount()
     else
-        choices.bind(self, "panel/sight", { "showNames", "lock" }, note("sight"))
-        self:leaveOutOthers()
-    end
-    beside.panel(self)
-    beside.figure(self, "figure")
-    figure.show(self, "figure")
-    self:blur()
-    self:run(self.follow)
-    self:click("panel/close", self.escape)
-    self:click("panel/playOn", self.escape)
-    self:click("panel/keys", function() Keylist:open() end)
-    self:click("panel/gear", function() Gear:open() end)
-    self:click("panel/heroes", session.returnToHeroes)
-    self:click("panel/quit", farewell.start)
-end
-
-function Menu:countPlayers()
-    local players = self:part("panel/sight/players", Engine.Slider)
-    local function count(number) self:write("panel/sight/playersCount", ("%d"):format(number)) end
-    self:listen(players.Changed, count)
-    count(players.Value)
-end
-
-function Menu:leaveOutOthers()
-    for _, name in ipairs(AMONG_OTHERS) do self:show("panel/sight/" .. name, false) end
-    for _, name in ipairs(ELSE) do
-        local part = self:part("panel/sight/" .. name)
-        part.AnchoredPosition = part.AnchoredPosition + Engine.Vector2(0, HIGHER)
+        settingControls.bind(self, "panel/sight", { "showNames", "lock" }, updateNote("sight"))
+        self:hideMultiplayerParts()
     end
 end
 
--- What lies behind is only a mood.
+-- Shows the number of players beside its slider.
+function Menu:showPlayerCount()
+    local slider = self:getPart("panel/sight/players", Engine.Slider)
+    local function update(count) self:setText("panel/sight/playersCount", ("%d"):format(count)) end
+    self:listen(slider.Changed, update)
+    update(slider.Value)
+end
+
+function Menu:hideMultiplayerParts()
+    for _, name in ipairs(MULTIPLAYER_PARTS) do self:setVisible("panel/sight/" .. name, false) end
+    for _, name in ipairs(PARTS_BELOW) do
+        local part = self:getPart("panel/sight/" .. name)
+        part.AnchoredPosition = part.AnchoredPosition + Engine.Vector2(0, MOVE_UP)
+    end
+end
+
+-- Blurs the world behind the menu, and hides the names there.
 function Menu:blur()
     local blur = Engine.Camera.Main.SceneObject:AddComponent(Kestrun.Effect.RapidBlurEffect)
     nameplates.setCovered(true)
-    self:atEnd(function()
+    self:onClose(function()
         Engine.EngineObject.Destroy(blur)
         nameplates.setCovered(false)
     end)
 end
 
--- The list of keys or of his gear takes its place.
-function Menu:covered() self:show("panel", false) end
-function Menu:uncovered() self:show("panel", true) end
+-- The list of keys and the hero's gear take the place of the panel.
+function Menu:onCovered() self:setVisible("panel", false) end
+function Menu:onUncovered() self:setVisible("panel", true) end
 
--- How the hero fares behind it; an empty text while he is in peace.
-local function describe()
-    local own = entities.getHero()
-    if not own then return "" end
-    if entities.isDefeated(own) then return texts.defeat end
-    return Engine.Time.RealNow < struck + CALM and texts.struck:format(own.hp or own.hpMax) or ""
+-- Returns what the player must know about the hero, or an empty text if it isn't in danger.
+local function getWarning()
+    local hero = entities.getHero()
+    if not hero then return "" end
+    if entities.isDefeated(hero) then return texts.defeat end
+    local isUnderAttack = Engine.Time.RealNow < lastAttackTime + ATTACK_TIME
+    return isUnderAttack and texts.underAttack:format(hero.hp or hero.hpMax) or ""
 end
 
-function Menu:follow()
-    local last
+function Menu:updateWarning()
+    local shownText
     while true do
-        local now = describe()
-        if now ~= last then self:write("danger", now) end
-        last = now
+        local text = getWarning()
+        if text ~= shownText then self:setText("danger", text) end
+        shownText = text
         routines.wait()
     end
 end
 
-events.listen(events.DAMAGE, function(hitter, id)
-    local foe = entities.all[hitter]
-    if id == entities.heroId and foe and target.isFoe(foe) then struck = Engine.Time.RealNow end
+events.listen(events.DAMAGE, function(attackerId, id)
+    local attacker = entities.all[attackerId]
+    if id == entities.heroId and attacker and target.isFoe(attacker) then lastAttackTime = Engine.Time.RealNow end
 end)
 
 Menu.enter = Menu.close

@@ -1,183 +1,197 @@
--- What has been said and found lately, on a dark ground that hides the names behind it, and the line in which the player writes.
--- While he does, he sees earlier messages, too.
+-- Shows the latest messages in the game, and the field in which the player writes. While the player is writing, earlier messages are
+-- visible, too. The messages themselves are in the module "messages".
 local chat = require("play.chat")
 local controls = require("play.controls")
 local design = require("design")
 local events = require("events")
 local hero = require("play.hero")
-local letters = require("ui.letterCount")
+local letterCount = require("ui.letterCount")
 local messages = require("messages")
 local pointer = require("pointer")
 local texts = require("texts")
 local window = require("window")
 
 local input, key = Engine.Input, Engine.Key
--- By how much the messages make room for the line.
-local ROOM = 46
--- How far they stay above another window.
-local ABOVE = 16
--- How high they can be, and while he writes.
-local USUAL, WRITING = 250, 360
--- How wide they are where there is room, and at least; and how far from the window's middle they end, where the hero stands with what
--- shows him the way.
-local WIDE, NARROW, HERO = 436, 260, 230
--- Of the messages' letters, and of those that he writes.
-local LETTERS, WRITTEN = 15, 16
--- How much wider and higher than its text the ground is.
-local WIDER, HIGHER = 20, 12
+-- All sizes are in design units.
+-- The messages move up by this height to make room for the field.
+local FIELD_HEIGHT = 46
+-- The distance between the messages and another window below them.
+local WINDOW_DISTANCE = 16
+-- The greatest height of the messages, usually and while the player is writing.
+local MAX_HEIGHT, MAX_HEIGHT_WRITING = 250, 360
+-- The greatest and the smallest width. Within these limits, the messages end this far from the middle of the window, where the hero is.
+local MAX_WIDTH, MIN_WIDTH, MIDDLE_DISTANCE = 436, 260, 230
+local MESSAGE_FONT_SIZE, FIELD_FONT_SIZE = 15, 16
+-- How much larger than the text its background is.
+local BACKGROUND_EXTRA_WIDTH, BACKGROUND_EXTRA_HEIGHT = 20, 12
 
-local view = {}
-view.__index = view
--- What a player was writing as his hero went elsewhere ("text"), and for whom ("to"), by the hero's name.
+local messageBox = {}
+messageBox.__index = messageBox
+-- The text that a player hasn't sent yet when the hero goes to another scene, by the hero's name. "to" is the name of the receiver, or
+-- nil for all players.
 local drafts = {}
--- Those that the server hasn't answered yet, in their order. Its answer finds the player wherever he is by then.
-local sent = {}
--- Where he writes now.
+-- The messages that the server hasn't confirmed yet, the oldest one first.
+local unconfirmed = {}
+-- The box of the current scene.
 local current
 
-local function nameOfHero() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
+local function getHeroName() return Kestrun.KxLuaHelper.GetConnectParam().rolename or "" end
 
-local function forget(message)
-    for place, other in ipairs(sent) do
-        if other == message then table.remove(sent, place) end
+local function removeUnconfirmed(message)
+    for index, other in ipairs(unconfirmed) do
+        if other == message then table.remove(unconfirmed, index) end
     end
 end
 
--- For a window with the parts "messages" and "say".
-function view.at(owner)
-    owner:part("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
-    local made = setmetatable({ window = owner, field = owner:part("say", Engine.InputField) }, view)
-    made.lines = owner:part("messages/lines", Kestrun.UI.KxLinkText)
-    owner:listen(made.lines.onlinkClick, function(name)
-        if window.isBaseOnTop() then made:write(name) end
+-- Creates the box in a window with the parts "messages" and "say".
+function messageBox.new(owner)
+    owner:getPart("messages/lines/pictures", Kestrun.UI.KxSpriteGraphic).spriteAsset = Kestrun.UI.SpriteAsset("UI/Skin/icons.png")
+    local self = setmetatable({ window = owner, field = owner:getPart("say", Engine.InputField) }, messageBox)
+    self.lines = owner:getPart("messages/lines", Kestrun.UI.KxLinkText)
+    -- The names of players are links.
+    owner:listen(self.lines.onlinkClick, function(name)
+        if window.isBaseOnTop() then self:startWriting(name) end
     end)
-    local function settle()
-        local rect = owner:part("messages")
-        made.lines.FontSize, made.field.TextView.FontSize = design.getFontSize(LETTERS), design.getFontSize(WRITTEN)
-        rect.SizeDelta = Engine.Vector2(math.max(NARROW, math.min(design.getWidth() / 2 - HERO, WIDE)), rect.SizeDelta.Y)
-        made.wide = nil
-    end
-    owner:on(events.RESIZED, settle)
-    settle()
-    local draft = drafts[nameOfHero()] or { text = "" }
-    made.field.Value, made.to = draft.text, draft.to
-    letters.watch(owner, "say")
+    owner:onEvent(events.RESIZED, function() self:updateSizes() end)
+    self:updateSizes()
+
+    local draft = drafts[getHeroName()] or { text = "" }
+    self.field.Value, self.to = draft.text, draft.to
+    letterCount.bind(owner, "say")
     drafts = {}
-    owner:atEnd(function()
-        drafts = { [nameOfHero()] = { text = made.field.Value, to = made.to } }
-        if current == made then current = nil end
+    owner:onClose(function()
+        drafts = { [getHeroName()] = { text = self.field.Value, to = self.to } }
+        if current == self then current = nil end
     end)
-    current = made
-    return made
+    current = self
+    return self
 end
 
--- Each frame: the text is measured anew when it is first drawn in another size. More lines may have room then, or fewer.
-function view:cover()
-    local wide, high = self.lines.PreferredWidth, self.lines.PreferredHeight
-    if wide == self.wide and high == self.high then return end
-    self.wide, self.high, self.version = wide, high, nil
-    self.window:show("messages/ground", self.lines.Value ~= "")
-    local room = self.lines.Rect.Rect
-    self.window:part("messages/ground").SizeDelta = Engine.Vector2(
-        math.min(wide, room.Width) + WIDER, math.min(high, room.Height) + HIGHER)
+function messageBox:updateSizes()
+    self.lines.FontSize = design.getFontSize(MESSAGE_FONT_SIZE)
+    self.field.TextView.FontSize = design.getFontSize(FIELD_FONT_SIZE)
+    local rect = self.window:getPart("messages")
+    local width = math.max(MIN_WIDTH, math.min(design.getWidth() / 2 - MIDDLE_DISTANCE, MAX_WIDTH))
+    rect.SizeDelta = Engine.Vector2(width, rect.SizeDelta.Y)
+    self.textWidth = nil
 end
 
--- The earlier ones as far as there is room.
-function view:fill()
+-- Makes the background as large as the text. The text's size can change when it is drawn for the first time with another font size. Then
+-- another number of lines may fit, so they are updated again.
+function messageBox:updateBackground()
+    local width, height = self.lines.PreferredWidth, self.lines.PreferredHeight
+    if width == self.textWidth and height == self.textHeight then return end
+    self.textWidth, self.textHeight, self.version = width, height, nil
+    self.window:setVisible("messages/ground", self.lines.Value ~= "")
+    local area = self.lines.Rect.Rect
+    self.window:getPart("messages/ground").SizeDelta = Engine.Vector2(
+        math.min(width, area.Width) + BACKGROUND_EXTRA_WIDTH, math.min(height, area.Height) + BACKGROUND_EXTRA_HEIGHT)
+end
+
+-- Shows the messages if they have changed. The earliest ones are left out until the text fits.
+function messageBox:updateLines()
     local isWriting = self:isWriting()
-    if self.version == messages.version and self.isFull == isWriting then return end
-    self.version, self.isFull = messages.version, isWriting
-    local lines = messages.getTexts(isWriting)
-    repeat
+    if self.version == messages.version and self.wasWriting == isWriting then return end
+    self.version, self.wasWriting = messages.version, isWriting
+    local lines, maxHeight = messages.getTexts(isWriting), isWriting and MAX_HEIGHT_WRITING or MAX_HEIGHT
+    self.lines.Value = table.concat(lines, "\n")
+    while self.lines.PreferredHeight > maxHeight and #lines > 1 do
+        table.remove(lines, 1)
         self.lines.Value = table.concat(lines, "\n")
-    until self.lines.PreferredHeight <= (isWriting and WRITING or USUAL) or #lines == 1 or not table.remove(lines, 1)
-end
-
--- Each frame; whether the player sees them.
-function view:step(areSeen)
-    if areSeen then messages.step() end
-    self:fill()
-    self:cover()
-end
-
-function view:isWriting() return self.field.SceneObject.ActiveSelf end
-
-function view:show(isWriting)
-    if isWriting ~= self:isWriting() then
-        local rect = self.window:part("messages")
-        rect.AnchoredPosition = rect.AnchoredPosition + Engine.Vector2(0, isWriting and ROOM or -ROOM)
-        rect.SizeDelta = Engine.Vector2(rect.SizeDelta.X, isWriting and WRITING or USUAL)
     end
-    self.window:show("say", isWriting)
 end
 
--- To all who are there, or to one of them by his name. What he has begun to write stays.
-function view:write(to)
+-- Called in each frame, with whether the player can read the messages.
+function messageBox:step(isReadable)
+    if isReadable then messages.step() end
+    self:updateLines()
+    self:updateBackground()
+end
+
+function messageBox:isWriting() return self.field.SceneObject.ActiveSelf end
+
+-- Shows or hides the field.
+function messageBox:setWriting(isWriting)
+    if isWriting ~= self:isWriting() then
+        local rect = self.window:getPart("messages")
+        rect.AnchoredPosition = rect.AnchoredPosition + Engine.Vector2(0, isWriting and FIELD_HEIGHT or -FIELD_HEIGHT)
+        rect.SizeDelta = Engine.Vector2(rect.SizeDelta.X, isWriting and MAX_HEIGHT_WRITING or MAX_HEIGHT)
+    end
+    self.window:setVisible("say", isWriting)
+end
+
+-- Opens the field for a message to one player, or to all without a name. An unfinished message keeps its text, and also its receiver if
+-- there is no new one.
+function messageBox:startWriting(to)
     controls.release()
-    self.to = to or self.field.Value ~= "" and self.to or nil
-    self:show(true)
-    self.window:write("say/hint", self.to and texts.sayToHint:format(self.to) or texts.sayHint)
+    local isUnfinished = self.field.Value ~= ""
+    self.to = to or isUnfinished and self.to or nil
+    self:setWriting(true)
+    self.window:setText("say/hint", self.to and texts.sayToHint:format(self.to) or texts.sayHint)
     self.field:Focus()
 end
 
--- Above what reaches so high, and back with 0.
-function view:raise(top)
-    local rect = self.window:part("messages")
-    local place = rect.AnchoredPosition - Engine.Vector2(0, self.raised or 0)
-    self.raised = top > 0 and math.max(0, top + ABOVE - place.Y) or 0
-    rect.AnchoredPosition = place + Engine.Vector2(0, self.raised)
+-- Moves the messages above a low window. The argument is the height of that window, or 0 to move them back.
+function messageBox:moveAbove(height)
+    local rect = self.window:getPart("messages")
+    local normalPosition = rect.AnchoredPosition - Engine.Vector2(0, self.offset or 0)
+    self.offset = height > 0 and math.max(0, height + WINDOW_DISTANCE - normalPosition.Y) or 0
+    rect.AnchoredPosition = normalPosition + Engine.Vector2(0, self.offset)
 end
 
--- Another window takes the keys. What he has begun to write stays for the next time.
-function view:rest() self:show(false) end
+-- Closes the field. An unfinished message is kept for the next time.
+function messageBox:stopWriting() self:setWriting(false) end
 
--- What the server hasn't taken is in the line again, before what he has written since. That opens, unless he leads his hero by now.
-local function takeBack(message)
-    local draft = drafts[message.by] or { text = "" }
-    local since = current and current.field.Value or draft.text
-    local text = since == "" and message.text or message.text .. " " .. since
+-- Puts a message that the server hasn't accepted back into the field, before the text that the player has written since. Also opens the
+-- field, except if the player is moving the hero.
+local function restore(message)
+    local draft = drafts[message.heroName] or { text = "" }
+    local newText = current and current.field.Value or draft.text
+    local text = newText == "" and message.text or message.text .. " " .. newText
     if not current then
-        drafts[message.by] = { text = text, to = message.to }
+        drafts[message.heroName] = { text = text, to = message.to }
         return
     end
     current.field.Value, current.to = text, message.to
-    if window.isBaseOnTop() and not hero.isSteered() then current:write() end
+    if window.isBaseOnTop() and not hero.isSteered() then current:startWriting() end
 end
 
-function view:send()
-    local message = { text = self.field.Value:match("^%s*(.-)%s*$"), to = self.to, by = nameOfHero() }
-    if not letters.fit(message.text) then return end
+function messageBox:send()
+    local text = self.field.Value:match("^%s*(.-)%s*$")
+    local message = { text = text, to = self.to, heroName = getHeroName() }
+    if not letterCount.check(text) then return end
     self.field.Value = ""
-    self:show(false)
-    if message.text == "" then return end
-    table.insert(sent, message)
-    chat.say(message.text, message.to, function(reply)
-        forget(message)
-        if (reply.retcode or 0) ~= 0 then takeBack(message) end
+    self:setWriting(false)
+    if text == "" then return end
+    table.insert(unconfirmed, message)
+    chat.say(text, message.to, function(reply)
+        removeUnconfirmed(message)
+        if (reply.retcode or 0) ~= 0 then restore(message) end
     end)
 end
 
--- The connection is lost: whatever the server hasn't answered by now it never will.
-local function takeAllBack()
-    local lost = sent
-    sent = {}
-    for place = #lost, 1, -1 do takeBack(lost[place]) end
+-- If the connection is lost, the server will never confirm the latest messages.
+local function restoreAll()
+    local lost = unconfirmed
+    unconfirmed = {}
+    for index = #lost, 1, -1 do restore(lost[index]) end
 end
 
-events.listen(events.NET_ERROR, takeAllBack)
-events.listen(events.LOGIN_WINDOW, takeAllBack)
+events.listen(events.NET_ERROR, restoreAll)
+events.listen(events.LOGIN_WINDOW, restoreAll)
 
--- While the player writes.
-function view:hearKeys()
+-- Called in each frame while the player is writing.
+function messageBox:handleKeys()
     if input.GetKeyDown(key.Enter) then
         self:send()
     elseif input.GetKeyDown(key.Escape) then
         self.field.Value = ""
-        self:show(false)
+        self:setWriting(false)
     elseif not self.field.IsFocused and not pointer.isPressed() then
-        -- Not before a click has found the name that it meant.
-        self:show(false)
+        -- The field closes after a click elsewhere. It must not close before the button is released, because the click can be meant for a
+        -- name in the messages, which would move.
+        self:setWriting(false)
     end
 end
 
-return view
+return messageBox

@@ -1,39 +1,45 @@
--- How a panel and the hero's figure share the room of a window: side by side, or he above it where the window is narrow. All in
--- units of the design.
+-- Places a panel and the hero in a window: side by side, or the hero above the panel if the window is narrow. All sizes are in design
+-- units.
 local Vector2 = Engine.Vector2
 
--- Around the panel, and the widest and highest of those beside which he stands.
-local MARGIN, WIDE, HIGH = 40, 716, 512
--- How much he needs, with his weapon, and how much smaller he may become.
-local BROAD, TALL, SMALLEST = 250, 620, 0.4
+-- The margin around the panel, and the size of the largest panel.
+local MARGIN, PANEL_WIDTH, PANEL_HEIGHT = 40, 716, 512
+-- The size of the hero with its weapon, and the smallest scale at which it is shown.
+local HERO_WIDTH, HERO_HEIGHT, MIN_HERO_SCALE = 250, 620, 0.4
 
-local beside = {}
+local panelLayout = {}
 
-local function hasRoomAbove(wide, high)
-    return wide < WIDE + MARGIN + BROAD and high > HIGH + MARGIN + TALL * SMALLEST
+-- Returns whether the hero is above the panel.
+local function isStacked(width, height)
+    local isNarrow = width < PANEL_WIDTH + MARGIN + HERO_WIDTH
+    return isNarrow and height > PANEL_HEIGHT + MARGIN + HERO_HEIGHT * MIN_HERO_SCALE
 end
 
--- The "panel" of a window.
-function beside.panel(window)
-    local panel = window:part("panel")
-    window:fit(function(wide, high)
-        local isBelow = hasRoomAbove(wide, high)
+-- Places the part "panel" of a window: on the right, or below the hero.
+function panelLayout.placePanel(window)
+    local panel = window:getPart("panel")
+    window:onResize(function(width, height)
+        local isBelow = isStacked(width, height)
         local anchor = isBelow and Vector2(0.5, 0) or Vector2(1, 0.5)
         panel.AnchorMin, panel.AnchorMax, panel.Pivot = anchor, anchor, anchor
         panel.AnchoredPosition = isBelow and Vector2(0, MARGIN) or Vector2(-MARGIN, 0)
     end)
 end
 
--- The part with his figure.
-function beside.figure(window, path)
-    local figure = window:part(path)
-    figure.AnchorMin, figure.AnchorMax, figure.Pivot = Vector2(0, 1), Vector2(0, 1), Vector2(0.5, 0.5)
-    window:fit(function(wide, high)
-        if hasRoomAbove(wide, high) then high = high - HIGH - MARGIN else wide = wide - WIDE - MARGIN end
-        local scale = math.min(1, wide / BROAD, high / TALL)
-        figure.LocalScale = Engine.Vector3(scale, scale, 1)
-        figure.AnchoredPosition = Vector2(wide / 2, -high / 2)
+-- Places the part with the hero in the middle of the remaining area, and makes it smaller if necessary.
+function panelLayout.placeHero(window, path)
+    local hero = window:getPart(path)
+    hero.AnchorMin, hero.AnchorMax, hero.Pivot = Vector2(0, 1), Vector2(0, 1), Vector2(0.5, 0.5)
+    window:onResize(function(width, height)
+        if isStacked(width, height) then
+            height = height - PANEL_HEIGHT - MARGIN
+        else
+            width = width - PANEL_WIDTH - MARGIN
+        end
+        local scale = math.min(1, width / HERO_WIDTH, height / HERO_HEIGHT)
+        hero.LocalScale = Engine.Vector3(scale, scale, 1)
+        hero.AnchoredPosition = Vector2(width / 2, -height / 2)
     end)
 end
 
-return beside
+return panelLayout

@@ -1,18 +1,20 @@
--- Asks the player something, and calls "confirmed" or "refused". Without further words it offers "OK" and "Cancel":
+-- A window that asks the player something. It has two buttons, and calls "confirmed" or "refused". Both functions and the texts of the
+-- buttons are optional. The default texts are "OK" and "Cancel".
 --
 --     Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit })
 local window = require("window")
 
 local Question = window.kind("UI/Windows/question.prefab")
 
-function Question:opened(text, answers)
+function Question:onOpened(text, answers)
     self.answers = answers
-    self:write("panel/text", text)
-    for _, answer in ipairs({ "yes", "no" }) do
-        if answers[answer] then self:write(("panel/buttons/%s/label"):format(answer), answers[answer]) end
+    self:setText("panel/text", text)
+    for _, button in ipairs({ "yes", "no" }) do
+        local label = answers[button]
+        if label then self:setText(("panel/buttons/%s/label"):format(button), label) end
     end
-    self:click("panel/buttons/yes", self.enter)
-    self:click("panel/buttons/no", self.escape)
+    self:onClick("panel/buttons/yes", self.enter)
+    self:onClick("panel/buttons/no", self.escape)
 end
 
 function Question:enter()

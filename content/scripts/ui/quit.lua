@@ -1,13 +1,15 @@
--- The way out of the game. The player is asked first: by the channel, where that has words of its own.
+-- Leaves the game, after the player has confirmed it.
 local Question = require("ui.question")
 local texts = require("texts")
 
-local farewell = {}
+local quit = {}
 
-function farewell.ask() Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit }) end
+function quit.ask() Question:open(texts.quit, { yes = texts.quitYes, confirmed = Engine.App.Quit }) end
 
-function farewell.start()
-    if not Kestrun.KxLuaPlatform.IsShowGameExitWindow() then farewell.ask() end
+-- Lets the channel ask the player, if it has a window for that. Otherwise the game asks.
+function quit.start()
+    local channelAsks = Kestrun.KxLuaPlatform.IsShowGameExitWindow()
+    if not channelAsks then quit.ask() end
 end
 
-return farewell
+return quit

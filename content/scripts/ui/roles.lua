@@ -1,7 +1,7 @@
--- The account's heroes: the player picks one and goes into the valley with him.
+-- The window with the player's heroes. The player selects one and enters the game with it, or creates a new one.
 local Create = require("ui.create")
 local callings = require("callings")
-local entering = require("ui.enterGame")
+local enterGame = require("ui.enterGame")
 local heroes = require("heroes")
 local outfits = require("outfits")
 local session = require("session")
@@ -9,74 +9,83 @@ local stage = require("ui.stage")
 local texts = require("texts")
 local window = require("window")
 
-local MOST = 4
--- How much is seen of the way to a new hero when there is no place for one.
-local PALE = 0.45
+local MAX_HEROES = 4
+-- The row for a new hero looks like this when there is no room for another one.
+local DISABLED_ALPHA = 0.45
 
 local Roles = window.kind("UI/Windows/roles.prefab")
 local roles = {}
 
-function Roles:opened(all)
+-- The last row creates a new hero. Its item is the kind of window that does so.
+local NEW_HERO = Create
+
+function Roles:onOpened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})
-    self.rows[#self.rows + 1] = Create
-    self.heroes = self:list("panel/roles", function(row, role) self:fill(row, role) end, self.choose)
-    self:mark(heroes.findLastPlayed(all))
-    stage.turnBy(self, "turn")
-    self:click("back", self.escape)
-    self:click("panel/enter", self.enter)
-    entering.listen(self)
+    self.rows[#self.rows + 1] = NEW_HERO
+    self.list = self:createList("panel/roles", function(row, hero) self:fillRow(row, hero) end, self.choose)
+    self:select(heroes.findLastPlayed(all))
+    stage.enableTurning(self, "turn")
+    self:onClick("back", self.escape)
+    self:onClick("panel/enter", self.enter)
+    enterGame.showErrorsIn(self)
     if session.isTestCase() then self:enter() end
 end
 
-function Roles:isFull() return #self.all >= MOST end
+function Roles:isFull() return #self.all >= MAX_HEROES end
 
--- The last row is the way to a new hero.
-function Roles:fill(row, role)
-    row.root.SceneObject:GetOrAdd(Engine.CanvasGroup).Alpha = role == Create and self:isFull() and PALE or 1
-    row:draw("", role == self.marked and "row_chosen" or "row")
-    row:show("icon", role == Create)
-    row:show("portrait", role ~= Create)
-    if role == Create then
-        row:write("name", texts.newRole)
-        row:write("about", self:isFull() and texts.noPlaces:format(MOST) or texts.freePlaces:format(MOST - #self.all))
+function Roles:fillRow(row, hero)
+    local isNew = hero == NEW_HERO
+    row.root.SceneObject:GetOrAdd(Engine.CanvasGroup).Alpha = isNew and self:isFull() and DISABLED_ALPHA or 1
+    row:setSprite("", hero == self.selected and "row_chosen" or "row")
+    row:setVisible("icon", isNew)
+    row:setVisible("portrait", not isNew)
+    if isNew then
+        row:setText("name", texts.newRole)
+        row:setText("about", self:isFull() and texts.noPlaces:format(MAX_HEROES) or texts.freePlaces:format(MAX_HEROES - #self.all))
     else
-        row:draw("portrait", callings[role.prof].name .. outfits.getModelSuffix(role.worn), "portraits")
-        row:write("name", role.name)
-        row:write("about", ("%s · %s"):format(texts[callings[role.prof].name], texts.level:format(role.level)))
+        local calling = callings[hero.prof].name
+        row:setSprite("portrait", calling .. outfits.getModelSuffix(hero.worn), "portraits")
+        row:setText("name", hero.name)
+        row:setText("about", ("%s · %s"):format(texts[calling], texts.level:format(hero.level)))
     end
 end
 
-function Roles:choose(role)
-    if role == Create and self:isFull() then return self:complain(texts.noPlaces:format(MOST)) end
-    self:mark(role)
-    if role == Create then self:enter() end
+-- Called when the player clicks a row.
+function Roles:choose(hero)
+    if hero == NEW_HERO and self:isFull() then
+        self:showProblem(texts.noPlaces:format(MAX_HEROES))
+        return
+    end
+    self:select(hero)
+    if hero == NEW_HERO then self:enter() end
 end
 
-function Roles:mark(role)
-    self.marked = role
-    if role ~= Create then stage.show(role.prof, role.worn) end
-    self:write("panel/enter/label", role == Create and texts.newRole or texts.playOn)
-    self:complain("")
-    self.heroes:set(self.rows)
+function Roles:select(hero)
+    self.selected = hero
+    if hero ~= NEW_HERO then stage.show(hero.prof, hero.worn) end
+    self:setText("panel/enter/label", hero == NEW_HERO and texts.newRole or texts.playOn)
+    self:showProblem("")
+    -- This also marks the selected row.
+    self.list:set(self.rows)
 end
 
-function Roles:walk(way)
-    local next = self.heroes:beside(self.marked, way)
-    if next ~= Create or not self:isFull() then self:mark(next) end
+function Roles:selectNext(direction)
+    local nextHero = self.list:findNext(self.selected, direction)
+    if nextHero ~= NEW_HERO or not self:isFull() then self:select(nextHero) end
 end
 
 function Roles:enter()
-    if self.marked == Create then
+    if self.selected == NEW_HERO then
         self:close()
         Create:open(roles.open)
     else
-        entering.start(self, self.marked.name, self.marked.prof)
+        enterGame.start(self, self.selected.name, self.selected.prof)
     end
 end
 
 Roles.escape = session.returnToLogin
 
--- Who has no hero yet begins with making one.
+-- Opens the window. A player without a hero creates one first.
 function roles.open()
     local all = heroes.getAll()
     if #all > 0 then Roles:open(all) else Create:open(session.returnToLogin) end

@@ -1,48 +1,52 @@
--- Where the player chooses a server that isn't closed. Calls what it was given with the chosen one.
+-- The window in which the player selects a server:
+--
+--     Servers:open(servers, selectedServer, function(server) print(server.id) end)
 local texts = require("texts")
 local window = require("window")
 
 local Servers = window.kind("UI/Windows/servers.prefab")
 
-function Servers:opened(servers, marked, chosen)
-    self.chosen = chosen
-    self:click("panel/close", self.close)
-    self.rows = self:list("panel/servers", function(row, server) self:fill(row, server) end, self.choose)
-    self:renew(servers, marked)
+function Servers:onOpened(servers, selected, onChosen)
+    self.onChosen = onChosen
+    self:onClick("panel/close", self.close)
+    self.list = self:createList("panel/servers", function(row, server) self:fillRow(row, server) end, self.choose)
+    self:setServers(servers, selected)
 end
 
-function Servers:renew(servers, marked)
-    self.marked = marked
-    self:show("panel/none", #servers == 0)
-    self.rows:set(servers)
+function Servers:setServers(servers, selected)
+    self.selected = selected
+    self:setVisible("panel/none", #servers == 0)
+    self.list:set(servers)
 end
 
-function Servers:fill(row, server)
-    row:draw("", server == self.marked and "row_chosen" or "row")
-    row:draw("state", "server_" .. server.state)
-    row:write("name", texts.choose(server.name))
-    row:write("stateName", texts[server.state])
+function Servers:fillRow(row, server)
+    row:setSprite("", server == self.selected and "row_chosen" or "row")
+    row:setSprite("state", "server_" .. server.state)
+    row:setText("name", texts.choose(server.name))
+    row:setText("stateName", texts[server.state])
 end
 
 function Servers:choose(server)
     if server.state == "closed" then
-        self:mark(server)
-        return self:complain(texts.serverClosed:format(texts.choose(server.name)))
+        self:select(server)
+        self:showProblem(texts.serverClosed:format(texts.choose(server.name)))
+        return
     end
     self:close()
-    self.chosen(server)
+    self.onChosen(server)
 end
 
-function Servers:mark(server)
-    self.marked = server
-    self:complain("")
-    self.rows:set(self.rows.items)
+function Servers:select(server)
+    self.selected = server
+    self:showProblem("")
+    -- This also marks the selected row.
+    self.list:set(self.list.items)
 end
 
-function Servers:walk(way) self:mark(self.rows:beside(self.marked, way)) end
+function Servers:selectNext(direction) self:select(self.list:findNext(self.selected, direction)) end
 
 function Servers:enter()
-    if self.marked then self:choose(self.marked) else self:close() end
+    if self.selected then self:choose(self.selected) else self:close() end
 end
 
 Servers.escape = Servers.close

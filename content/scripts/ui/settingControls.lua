@@ -1,31 +1,31 @@
--- Sliders, switches and choices that stand for settings of the same names. What the player changes counts at once, and what
--- changes by itself is seen.
+-- Connects sliders, switches and groups of buttons in a window with the settings of the same names. What the player changes has an effect
+-- immediately. If a setting changes by itself, its control shows that.
 local routines = require("routines")
 local settings = require("settings")
 
--- Of settings that one chooses from several buttons: the value of each.
-local BUTTONS = {
+-- The settings with a group of buttons, and the value of each button.
+local BUTTON_VALUES = {
     quality = { off = 0, on = 1 },
     frames = { frames30 = 30, frames60 = 60 },
 }
--- At the name of what the client has lowered.
-local MARK = "*"
+-- Follows the name of a setting that the client has reduced.
+local LOWERED_MARK = "*"
 
-local choices = {}
+local settingControls = {}
 
--- Each of these gives what shows the setting as it is now.
+-- Each of the following functions connects a control, and returns a function that shows a value in it.
 
 local function bindButtons(window, path, name)
-    local toggles = {}
-    for button, value in pairs(BUTTONS[name]) do
-        local toggle = window:part(path .. "/" .. button, Engine.Toggle)
-        toggles[value] = toggle
+    local buttonsByValue = {}
+    for button, value in pairs(BUTTON_VALUES[name]) do
+        local toggle = window:getPart(path .. "/" .. button, Engine.Toggle)
+        buttonsByValue[value] = toggle
         window:listen(toggle.Changed, function(isOn)
             if isOn then settings.set(name, value) end
         end)
     end
     return function(value)
-        if toggles[value] then toggles[value].IsOn = true end
+        if buttonsByValue[value] then buttonsByValue[value].IsOn = true end
     end
 end
 
@@ -39,57 +39,70 @@ local function bindSwitch(window, switch, name)
     return function(value) switch.IsOn = value == 1 end
 end
 
-local function bind(window, path, name)
-    local part = window:part(path)
-    local slider, switch = part:GetComponent(Engine.Slider), part:GetComponent(Engine.Toggle)
-    if BUTTONS[name] then return bindButtons(window, path, name) end
-    return slider and bindSlider(window, slider, name) or bindSwitch(window, switch, name)
+local function bindControl(window, path, name)
+    if BUTTON_VALUES[name] then return bindButtons(window, path, name) end
+    local part = window:getPart(path)
+    local slider = part:GetComponent(Engine.Slider)
+    if slider then return bindSlider(window, slider, name) end
+    return bindSwitch(window, part:GetComponent(Engine.Toggle), name)
 end
 
--- The name beside a control, or in it.
-local function marker(window, path)
-    local label = window.root:Find(path .. "Label") or window.root:Find(path .. "/label")
-    local text = label:GetComponent(Engine.Text)
-    local name = text.Value
-    return function(isLowered) text.Value = isLowered and name .. MARK or name end
+-- Returns a function that adds the mark to the label of a control, or removes it. The label is beside the control, or in it.
+local function bindLabel(window, path)
+    local part = window.root:Find(path .. "Label") or window.root:Find(path .. "/label")
+    local label = part:GetComponent(Engine.Text)
+    local text = label.Value
+    return function(isLowered) label.Value = isLowered and text .. LOWERED_MARK or text end
 end
 
--- "lowered" hears whether any of them is, whenever that may have changed.
-function choices.bind(window, path, names, lowered)
+-- Connects the controls in a part of a window with the settings of these names. "onLowered" is optional. It is called with whether the
+-- client has reduced any of the settings, now and whenever that can have changed.
+function settingControls.bind(window, path, names, onLowered)
     local rows = {}
-    for place, name in ipairs(names) do
-        local own = path .. "/" .. name
-        rows[place] = { name = name, show = bind(window, own, name), mark = marker(window, own) }
+    for index, name in ipairs(names) do
+        local controlPath = path .. "/" .. name
+        rows[index] = {
+            name = name,
+            showValue = bindControl(window, controlPath, name),
+            showMark = bindLabel(window, controlPath),
+        }
     end
-    local function refresh(row)
-        row.show(settings.get(row.name))
+
+    local function updateRow(row)
+        row.showValue(settings.get(row.name))
         row.isLowered = settings.isLowered(row.name)
-        row.mark(row.isLowered)
+        row.showMark(row.isLowered)
     end
-    local function tell()
-        local isAny = false
-        for _, row in ipairs(rows) do isAny = isAny or row.isLowered end
-        if lowered then lowered(isAny) end
+    local function reportLowered()
+        local hasLowered = false
+        for _, row in ipairs(rows) do hasLowered = hasLowered or row.isLowered end
+        if onLowered then onLowered(hasLowered) end
     end
+    -- Updates the rows whose settings have changed by themselves. Returns whether there are any.
+    local function updateChangedRows()
+        local hasChanged = false
+        for _, row in ipairs(rows) do
+            local value = settings.getCurrent(row.name)
+            if value ~= row.currentValue then
+                row.currentValue, hasChanged = value, true
+                updateRow(row)
+            end
+        end
+        return hasChanged
+    end
+
     for _, row in ipairs(rows) do
-        row.now = settings.getCurrent(row.name)
-        refresh(row)
+        row.currentValue = settings.getCurrent(row.name)
+        updateRow(row)
     end
-    tell()
+    reportLowered()
     window:run(function()
         while true do
             routines.wait()
-            local isChanged = false
-            for _, row in ipairs(rows) do
-                local now = settings.getCurrent(row.name)
-                if now ~= row.now then
-                    row.now, isChanged = now, true
-                    refresh(row)
-                end
-            end
-            if isChanged then tell() end
+            local hasChanged = updateChangedRows()
+            if hasChanged then reportLowered() end
         end
     end)
 end
 
-return choices
+return settingControls

@@ -1,4 +1,4 @@
--- The place in the scene where a hero shows himself. The player turns him by dragging.
+-- Shows a hero in the scene before the game, while the player selects or creates one. The player can turn the hero by dragging.
 local assets = require("assets")
 local callings = require("callings")
 local events = require("events")
@@ -8,55 +8,56 @@ local outfits = require("outfits")
 local routines = require("routines")
 local tables = require("tables")
 
-local PLACE, LAYER = "stage", "Entity"
--- Lies at his feet, also where the sun throws no shadows.
-local SPOT = "Prefab/Role/Common/shadow.prefab"
+-- The object on which the hero stands. Only models on the layer get the scene's light and cast shadows.
+local STAGE, LAYER = "stage", "Entity"
+-- A dark spot on the ground. It is visible even if shadows are switched off.
+local SHADOW = "Prefab/Role/Common/shadow.prefab"
 local SPINE = "Bip001/Bip001 Pelvis/Bip001 Spine"
--- Seconds from one move to the next.
-local FADE = 0.3
--- Degrees for each pixel.
-local TURN = 0.4
+-- Seconds in which one motion changes into the next.
+local MOTION_FADE = 0.3
+local DEGREES_PER_PIXEL = 0.4
 
 local stage = {}
--- By the files that they come from, with what hangs on their backs. They go with their scene.
+-- The models that were loaded for this scene, by the paths of their files.
 local models = {}
-local shown, greeting
--- Degrees to which the scene's camera looks by itself.
-local usual
+-- The key of the current model, and the routine that loads it and lets it greet the player.
+local shownKey, greetRoutine
+-- The original direction of the scene's camera in degrees.
+local cameraYaw
 
-local function add(template, parent)
+local function addPart(template, parent)
     local part = template:Instantiate()
     part.Transform:SetParent(parent, false)
     return part
 end
 
--- Nobody stands there before all is, or he would stay when the player has chosen another one meanwhile.
-local function load(path, back)
-    local body, spot = assets.load(path, Engine.Template), assets.load(SPOT, Engine.Template)
-    back = back and assets.load(back, Engine.Template)
-    local model = add(body, Engine.SceneObject.Find(PLACE).Transform)
-    add(spot, model.Transform)
-    if back then add(back, model.Transform:Find(SPINE)) end
-    -- There it gets its light and throws a shadow.
+-- Creates the model of a hero. The path of what it wears on its back is optional.
+local function createModel(bodyPath, backPath)
+    -- All files are loaded before anything is created. If the player selects another hero meanwhile, nothing is left behind.
+    local body, shadow = assets.load(bodyPath, Engine.Template), assets.load(SHADOW, Engine.Template)
+    local back = backPath and assets.load(backPath, Engine.Template)
+    local model = addPart(body, Engine.SceneObject.Find(STAGE).Transform)
+    addPart(shadow, model.Transform)
+    if back then addPart(back, model.Transform:Find(SPINE)) end
     Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
     return model
 end
 
--- Greets the player, then stands and waits.
-local function greet(look, path, back)
-    if IsNull(models[look]) then models[look] = load(path, back) end
-    local model = models[look]
+-- Shows a model, and plays its greeting. Runs as a routine.
+local function showModel(key, bodyPath, backPath)
+    if IsNull(models[key]) then models[key] = createModel(bodyPath, backPath) end
+    local model = models[key]
     model:SetActive(true)
     model.Transform.LocalRotation = Engine.Quaternion.Identity
-    local moves = model:GetComponent(Engine.AnimationPlayer)
-    moves:PlayClip("show")
-    routines.wait(moves:get_Item("show").Length - FADE)
-    moves:CrossFade("stand", FADE)
+    local animation = model:GetComponent(Engine.AnimationPlayer)
+    animation:PlayClip("show")
+    routines.wait(animation:get_Item("show").Length - MOTION_FADE)
+    animation:CrossFade("stand", MOTION_FADE)
 end
 
--- The file of what somebody wears on his back, if he does. In the game it is an effect.
-local function findBack(worn)
-    for _, item in ipairs(worn) do
+-- Returns the path of the model that a hero with these items wears on its back, or nil. In the game, this model is part of an effect.
+local function findBackPath(items)
+    for _, item in ipairs(items) do
         local row = tables.row("magical_list", item)
         if row.showType == gear.BACK then
             local model = tables.row("model", tables.row("effect", row.effectId1).modelId)
@@ -65,43 +66,48 @@ local function findBack(worn)
     end
 end
 
--- Somebody of a calling, in what he wears.
-function stage.show(prof, worn)
-    kestrel.wake()
-    local path, back = ("%s%s.prefab"):format(callings[prof].model, outfits.getModelSuffix(worn or {})), findBack(worn or {})
-    local look = path .. (back or "")
-    if shown == look and not IsNull(models[look]) then return end
-    if greeting then routines.stop(greeting) end
-    if not IsNull(models[shown]) then models[shown]:SetActive(false) end
-    shown = look
-    greeting = routines.start(greet, look, path, back)
+-- Shows a hero of a calling. The items that it wears are optional.
+function stage.show(prof, items)
+    kestrel.start()
+    items = items or {}
+    local bodyPath = ("%s%s.prefab"):format(callings[prof].model, outfits.getModelSuffix(items))
+    local backPath = findBackPath(items)
+    local key = bodyPath .. (backPath or "")
+    if shownKey == key and not IsNull(models[key]) then return end
+    if greetRoutine then routines.stop(greetRoutine) end
+    if not IsNull(models[shownKey]) then models[shownKey]:SetActive(false) end
+    shownKey = key
+    greetRoutine = routines.start(showModel, key, bodyPath, backPath)
 end
 
--- The stage goes with its scene, perhaps before the hero has come.
+-- The models are removed with their scene. The last one may still be loading.
 events.listen(events.SCENE_CHANGE, function()
-    if greeting then routines.stop(greeting) end
-    shown, greeting, usual = nil, nil, nil
+    if greetRoutine then routines.stop(greetRoutine) end
+    shownKey, greetRoutine, cameraYaw = nil, nil, nil
 end)
 
--- Who would stand at a narrow window's edge is seen in the middle of a part of it.
-local function frame(window, path)
+-- Turns the camera so far that the hero is in the middle of a part of the window. This is only necessary in a narrow window, where the
+-- hero would otherwise be at the edge.
+local function keepHeroInPart(window, path)
     local camera = Engine.Camera.Main
-    local eye, place = camera.Transform.Position, Engine.SceneObject.Find(PLACE).Transform.Position
-    local way = math.deg(math.atan(place.X - eye.X, place.Z - eye.Z))
-    usual = usual or camera.Transform.LocalEulerAngles.Y
-    window:fit(function(wide)
-        local aside = (1 - window:part(path).Rect.Width / wide) * math.tan(math.rad(camera.FieldOfView / 2)) * camera.Aspect
-        camera.Transform.LocalEulerAngles = Engine.Vector3(0, math.min(usual, way + math.deg(math.atan(aside))), 0)
+    local position, hero = camera.Transform.Position, Engine.SceneObject.Find(STAGE).Transform.Position
+    local heroYaw = math.deg(math.atan(hero.X - position.X, hero.Z - position.Z))
+    cameraYaw = cameraYaw or camera.Transform.LocalEulerAngles.Y
+    window:onResize(function(width)
+        local partWidth = window:getPart(path).Rect.Width
+        local offset = (1 - partWidth / width) * math.tan(math.rad(camera.FieldOfView / 2)) * camera.Aspect
+        local yaw = heroYaw + math.deg(math.atan(offset))
+        camera.Transform.LocalEulerAngles = Engine.Vector3(0, math.min(cameraYaw, yaw), 0)
     end)
 end
 
--- Lets the player turn the hero by dragging over a part of a window, in which he stands.
-function stage.turnBy(window, path)
-    frame(window, path)
-    local trigger = Kestrun.UIEventTrigger.Get(window:part(path).SceneObject)
+-- Lets the player turn the hero by dragging over a part of a window.
+function stage.enableTurning(window, path)
+    keepHeroInPart(window, path)
+    local trigger = Kestrun.UIEventTrigger.Get(window:getPart(path).SceneObject)
     window:listen(trigger.onDrag, function(pointer)
-        local model = models[shown]
-        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * TURN) end
+        local model = models[shownKey]
+        if not IsNull(model) then model.Transform:Rotate(Engine.Vector3(0, 1, 0), -pointer.Delta.X * DEGREES_PER_PIXEL) end
     end)
 end
 

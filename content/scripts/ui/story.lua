@@ -1,21 +1,22 @@
--- While a story is told: dark strips above and below the picture. Escape goes on to its end, but not when it was still meant for what
--- was there before. A click brings a button that does so, too: whoever still strikes at a foe who has just fallen wants to see that.
+-- The window during a story scene: dark strips above and below the picture. Escape skips the story. After a click there is also a button
+-- for that. The click itself doesn't skip anything, because players still click to attack a foe when the story of its defeat begins.
 local window = require("window")
 
 local Story = window.kind("UI/Windows/story.prefab")
 
--- Seconds until the player has seen that it's told.
-local SEEING = 1.2
+-- The story can't be skipped within this many seconds, because the player may not have noticed it yet.
+local MIN_TIME = 1.2
 
-function Story:opened(skip)
-    local began = Engine.Time.RealNow
-    local function goOn()
-        if Engine.Time.RealNow > began + SEEING then skip() end
+-- "skip" is called if the player wants to skip the story.
+function Story:onOpened(skip)
+    local startTime = Engine.Time.RealNow
+    local function trySkip()
+        if Engine.Time.RealNow > startTime + MIN_TIME then skip() end
     end
-    self.escape = goOn
-    self.enter = goOn
-    self:listen(self:part("all", Engine.Button).Clicked, function() self:show("skip", true) end)
-    self:click("skip", goOn)
+    self.escape = trySkip
+    self.enter = trySkip
+    self:listen(self:getPart("all", Engine.Button).Clicked, function() self:setVisible("skip", true) end)
+    self:onClick("skip", trySkip)
 end
 
 return Story

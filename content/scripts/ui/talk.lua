@@ -1,6 +1,6 @@
--- Somebody speaks with the hero: a strip of parchment below, his name in gold, and two answers at most.
-local entities = require("entities")
+-- The window in which somebody talks to the hero: a low panel with a name, a text, and up to two answers.
 local camera = require("play.camera")
+local entities = require("entities")
 local events = require("events")
 local keys = require("keys")
 local levels = require("levels")
@@ -16,132 +16,179 @@ local thieves = require("play.thieves")
 local window = require("window")
 
 local Talk = window.kind("UI/Windows/talk.prefab")
--- How high it reaches, in units of the design: there is room above it.
+-- The height of the panel in design units. Other parts of the interface use the room above it.
 Talk.top = 152
 
--- Who is farther away than this, in metres, has ended the talk.
-local APART = 4
--- Seconds within which nobody has read what is said. Who presses Enter then was about to write a message.
-local READING = 1
--- Degrees a second by which the two turn to each other.
-local TURN = 300
+-- The talk ends when the two are farther apart than this. The unit is a metre.
+local MAX_DISTANCE = 4
+-- Within this many seconds, the player can't have read the text. So a key was meant for something else.
+local MIN_READING_TIME = 1
+-- The degrees per second by which both turn to each other.
+local TURN_SPEED = 300
+local MAX_ANSWERS = 2
 
-local function isMaster() return entities.getHero().level >= levels.MAX end
+local function hasMaxLevel() return entities.getHero().level >= levels.MAX end
 
--- What people say, by their model: a greeting, questions with what they answer, and the farewell. A question may also "ask" the
--- server for something, and is left out once the hero has it, or has asked. Of what has happened since, "news" has the texts that take
--- the usual one's place: the first one that is true, which may be somebody's name for the text, and what follows the talk.
-local LINES = {
-    [41] = { text = "odoGreets", bye = "odoBye", news = {
-        { target.isFighting, "odoWarns" },
-        { thieves.haveHeroItems, "odoPities" },
-        { quest.hasNews, "odoPraises", quest.finish },
-        { thieves.getCatcher, "odoHears", thieves.forgetNews },
-        { thieves.hasHeroCaughtOne, "odoAdmires", thieves.forgetNews },
-        { quest.isOver, "odoHonours" },
-        { riding.hasRidden, "odoRemembers" },
-        { riding.hasHorse, "odoReminds" },
-    }, questions = {
-        { text = "odoRide", ask = "lendHorse", has = riding.hasHorse, answer = { text = "odoLends" } },
-        { text = "odoAsk", answer = { text = "odoTells", news = { { isMaster, "odoBows" }, { outfits.hasTrophy, "odoAdvises" } } } },
-    } },
+-- What people say, by the number of their model. Texts are keys of the module "texts". A line has these fields:
+--   text          what is usually said
+--   alternatives  texts that replace the usual one. The first one whose condition is true is used. If the condition returns a name, the
+--                 text contains it. "onClose" is called at the end of the talk
+-- The first line also has questions that the player can ask, and a farewell. A question has these fields:
+--   text          what the player says
+--   answer        the line that follows
+--   request       a request that is sent to the server, or nil
+--   isDone        returns whether the question is of no use any more, or nil
+local TALKS = {
+    [41] = {
+        text = "odoGreets",
+        alternatives = {
+            { condition = target.isFighting, text = "odoWarns" },
+            { condition = thieves.haveHeroItems, text = "odoPities" },
+            { condition = quest.hasNews, text = "odoPraises", onClose = quest.finish },
+            { condition = thieves.getCatcher, text = "odoHears", onClose = thieves.forgetNews },
+            { condition = thieves.hasHeroCaughtOne, text = "odoAdmires", onClose = thieves.forgetNews },
+            { condition = quest.isOver, text = "odoHonours" },
+            { condition = riding.hasRidden, text = "odoRemembers" },
+            { condition = riding.hasHorse, text = "odoReminds" },
+        },
+        questions = {
+            { text = "odoRide", request = "lendHorse", isDone = riding.hasHorse, answer = { text = "odoLends" } },
+            {
+                text = "odoAsk",
+                answer = {
+                    text = "odoTells",
+                    alternatives = {
+                        { condition = hasMaxLevel, text = "odoBows" },
+                        { condition = outfits.hasTrophy, text = "odoAdvises" },
+                    },
+                },
+            },
+        },
+        farewell = "odoBye",
+    },
 }
 
-function Talk:wordsOf(line)
-    for _, news in ipairs(line.news or {}) do
-        local fact = news[1]()
-        if fact then
-            if news[3] then self:atEnd(news[3]) end
-            return texts[news[2]]:format(fact)
+-- Returns the text of a line as it is said now.
+function Talk:chooseText(line)
+    for _, alternative in ipairs(line.alternatives or {}) do
+        local result = alternative.condition()
+        if result then
+            if alternative.onClose then self:onClose(alternative.onClose) end
+            return texts[alternative.text]:format(result)
         end
     end
     return texts[line.text]
 end
 
-local function face(entity, other)
-    Kestrun.KxLuaWrapper.FaceToPoint(entity.id, other.x, entity.y, other.z, true, TURN)
+local function turnTo(entity, other)
+    Kestrun.KxLuaWrapper.FaceToPoint(entity.id, other.x, entity.y, other.z, true, TURN_SPEED)
 end
 
-function Talk:opened(entity)
-    self.entity, self.began = entity, Engine.Time.RealNow
-    face(entity, entities.getHero())
-    face(entities.getHero(), entity)
-    camera.showTalk(entity)
-    self:write("panel/name", entity.name)
-    for number = 1, 2 do self:click(("panel/answers/%d"):format(number), function() self:answer(number) end) end
-    -- Nobody talks on while he is beaten.
-    self:on(events.DAMAGE, function(hitter, id)
-        if id == entities.heroId and entities.all[hitter] and target.isFoe(entities.all[hitter]) then self:close() end
+function Talk:onOpened(speaker)
+    self.speaker, self.startTime = speaker, Engine.Time.RealNow
+    turnTo(speaker, entities.getHero())
+    turnTo(entities.getHero(), speaker)
+    camera.showTalk(speaker)
+    self:setText("panel/name", speaker.name)
+    for number = 1, MAX_ANSWERS do
+        self:onClick(("panel/answers/%d"):format(number), function() self:answer(number) end)
+    end
+    -- An attack by a foe ends the talk.
+    self:onEvent(events.DAMAGE, function(attackerId, id)
+        local attacker = entities.all[attackerId]
+        if id == entities.heroId and attacker and target.isFoe(attacker) then self:close() end
     end)
-    self.lines, self.asked = LINES[entity.model], {}
-    self:say(self.lines)
-    self:run(function()
-        local own, isGoing = entities.getHero(), false
-        repeat
-            routines.wait()
-            -- He may have stepped aside.
-            if isGoing and own.state == entities.STANDING then face(own, entity) end
-            isGoing = own.state == entities.RUNNING
-        until entities.getHero() ~= own or entities.getDistance(own, entity) >= APART
-        self:close()
-    end)
+    self.talk, self.askedQuestions = TALKS[speaker.model], {}
+    self:say(self.talk)
+    self:run(self.watchDistance)
 end
 
--- What the player can still ask follows, and then the farewell, for which there may be no room yet.
+-- Closes the window when the hero walks away.
+function Talk:watchDistance()
+    local hero, wasRunning = entities.getHero(), false
+    repeat
+        routines.wait()
+        -- After a few steps, the hero turns to the speaker again.
+        if wasRunning and hero.state == entities.STANDING then turnTo(hero, self.speaker) end
+        wasRunning = hero.state == entities.RUNNING
+    until entities.getHero() ~= hero or entities.getDistance(hero, self.speaker) >= MAX_DISTANCE
+    self:close()
+end
+
+-- Shows a line, and the answers to it: the questions that are left, and then the farewell. There may be no room for the farewell yet.
 function Talk:say(line)
     self.answers = {}
-    for _, question in ipairs(self.lines.questions) do
-        if not self.asked[question] and not (question.has and question.has()) then table.insert(self.answers, question) end
+    for _, question in ipairs(self.talk.questions) do
+        local isDone = self.askedQuestions[question] or question.isDone and question.isDone()
+        if not isDone then table.insert(self.answers, question) end
     end
-    table.insert(self.answers, { text = self.lines.bye })
-    self:write("panel/text", self:wordsOf(line))
-    for number = 1, 2 do
+    table.insert(self.answers, { text = self.talk.farewell })
+
+    self:setText("panel/text", self:chooseText(line))
+    for number = 1, MAX_ANSWERS do
         local answer, part = self.answers[number], ("panel/answers/%d"):format(number)
-        self:show(part, answer ~= nil)
-        if answer then self:write(part .. "/label", texts[answer.text]) end
+        self:setVisible(part, answer ~= nil)
+        if answer then self:setText(part .. "/label", texts[answer.text]) end
     end
 end
 
+-- Called when the player selects an answer. Only questions continue the talk.
 function Talk:answer(number)
-    local chosen = self.answers[number]
-    if not chosen or not chosen.answer then return self:close() end
-    self.asked[chosen] = true
-    if chosen.ask then server.request(chosen.ask, { eid = self.entity.id }) end
-    self:say(chosen.answer)
+    local question = self.answers[number]
+    if not question or not question.answer then
+        self:close()
+        return
+    end
+    self.askedQuestions[question] = true
+    if question.request then server.request(question.request, { eid = self.speaker.id }) end
+    self:say(question.answer)
 end
 
--- The number that the player presses; nil for none, and 0 for what he has no use for here.
-local function findNumber()
+-- Returns the number that the player has pressed in this frame, or nil. The result is 0 for the space bar, which has no use here. If a
+-- control is selected, the space bar presses that instead.
+local function findPressedNumber()
     local input, key = Engine.Input, Engine.Key
     for number = 1, 7 do
         if input.GetKeyDown(key["D" .. number]) then return number end
     end
-    return input.GetKeyDown(key.Space) and IsNull(Engine.EventSystem.Current.Selected) and 0 or nil
+    local isUnusedSpace = input.GetKeyDown(key.Space) and IsNull(Engine.EventSystem.Current.Selected)
+    return isUnusedSpace and 0 or nil
 end
 
--- Answers by their numbers, which strike elsewhere: not before he has seen that somebody talks.
-function Talk:choose(number)
-    if self.answers[number] and Engine.Time.RealNow > self.began + READING then self:answer(number) else actions.refuse() end
+function Talk:hasJustOpened() return Engine.Time.RealNow <= self.startTime + MIN_READING_TIME end
+
+-- Selects an answer by its number. In the game, these keys attack, so they are ignored until the player has noticed the window.
+function Talk:answerByKey(number)
+    if self.answers[number] and not self:hasJustOpened() then self:answer(number) else actions.refuse() end
 end
 
--- Whoever walks off ends it, or mounts the horse of which he has just been told. The key that began it goes on with it.
-function Talk:hearKeys()
-    if keys.isMovePressed() or Engine.Input.GetKeyDown(Engine.Key.R) and riding.toggle() then
+function Talk:handleKeys()
+    local input, key = Engine.Input, Engine.Key
+    -- The player leaves by walking, or by mounting the horse that this talk may have been about.
+    local isLeaving = keys.isMovePressed()
+    if not isLeaving and input.GetKeyDown(key.R) then isLeaving = riding.toggle() end
+    if isLeaving then
         self:close()
-    elseif Engine.Input.GetKeyDown(Engine.Key.Enter) and Engine.Time.RealNow < self.began + READING then
-        self:close()
-        -- What lies below hears it in its place.
-        window.step()
-    elseif Engine.Input.GetKeyDown(Engine.Key.E) then
-        self:enter()
-    elseif findNumber() then
-        self:choose(findNumber())
-    else
-        keys.step(self)
+        return
     end
+
+    if input.GetKeyDown(key.Enter) and self:hasJustOpened() then
+        -- The player wanted to write a message, so the window below gets the key.
+        self:close()
+        window.step()
+        return
+    end
+
+    -- The key that starts a talk also continues it.
+    if input.GetKeyDown(key.E) then
+        self:enter()
+        return
+    end
+    local number = findPressedNumber()
+    if number then self:answerByKey(number) else keys.step(self) end
 end
 
--- The first answer.
+-- Selects the first answer.
 function Talk:enter() self:answer(1) end
 
 function Talk:close()

@@ -1,9 +1,9 @@
--- The first steps: one small line at a time says how to walk, look, strike and talk, what a banner stone is for when the first one is
--- near, and how to roll when the Old Cairn gets up, whose blows are the first to be told by red light. Once done, each is gone for good.
--- While none of them is due, what is worth doing next stands there.
-local entities = require("entities")
+-- The tutorial: one line at a time explains how to walk, look, attack and talk. Two more lines wait for their occasion: the first banner
+-- stone that the hero comes to, and the first fight with the Old Cairn, in which the player must learn to roll. A lesson disappears for
+-- good when the player has done it. While there is no lesson, the line shows the next quest.
 local blessings = require("play.blessings")
 local prompt = require("play.prompt")
+local entities = require("entities")
 local task = require("play.task")
 local hint = require("hint")
 local keys = require("keys")
@@ -16,174 +16,212 @@ local thieves = require("play.thieves")
 local view = require("view")
 
 local input, prefs = Engine.Input, Engine.Prefs
-local RIGHT = 1
--- Among the preferences, with the lesson's name.
-local DONE = "learned_"
--- Metres to walk, and degrees to turn the view. More metres or degrees than these in a frame are a leap.
-local FAR, ROUND = 4, 25
-local LEAP, JERK = 5, 90
--- Seconds between two, and in which one comes or goes.
-local BETWEEN, FADING = 1.2, 0.3
--- Seconds after which one that nobody needs has been read, and makes room until the game starts again.
-local READ = 40
+local RIGHT_BUTTON = 1
+-- The preferences with this prefix name the lessons that the player has done.
+local DONE_PREFIX = "learned_"
+-- The player has learned to walk after this many metres, and to look around after this many degrees.
+local WALK_DISTANCE, LOOK_ANGLE = 4, 25
+-- Greater changes within a frame don't count, because the hero or the camera was moved by something else.
+local MAX_STEP, MAX_TURN = 5, 90
+-- Seconds between two lines, and in which a line fades in or out.
+local PAUSE, FADE_TIME = 1.2, 0.3
+-- Some lessons aren't necessary. They disappear until the next start when the player has seen them for this many seconds.
+local MAX_READING_TIME = 40
+local MAX_KEYS = 4
 
--- By how much something has changed altogether.
-local function sum(measure, most)
-    local total, last = 0, nil
+-- Returns a function that adds up the changes of a value, and returns their sum. It must be called in each frame. "getValue" can return
+-- nil while the changes don't count.
+local function createCounter(getValue, maxChange)
+    local sum, lastValue = 0, nil
     return function()
-        local now = measure()
-        if now and last then
-            local step = math.abs(now - last)
-            total = total + (step < most and step or 0)
+        local value = getValue()
+        if value and lastValue then
+            local change = math.abs(value - lastValue)
+            if change < maxChange then sum = sum + change end
         end
-        last = now
-        return total
+        lastValue = value
+        return sum
     end
 end
 
-local function isIn(state)
+-- Returns a function that returns whether the hero is in a state.
+local function createStateCheck(state)
     return function()
-        local own = entities.getHero()
-        return own ~= nil and own.state == state
+        local hero = entities.getHero()
+        return hero ~= nil and hero.state == state
     end
 end
 
-local function isOutside() return place.id ~= place.HOLLOW end
+local function createWalkCheck()
+    local function countAlong(axis)
+        return createCounter(function() return entities.getHero() and entities.getHero()[axis] end, MAX_STEP)
+    end
+    local getX, getZ = countAlong("x"), countAlong("z")
+    return function() return getX() + getZ() > WALK_DISTANCE end
+end
 
--- Where the mossrams and Odo are.
-local function isInValley() return place.id == place.VALLEY end
+local function createLookCheck()
+    local getAngle = createCounter(function()
+        local isTurning = input.GetMouseButton(RIGHT_BUTTON) or input.TouchCount > 0
+        return isTurning and Engine.Camera.Main.Transform.EulerAngles.Y or nil
+    end, MAX_TURN)
+    return function() return getAngle() > LOOK_ANGLE end
+end
 
--- Whoever has been robbed wants his own back first.
-local function hasTime() return isInValley() and not thieves.haveHeroItems() end
+local function hasTalked() return task.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
 
-local function isAtStone() return prompt.getAction() == "touch" end
-
-local function isBlessed()
+-- Only the blessings of banner stones have texts.
+local function hasStoneBlessing()
     for _, blessing in ipairs(blessings.all) do
         if texts.blessings[blessing.id] then return true end
     end
     return false
 end
 
--- The key of one with a "deed" is named while E does that.
--- In their order: when each is worth reading, and what tells whether it is done. Nobody gets anywhere before he can walk. Then one that
--- is only due at times comes before those that can wait.
+local function isOutsideHollow() return place.id ~= place.HOLLOW end
+
+-- Odo and the mossrams, which are the first foes, live in the valley.
+local function isInValley() return place.id == place.VALLEY end
+
+-- A hero that was robbed has something more important to do.
+local function hasTimeToTalk() return isInValley() and not thieves.haveHeroItems() end
+
+-- All lessons. The first one that is due is shown, so those that wait for an occasion come before those that are due for a long time. The
+-- player must learn to walk before anything else. A lesson has these fields:
+--   name           the key of its text
+--   isDue          returns whether it is of use now
+--   createCheck    returns a function that returns whether the player has done the lesson. It is called in each frame
+--   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
+--   deed           what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {
-    { name = "walk", isDue = isOutside, watch = function()
-        local function along(axis)
-            return sum(function() return entities.getHero() and entities.getHero()[axis] end, LEAP)
-        end
-        local x, z = along("x"), along("z")
-        return function() return x() + z() > FAR end
-    end },
-    { name = "stone", isDue = isAtStone, watch = function() return isBlessed end },
-    { name = "look", isDue = isOutside, lasts = READ, watch = function()
-        local turned = sum(function()
-            return (input.GetMouseButton(RIGHT) or input.TouchCount > 0) and Engine.Camera.Main.Transform.EulerAngles.Y or nil
-        end, JERK)
-        return function() return turned() > ROUND end
-    end },
-    { name = "strike", isDue = isInValley, watch = function() return isIn(entities.ATTACKING) end },
-    { name = "talk", deed = "talk", isDue = hasTime, lasts = READ, watch = function()
-        return function() return task.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
-    end },
-    { name = "roll", isDue = function() return place.guardianState.isUp end, watch = function() return isIn(entities.ROLLING) end },
+    { name = "walk", isDue = isOutsideHollow, createCheck = createWalkCheck },
+    {
+        name = "stone",
+        isDue = function() return prompt.getAction() == "touch" end,
+        createCheck = function() return hasStoneBlessing end,
+    },
+    { name = "look", isDue = isOutsideHollow, createCheck = createLookCheck, remainingTime = MAX_READING_TIME },
+    { name = "strike", isDue = isInValley, createCheck = function() return createStateCheck(entities.ATTACKING) end },
+    {
+        name = "talk",
+        deed = "talk",
+        isDue = hasTimeToTalk,
+        createCheck = function() return hasTalked end,
+        remainingTime = MAX_READING_TIME,
+    },
+    {
+        name = "roll",
+        isDue = function() return place.guardianState.isAwake end,
+        createCheck = function() return createStateCheck(entities.ROLLING) end,
+    },
 }
 
 for _, lesson in ipairs(LESSONS) do lesson.words = texts.lessons[lesson.name] end
 
-local lessons = {}
+local tutorial = {}
 
--- The next one that is worth reading now. A shade can do none of it.
-local function find()
-    local own = entities.getHero()
-    if own and entities.isDefeated(own) then return nil end
+-- Returns the lesson to show now, or else the next quest. Returns nil while the hero is defeated, because it can't do any of it.
+local function findLesson()
+    local hero = entities.getHero()
+    if hero and entities.isDefeated(hero) then return nil end
     for _, lesson in ipairs(LESSONS) do
-        if not lesson.isDone and (lesson.lasts or math.huge) > 0 and lesson.isDue() then return lesson end
+        local hasTime = not lesson.remainingTime or lesson.remainingTime > 0
+        if not lesson.isDone and hasTime and lesson.isDue() then return lesson end
     end
     return quest.getNext()
 end
 
--- Two lines that lie on one another can't be read: as soon as one comes above the game, this one is gone.
-local function fade(group, to)
-    local from, start = group.Alpha, Engine.Time.RealNow
-    while group.Alpha ~= to do
+-- Fades the line to an alpha value. If a hint appears in the same place, the line disappears at once, because nobody could read both.
+local function fade(group, alpha)
+    local start, startTime = group.Alpha, Engine.Time.RealNow
+    while group.Alpha ~= alpha do
         if hint.isShown() then
             group.Alpha = 0
             return
         end
-        group.Alpha = from + (to - from) * math.min(1, (Engine.Time.RealNow - start) / FADING)
+        local progress = math.min(1, (Engine.Time.RealNow - startTime) / FADE_TIME)
+        group.Alpha = start + (alpha - start) * progress
         routines.wait()
     end
 end
 
--- Keys as they stand on the keyboard, and the mouse with the button that is meant.
-function lessons.draw(window, words)
-    local line = view.at(window:part("lesson"))
-    line:write("text", words.text)
-    line:show("mouse", words.mouse ~= nil)
-    line:show("mouse/left", words.mouse == "left")
-    line:show("mouse/right", words.mouse == "right")
-    for number = 1, 4 do
-        local key = words[number]
-        line:show("key" .. number, key ~= nil)
-        if key then line:write("key" .. number .. "/label", keys.getLabel(key)) end
+-- Shows a line in the part "lesson" of a window. "words" has a text, the names of up to four keys, and the mouse button to press: "left",
+-- "right" or nil.
+function tutorial.showLine(window, words)
+    local line = view.new(window:getPart("lesson"))
+    line:setText("text", words.text)
+    line:setVisible("mouse", words.mouse ~= nil)
+    line:setVisible("mouse/left", words.mouse == "left")
+    line:setVisible("mouse/right", words.mouse == "right")
+    for number = 1, MAX_KEYS do
+        local key, part = words[number], "key" .. number
+        line:setVisible(part, key ~= nil)
+        if key then line:setText(part .. "/label", keys.getLabel(key)) end
     end
 end
 
-local function drawNow(window, lesson)
+-- The lines without keys, by the words that they replace. They are kept so that no frame needs new tables.
+local touchWords, keylessWords = {}, {}
+
+local function getReplacement(replacements, words, text)
+    if not replacements[words] then replacements[words] = { text = text } end
+    return replacements[words]
+end
+
+-- Returns the words for a lesson: without keys if the player has none, or if the key does something else now.
+local function chooseWords(lesson)
     local words = lesson.words
-    if keys.isTouchOnly then
-        words = { text = words.touch or words.text }
-    elseif lesson.deed and prompt.getAction() ~= lesson.deed then
-        words = { text = words.text }
-    end
-    lessons.draw(window, words)
+    if keys.isTouchOnly then return getReplacement(touchWords, words, words.touch or words.text) end
+    local isOtherDeed = lesson.deed and prompt.getAction() ~= lesson.deed
+    return isOtherDeed and getReplacement(keylessWords, words, words.text) or words
 end
 
--- Within a routine: who does something before he reads of it knows it.
-function lessons.watch()
-    local watches = {}
+-- Notices when the player does something that a lesson teaches, even if the lesson was never shown. Runs as a routine.
+function tutorial.watch()
+    local checks = {}
     for _, lesson in ipairs(LESSONS) do
-        lesson.isDone = prefs.Has(DONE .. lesson.name)
-        if not lesson.isDone then watches[lesson] = lesson.watch() end
+        lesson.isDone = prefs.Has(DONE_PREFIX .. lesson.name)
+        if not lesson.isDone then checks[lesson] = lesson.createCheck() end
     end
-    while next(watches) do
+    while next(checks) do
         routines.wait()
-        for lesson, isDone in pairs(watches) do
-            if isDone() then
-                prefs.Set(DONE .. lesson.name, 1)
+        for lesson, check in pairs(checks) do
+            if check() then
+                prefs.Set(DONE_PREFIX .. lesson.name, 1)
                 lesson.isDone = true
-                watches[lesson] = nil
+                checks[lesson] = nil
             end
         end
     end
 end
 
--- The player reads one line at a time: one above the game comes first, and so do large letters.
-local function canRead(window) return not window.isCovered and not window.isAnnouncing and not hint.isShown() end
+-- Returns whether the player can read the line now. Hints and announcements come first.
+local function isReadable(window) return not window.isCovered and not window.isAnnouncing and not hint.isShown() end
 
--- For a window with the part "lesson", within a routine, while another one watches.
-function lessons.give(window)
-    local group = window:part("lesson", Engine.CanvasGroup)
+-- Shows the lessons and quests in the part "lesson" of a window. Runs as a routine, together with tutorial.watch.
+function tutorial.show(window)
+    local group = window:getPart("lesson", Engine.CanvasGroup)
     while true do
-        local lesson = find()
+        local lesson = findLesson()
         quest.isLeadingToOdo = lesson ~= nil and lesson.deed == "talk"
-        if lesson and canRead(window) then
-            drawNow(window, lesson)
-            window:show("lesson", true)
+        if lesson and isReadable(window) then
+            local shownWords = chooseWords(lesson)
+            tutorial.showLine(window, shownWords)
+            window:setVisible("lesson", true)
             fade(group, 1)
-            while find() == lesson and canRead(window) do
-                drawNow(window, lesson)
+            while findLesson() == lesson and isReadable(window) do
+                local words = chooseWords(lesson)
+                if words ~= shownWords then tutorial.showLine(window, words) end
+                shownWords = words
                 routines.wait()
-                if lesson.lasts then lesson.lasts = lesson.lasts - Engine.Time.RealDelta end
+                if lesson.remainingTime then lesson.remainingTime = lesson.remainingTime - Engine.Time.RealDelta end
             end
             fade(group, 0)
-            window:show("lesson", false)
-            routines.wait(BETWEEN)
+            window:setVisible("lesson", false)
+            routines.wait(PAUSE)
         end
         routines.wait()
     end
 end
 
-return lessons
+return tutorial

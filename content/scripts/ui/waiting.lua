@@ -1,53 +1,55 @@
--- The wait circle. It keeps the player's hands off at once, but is seen only when the wait grows long. When it grows very
--- long, he may be offered to give up.
+-- The window that is shown while the game waits for the server. It prevents clicks immediately, but becomes visible only after a short
+-- time. After a long time it can offer to give up.
 local routines = require("routines")
 local window = require("window")
 
-local PATIENCE, LONG = 0.3, 4
--- Degrees a second.
-local SPEED = 270
+-- Seconds until the window becomes visible, and from the start until the player can give up.
+local SHOW_DELAY, CANCEL_DELAY = 0.3, 4
+-- The circle turns by this many degrees per second.
+local TURN_SPEED = 270
 
 local Waiting = window.kind("UI/Windows/waiting.prefab")
 local waiting = {}
-local shown
+local current
 
-function Waiting:opened(text, giveUp)
-    self:write("panel/text", text)
-    self:show("veil/shade", false)
-    self:show("panel", false)
-    self:show("cancel", false)
-    self:run(self.turn)
-    if giveUp then
-        self.escape = giveUp
-        self:click("cancel", giveUp)
-        self:run(self.offer)
+function Waiting:onOpened(text, onCancel)
+    self:setText("panel/text", text)
+    self:setVisible("veil/shade", false)
+    self:setVisible("panel", false)
+    self:setVisible("cancel", false)
+    self:run(self.showCircle)
+    if onCancel then
+        self.escape = onCancel
+        self:onClick("cancel", onCancel)
+        self:run(self.showCancelButton)
     end
 end
 
-function Waiting:offer()
-    routines.wait(LONG)
-    self:show("cancel", true)
+function Waiting:showCancelButton()
+    routines.wait(CANCEL_DELAY)
+    self:setVisible("cancel", true)
 end
 
-function Waiting:turn()
-    routines.wait(PATIENCE)
-    self:show("veil/shade", true)
-    self:show("panel", true)
-    local circle = self:part("panel/circle")
+function Waiting:showCircle()
+    routines.wait(SHOW_DELAY)
+    self:setVisible("veil/shade", true)
+    self:setVisible("panel", true)
+    local circle = self:getPart("panel/circle")
     while true do
-        circle.LocalEulerAngles = Engine.Vector3(0, 0, -Engine.Time.RealNow * SPEED % 360)
+        circle.LocalEulerAngles = Engine.Vector3(0, 0, -Engine.Time.RealNow * TURN_SPEED % 360)
         routines.wait()
     end
 end
 
-function waiting.show(text, giveUp)
+-- Shows the window with a text. "onCancel" is optional, and is called if the player gives up.
+function waiting.show(text, onCancel)
     waiting.hide()
-    shown = Waiting:open(text or "", giveUp)
+    current = Waiting:open(text or "", onCancel)
 end
 
 function waiting.hide()
-    if shown then shown:close() end
-    shown = nil
+    if current then current:close() end
+    current = nil
 end
 
 return waiting
