@@ -89,6 +89,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         bool isPaused = enable == ON;
         if (mMusic == null || isPaused == mIsPaused)
             return;
+        // While the music is turned off, there is nothing to pause. An earlier pause must still end.
         if (isPaused && !mIsMusicOpen)
             return;
         mIsPaused = isPaused;

@@ -21,6 +21,7 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
     public int GetCacheCount() => mCacheCount;
 
     /// <summary>Returns the object that has been in the pool for longest, or null if there is none for this path.</summary>
+    /// <param name="id">Not used, because an object of the pool needs no loading.</param>
     public SceneObject? GetGO(string? path, long id)
     {
         if (!USE_POOL || string.IsNullOrEmpty(path))

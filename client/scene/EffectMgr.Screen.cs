@@ -14,6 +14,9 @@ public sealed partial class EffectMgr
     /// <summary>Seconds in which the blur fades in or out.</summary>
     private const float BLUR_FADE = 0.1f;
 
+    /// <summary>
+    /// True while slow motion with a limited duration is running. Only then does a change of scene restore the speed.
+    /// </summary>
     private bool mIsTimeScaled;
 
     /// <summary>

@@ -92,7 +92,8 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// <summary>Takes the hero to another scene.</summary>
     /// <param name="sceneId">0 for the scene in which the hero was last.</param>
     /// <param name="type">
-    /// 0 if the hero may arrive anywhere in the scene; otherwise the server's number for this kind of change.
+    /// The kind of change. In single-player mode, 0 means that the hero arrives at the scene's entrance, and any other
+    /// number that the hero arrives at <paramref name="scenePos"/>. Otherwise the server decides what the number means.
     /// </param>
     public void ChangeScene(int sceneId, Vector3 scenePos, int type, long dungeonId)
     {
@@ -237,15 +238,17 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         bool isInOtherScene = change.isSceneEntered && change.sceneId != Scene.GetSceneData().levelId;
         bool hasFailed = change.IsCompleted() && !GlobalContext.appMgr.isLoadComplete;
         if (isInOtherScene || hasFailed)
-            GlobalContext.appMgr.Relogin(false);
+            GlobalContext.appMgr.Relogin(bReset: false);
     }
 
+    /// <summary>Ends the current change. The next one no longer counts as the first since the login.</summary>
     public void ChangeEnd()
     {
         isFirstChangeScene = false;
         ChangeReset();
     }
 
+    /// <summary>Cancels the current change, because the session ends.</summary>
     public void Stop() => ChangeReset();
 
     public override void DoClean()
@@ -303,6 +306,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         changeController.type = 0;
     }
 
+    /// <summary>Starts to load the scene. If it doesn't exist, ends the change and reports the error.</summary>
     private void StartLoading(ChangeController change)
     {
         mIsChanging = true;
@@ -331,6 +335,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         if (GlobalConstant.IS_NETWORK)
             return;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, GlobalConstant.NEWBIE_SCENE_ID);
+        // Delete the saved position, which belongs to the scene that can't be loaded.
         LastPosition.TryTake(out _);
     }
 

@@ -120,7 +120,7 @@ public sealed partial class HudMgr
         float lift = 0;
         bool canBeLifted = healthBar is not null || mark is not null;
         if (isShown && canBeLifted)
-            lift = GetRequiredLift(fullArea, gap: name.Lift > 0 ? GAP : -MAX_OVERLAP);
+            lift = GetRequiredLift(fullArea, GetRequiredGap(isInPlace: name.Lift <= 0));
         fullArea.Y += lift;
         labelArea.Y += lift;
         if (!IsFullyOnScreen(name.Area, lift))
@@ -129,7 +129,7 @@ public sealed partial class HudMgr
         // HasRoom doesn't change while a window or a wall hides the name, so that the name returns to its former place.
         if (isShown)
         {
-            float gap = name.HasRoom ? -MAX_OVERLAP : GAP;
+            float gap = GetRequiredGap(isInPlace: name.HasRoom);
             name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, fullArea, gap);
             isShown = name.HasRoom;
         }
@@ -145,11 +145,18 @@ public sealed partial class HudMgr
         name.MoveTowardsLift(isShown ? lift : name.Lift, Time.RealDelta * LIFT_SPEED * unitPerPixel);
 
         // The health bar and the mark follow the name immediately.
-        healthBar?.MoveTowardsLift(name.Lift, float.PositiveInfinity);
+        healthBar?.MoveTowardsLift(name.Lift, maxStep: float.PositiveInfinity);
         healthBar?.Opacity = Math.Min(healthBar.Opacity, name.Opacity);
         if (isShown)
             mark?.Move(new(0, name.Lift));
     }
+
+    /// <summary>
+    /// Returns the free space that a name needs at a position, in units of the interface design. A name that is already
+    /// there may overlap others a little (a negative space), but it only returns there when there is a gap. Otherwise
+    /// names in a crowd would move or blink all the time.
+    /// </summary>
+    private static float GetRequiredGap(bool isInPlace) => isInPlace ? -MAX_OVERLAP : GAP;
 
     /// <summary>True if the camera can't see the entity, or if a window, a sign or the hero is in front of its name.</summary>
     private bool IsNameCovered(KxHudMesh name, in Rect labelArea, int priority)
@@ -162,7 +169,7 @@ public sealed partial class HudMgr
         if (!IsFree(panels, labelArea, gap: 0))
             return true;
         // Only the names of objects give way to the hero.
-        return !LabelPlacement.AreApart(mHeroArea, labelArea, 0) && !IsCharacter(name.tagId);
+        return !LabelPlacement.AreApart(mHeroArea, labelArea, gap: 0) && !IsCharacter(name.tagId);
     }
 
     /// <summary>True if the whole name is on the screen after it has been moved up by <paramref name="lift"/>.</summary>

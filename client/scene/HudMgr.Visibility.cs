@@ -24,7 +24,8 @@ public sealed partial class HudMgr
 
     private readonly List<KxHudMesh> mNamesAndBars = [];
     private readonly List<RayHit> mHits = [];
-    private int mNextIndex;
+    /// <summary>The index of the name or bar that was checked last.</summary>
+    private int mLastCheckedIndex;
     private int mWallLayers;
 
     private void UpdateVisibility()
@@ -44,8 +45,8 @@ public sealed partial class HudMgr
         int count = Math.Min(RAYCASTS_PER_FRAME, mNamesAndBars.Count);
         for (int i = 0; i < count; i++)
         {
-            mNextIndex = (mNextIndex + 1) % mNamesAndBars.Count;
-            KxHudMesh mesh = mNamesAndBars[mNextIndex];
+            mLastCheckedIndex = (mLastCheckedIndex + 1) % mNamesAndBars.Count;
+            KxHudMesh mesh = mNamesAndBars[mLastCheckedIndex];
             mesh.IsOwnerHidden = IsOwnerHidden(mesh, camera);
         }
 

@@ -152,6 +152,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
             mesh.Loop();
+        // Keep this order, because each step uses the lists of the steps before it.
         UpdateVisibility();
         CollectPanels();
         PlaceNames();

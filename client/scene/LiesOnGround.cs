@@ -40,7 +40,8 @@ public sealed class LiesOnGround : Behaviour
             position = ground.Point;
             up = ground.Normal;
         }
+        Vector3 forwardAlongGround = forward - Vector3.Dot(forward, up) * up;
         Transform.Position = position;
-        Transform.Rotation = Angles.LookRotation(forward - Vector3.Dot(forward, up) * up, up);
+        Transform.Rotation = Angles.LookRotation(forwardAlongGround, up);
     }
 }

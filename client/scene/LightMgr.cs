@@ -76,6 +76,7 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         CommonHelper.ResetTransform(lantern.Transform);
         lantern.Transform.LocalPosition = offset;
         mHeroPointLight = lantern.GetComponent<Light>();
+        // The light itself must not shine on any layer, because the shaders already add the lantern's light.
         if (mHeroPointLight != null)
             mHeroPointLight.CullingMask = 0;
     }

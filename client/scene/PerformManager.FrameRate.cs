@@ -50,6 +50,7 @@ public sealed partial class PerformManager
     public override void Loop()
     {
         base.Loop();
+        // Slow motion shortens Time.Delta, so the quotient includes the scale.
         curFps = Time.Delta > 0 ? (int)Math.Min(Time.Scale / Time.Delta, STAND_FPS) : 0;
         if (!Screen.IsMinimised)
             CheckFrameRate();
@@ -93,6 +94,7 @@ public sealed partial class PerformManager
         lowFpsCount++;
         if (lowFpsCount <= mMaxLowFpsCount)
             return;
+        // The next reduction needs one more low state than this one.
         mMaxLowFpsCount++;
         bool isReduced = TryReduceGraphics();
         if (isReduced)
@@ -117,6 +119,7 @@ public sealed partial class PerformManager
             return true;
         }
 
+        // If the quality is already the lowest, this changes nothing.
         SetQuality(mQuality - 1);
         if (mQuality <= LOW)
             Graphics.Fineness = REDUCED_RESOLUTION;

@@ -109,6 +109,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         Show(highScene, mQuality == HIGH);
     }
 
+    /// <summary>Applies a new value of a setting. Doesn't store the value, because scripts do that.</summary>
     /// <param name="type">The setting to change: one of <see cref="SettingType"/>.</param>
     public void UpdateSetting(int type, int value)
     {

@@ -72,6 +72,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
     /// Cancels the loads of a removed entity. Its components may already belong to another entity, which must not receive
     /// these models.
     /// </summary>
+    /// <param name="resourcePath">Not used, because all loads of the entity are cancelled.</param>
     public void RemoveEntityGameObjectTask(long entityID, string resourcePath)
     {
         mEntityGameObjectPathList.RemoveAll(load => load.notifyData == entityID);

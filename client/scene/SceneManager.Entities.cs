@@ -149,6 +149,10 @@ public sealed partial class SceneManager
         string path, bool isSync, TwoDelegate<EngineObject?, bool>? callback, long notifyData, bool isNeedCache) =>
         mResourceMgr?.PutEntityGameObjectLoadDataTask(path, isSync, callback, notifyData, isNeedCache);
 
-    private void SendRegisterEvent(EntityData data) =>
-        SendEvent(MgrEvent.OnRegEntity, data.id, data.coreData.etype == EntityType.Outlook);
+    private void SendRegisterEvent(EntityData data)
+    {
+        // A figure that only a window shows is created immediately, unlike the entities in the scene.
+        bool isFigure = data.coreData.etype == EntityType.Outlook;
+        SendEvent(MgrEvent.OnRegEntity, data.id, isFigure);
+    }
 }

@@ -69,6 +69,7 @@ public sealed partial class SceneManager
     public Vector3 GetSpawnPos() => GetRandomPosition(GetSceneData().mapConfig?.spawnPos);
     [Given] public Vector3 GetRevivePos() => GetRandomPosition(GetSceneData().mapConfig?.revivePos);
 
+    /// <summary>Returns one of the positions, or the origin if there are none.</summary>
     private static Vector3 GetRandomPosition(float[][]? positions) =>
         positions is { Length: > 0 } ? MathHelper.ToVector3(positions[RandomHelper.RandomInt(positions.Length)]) : default;
 }

@@ -43,6 +43,10 @@ public sealed partial class SceneMgr
             SetHeroVisibility(visibility);
     }
 
+    /// <summary>
+    /// Restores the initial value. The next scene therefore begins with the silhouette, which fades out if the hero is
+    /// visible.
+    /// </summary>
     private void ResetSilhouette() => SetHeroVisibility(0);
 
     private void SetHeroVisibility(float visibility)

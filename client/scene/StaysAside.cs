@@ -13,6 +13,7 @@ public sealed class StaysAside : Behaviour
 {
     /// <summary>Metres from the hero's feet to the middle of the hero and the mount together.</summary>
     private const float HERO_MIDDLE = 2;
+    /// <summary>The line of sight begins this many metres behind the hero, and ends at the camera.</summary>
     private const float BEHIND_HERO = 3;
     /// <summary>How fast the body moves aside. After 1 / SPEED seconds, about a third of the distance is left.</summary>
     private const float SPEED = 4;
@@ -50,9 +51,9 @@ public sealed class StaysAside : Behaviour
         mBody = Transform.Find(body);
         // Disable the collider so that taps pass through the entity. Don't remove it, because the entity's shadow still
         // uses its width.
-        CapsuleCollider? width = GetComponent<CapsuleCollider>();
-        if (width != null)
-            width.Enabled = false;
+        CapsuleCollider? bodyCollider = GetComponent<CapsuleCollider>();
+        if (bodyCollider != null)
+            bodyCollider.Enabled = false;
     }
 
     protected override void OnLate()

@@ -90,6 +90,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         return mInterfaceHits.Count > 0;
     }
 
+    /// <returns>False if the finger doesn't touch the screen.</returns>
     public static bool GetTouch(int finger, out Touch touch)
     {
         for (int i = 0; i < Input.TouchCount; i++)

@@ -91,6 +91,7 @@ public sealed partial class SpriteMgr
     private void GetChangedStrips(IntPair center, IntPair lastCenter, List<IntPair> toLoad, List<IntPair> toUnload)
     {
         int range = mChunkLoadParams.loadRange;
+        // The center has moved to a neighbouring chunk, so each of these is -1, 0 or 1.
         int dx = center.x - lastCenter.x;
         int dy = center.y - lastCenter.y;
         if (dx != 0)

@@ -37,7 +37,9 @@ public sealed partial class VoiceMgr
         return true;
     }
 
+    /// <summary>Ends the recording and sends the message.</summary>
     /// <param name="isCancelled">True to discard the recording instead of sending it.</param>
+    /// <returns>False if the service couldn't end the recording.</returns>
     public bool StopRecord(bool isCancelled)
     {
         int result = mVoiceEngine!.StopRecording();

@@ -13,6 +13,7 @@ public sealed partial class VoiceMgr : BaseMgr
     public const int REQ_DATA_TIMEOUT = 60000;
     /// <summary>The maximum length of a message in milliseconds.</summary>
     public const int MAX_DATA_LENGTH = 90000;
+    /// <summary>How often a failed request for a key is repeated.</summary>
     public const int MAX_TRY_APPLY = 5;
     /// <summary>Milliseconds after which the request for a key fails.</summary>
     public const int REQ_AUTH_TIMEOUT = 60000;
@@ -41,6 +42,7 @@ public sealed partial class VoiceMgr : BaseMgr
     /// </summary>
     public static Func<IVoiceService?>? GetEngine { get; set; }
 
+    /// <summary>True if the player can send and hear messages.</summary>
     public bool IsOpen() => mVoiceEngine is not null && mIsGetAuthKey;
 
     public override void OnInit()

@@ -152,11 +152,11 @@ public sealed class SoundTests : StageTest
         Assert.Equal(0.5f, Music.Volume);
 
         Scene.SendEvent(MgrEvent.OnMusicPause, ON);
-        KxLuaWrapper.TurnOffBgm(true);
+        KxLuaWrapper.TurnOffBgm(isOff: true);
         // The volume can't be changed while the music is off.
         KxLuaWrapper.SetBgSourceVolume(20);
         Scene.SendEvent(MgrEvent.OnMusicPause, OFF);
-        KxLuaWrapper.TurnOffBgm(false);
+        KxLuaWrapper.TurnOffBgm(isOff: false);
         Assert.Equal(0.5f, Music.Volume);
         Step(2);
         Assert.True(Music.IsPlaying);

@@ -77,6 +77,7 @@ public sealed class VoiceTests : EntityDataTest
         Assert.Equal(1, CountErrors("req ApplyMessageKey failure"));
     }
 
+    /// <summary>The fake service gives each message a length of 3.5 seconds.</summary>
     [Theory]
     [InlineData(1, "OnVoiceMessage m1 3.5")]
     [InlineData(2, "OnVoiceMessage m1 3.5 hello")]
