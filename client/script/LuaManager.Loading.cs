@@ -132,6 +132,7 @@ public partial class LuaManager
         CompleteCallback();
     }
 
+    /// <summary>Runs the entry module, and then calls the functions that it has registered for the start.</summary>
     private void CompleteCallback()
     {
         mLuaEnv!.ModuleLoaders += Loader;

@@ -6,6 +6,7 @@ public static partial class KxLuaHelper
     /// <summary>Sets the connection parameters: the server and the user for the next connection.</summary>
     public static void SetConnectParam(ConnectParams value)
     {
+        // Players of a store log in with their account there, so the script can't choose the user.
         if (!GlobalContext.platformManager.IsDefaultChannel())
             value.user = GlobalContext.platformManager.GenUserId();
         if (value.user is null)

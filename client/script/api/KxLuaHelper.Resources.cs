@@ -23,6 +23,8 @@ public static partial class KxLuaHelper
         WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, notifyData: 0, subName);
 
     /// <summary>Returns a part by name from the first of several assets that has it.</summary>
+    /// <param name="path">The path of the assets without their number: "UI/icon.png" for "UI/icon1.png" and so on.</param>
+    /// <param name="pathCount">The number of assets. The first one has the number 1.</param>
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
         Assets.LoadSubResourceByPaths(path, subName, type, pathCount);
 

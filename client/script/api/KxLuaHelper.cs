@@ -22,7 +22,10 @@ public static partial class KxLuaHelper
         GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
 
     /// <summary>Moves the hero to another map.</summary>
-    /// <param name="type">The reason for the change. Only the server uses it.</param>
+    /// <param name="type">
+    /// In single-player mode, 0 to arrive at the map's entrance, and any other number to arrive at the position. Otherwise
+    /// the server decides what the number means.
+    /// </param>
     public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
         GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, dungeonId: 0);
 

@@ -13,6 +13,7 @@ public static partial class KxLuaWrapper
         GetEntity(entityId)?.PlayAudio(soundId);
 
     /// <summary>Plays a sound, which replaces the current sound of this audio type, or stops the current one.</summary>
+    /// <param name="bStop">True to stop the current sound. Ignored for the music, see TurnOffBgm.</param>
     public static void AudioPlayAndStop(int audioType, int soundId, bool bStop) =>
         AudioPlayAndStopInternal(audioType, soundId, bStop, isSync: true);
 

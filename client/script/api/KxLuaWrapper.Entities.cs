@@ -52,7 +52,7 @@ public static partial class KxLuaWrapper
     /// <summary>Adds the values that only some types of entities have.</summary>
     private static void AddValuesOfType(LuaTable result, EntityData data)
     {
-        const string OWNER = "belongID", CALLING = "profession";
+        const string OWNER = "belongID", PROFESSION = "profession";
         PropData props = data.coreProp;
         switch (data)
         {
@@ -67,13 +67,13 @@ public static partial class KxLuaWrapper
                 break;
             case PlayerData:
                 result.Set("playerId", data.coreData.configID);
-                result.Set(CALLING, data.coreData.prof);
+                result.Set(PROFESSION, data.coreData.prof);
                 AddLongs(result, props, PropDefine.teamId);
                 AddInts(result, props, PropDefine.level, PropDefine.vip);
                 AddInts(result, data.propertyData, PropDefine.emoji, PropDefine.campfire);
                 break;
             case MonsterData:
-                result.Set(CALLING, data.coreData.prof);
+                result.Set(PROFESSION, data.coreData.prof);
                 AddInts(result, props, PropDefine.level);
                 AddLongs(result, props, PropDefine.hpMax);
                 break;
@@ -86,7 +86,7 @@ public static partial class KxLuaWrapper
                 result.Set(OWNER, pet.belongID);
                 break;
             case DeputyData:
-                result.Set(CALLING, data.coreData.prof);
+                result.Set(PROFESSION, data.coreData.prof);
                 AddLongs(result, props, PropDefine.teamId, PropDefine.hpMax);
                 AddInts(result, props, PropDefine.level);
                 break;

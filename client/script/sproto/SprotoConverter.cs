@@ -11,7 +11,11 @@ internal static class SprotoConverter
         foreach (SpField field in type.Fields.Values)
         {
             object? value = table[field.Name];
-            if (value is null || !field.CheckAndUpdate())
+            if (value is null)
+                continue;
+            // Leave out fields whose type the schema doesn't contain.
+            bool isTypeKnown = field.CheckAndUpdate();
+            if (!isTypeKnown)
                 continue;
             tree.Insert(field.Name, field.IsTable ? ToArray(field, value) : ToValue(field, value));
         }

@@ -65,6 +65,7 @@ internal static class SprotoSchema
             string typeName = field["buildin"] is { } builtInIndex
                 ? mBuiltInTypes[builtInIndex.AsInt()]
                 : GetTypeName(typeRecords[typeIndex]);
+            // An array can have a key: the field of its elements by which they are identified.
             string? key = field["key"] is { } keyTag ? FindFieldName(typeRecords[typeIndex], keyTag.AsInt()) : null;
             string name = field["name"]!.AsString()!;
             short tag = (short)field["tag"]!.AsInt();

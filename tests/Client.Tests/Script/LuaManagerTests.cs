@@ -89,7 +89,7 @@ public sealed class LuaManagerTests : ScriptHostTest
     {
         StartScripts("version = 1");
         LuaMachine firstMachine = Scripts.Machine!;
-        GlobalContext.Relogin(true);
+        GlobalContext.Relogin(bReset: true);
         Step();
         Assert.False(firstMachine.IsOpen);
 
@@ -185,7 +185,7 @@ public sealed class LuaManagerTests : ScriptHostTest
             end
             """);
 
-        GlobalContext.appMgr.Relogin(true);
+        GlobalContext.appMgr.Relogin(bReset: true);
 
         Assert.Equal("cleared", Errors[0]);
         Assert.Equal(1, CountErrors("cleared"));
@@ -235,6 +235,8 @@ public sealed class LuaManagerTests : ScriptHostTest
     [Fact]
     public void Scripts_are_notified_when_a_view_is_created_enabled_disabled_and_destroyed()
     {
+        // The numbers of the events, as scripts receive them.
+        const int CREATED = 14, ENABLED = 15, DISABLED = 16, DESTROYED = 17;
         StartScripts("""
             viewEvents = {}
             Kestrun.KxLuaCore.onEvent = function(id, view)
@@ -248,7 +250,8 @@ public sealed class LuaManagerTests : ScriptHostTest
         EngineObject.Destroy(view);
         Step();
 
-        Assert.Equal("14 bag, 15 bag, 16 bag, 17 bag", Evaluate<string>("table.concat(viewEvents, ', ')"));
+        Assert.Equal(
+            $"{CREATED} bag, {ENABLED} bag, {DISABLED} bag, {DESTROYED} bag", Evaluate<string>("table.concat(viewEvents, ', ')"));
     }
 
     /// <summary>Starts the client, and stops waiting before its scripts are loaded.</summary>

@@ -13,6 +13,7 @@ public sealed class ScriptDataTests : ScriptHostTest
         TakeCalls();
         KxListValue list = KxKeyValuePool.GetListValue();
         list.UpdateID(5L);
+        // Values without a name get the keys 1, 2 and so on.
         list.AddValue(3.5f);
         list.AddValue(7);
         list.AddValue("name", "Ann");
