@@ -17,6 +17,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
     /// </summary>
     private const int START_DELAY = 60;
 
+    /// <summary>The character between two parameters.</summary>
     private static readonly char[] sSpace = ['|'];
 
     private float mStartTime;

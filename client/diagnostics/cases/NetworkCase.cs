@@ -22,6 +22,7 @@ public struct StatData
 /// </summary>
 public sealed class NetworkCase(int runFrameCount, int perDataPack)
 {
+    /// <summary>The local time at which the counter of <see cref="Stopwatch"/> was 0.</summary>
     private static readonly DateTime mClockStart = DateTime.Now - Stopwatch.GetElapsedTime(0);
 
     /// <summary>

@@ -43,6 +43,7 @@ public sealed class TestAddPlayerCase : WaveCase
     {
         for (int i = 0; i < ENTITY_COUNT; i++)
         {
+            // The maximum isn't included, so the fifth profession never appears in this case.
             int profession = RandomHelper.RandomInt(max: 5, min: 1);
             int[]? clothes = isFashion ? EntityUtil.GetPlayerRandomMagicList(profession) : null;
             Vector3 position = GetRandomPosition(mHeroData.coreData.position, CREATE_DISTANCE);

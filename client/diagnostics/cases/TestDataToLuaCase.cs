@@ -43,6 +43,7 @@ public sealed class TestDataToLuaCase : BaseCase
 
     public override bool CanQuit() => false;
 
+    /// <summary>Sends all records to the scripts.</summary>
     private void StepCreateEffect()
     {
         for (int i = 0; i < CREATE_COUNT; i++)

@@ -26,6 +26,7 @@ public sealed class TestDownloadCase : BaseCase
         mDownloader.SetDownloadContext(mFolder, GlobalContext.appMgr.serverResFilesRootUrl);
         string version = CommonHelper.ReadTxtFile(GlobalContext.verMgr.GetCurVersionFilePath());
         List<FileInfoStruct> files = [.. CommonHelper.GetVersionFile(version)?.resources ?? []];
+        // The last callback prevents another round for the files that have failed.
         mFetch = KxCoroutine.Execute(
             mDownloader.DownloadFiles(uid: 0, files, CheckFile, onRetryStartCallback: _ => false, silent: true));
     }
@@ -41,7 +42,7 @@ public sealed class TestDownloadCase : BaseCase
             $"{CommonHelper.GetMB(received):f1} of {CommonHelper.GetMB(total):f1} MB"));
     }
 
-    public override bool CanQuit() => mFetch is not { IsDone: false };
+    public override bool CanQuit() => mFetch is null || mFetch.IsDone;
 
     /// <summary>Deletes the downloaded files, because they are only needed for the test.</summary>
     public override void Exit()

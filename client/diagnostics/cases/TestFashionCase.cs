@@ -11,6 +11,10 @@ namespace Kestrun.Test;
 /// </summary>
 public sealed class TestFashionCase : CrowdCase
 {
+    /// <summary>
+    /// The models of mounts have IDs from 70000 on. Each multiple of 10 is a mount, and the nine IDs after it are its
+    /// variants.
+    /// </summary>
     private const int MOUNT_MODEL_ID = 70000, IDS_PER_MOUNT = 10;
     private const int SHOWN_PLAYERS = 200;
     private const int PROFESSIONS = 5;

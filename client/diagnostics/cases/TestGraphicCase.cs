@@ -138,6 +138,7 @@ public sealed class TestGraphicCase : BaseCase
             case ToolbarType.Scene: DrawSceneGUI(); break;
             case ToolbarType.Role: DrawRoleGUI(); break;
             case ToolbarType.UI: DrawUIGUI(); break;
+            // The tab for effects has no controls.
         }
     }
 

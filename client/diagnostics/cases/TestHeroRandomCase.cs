@@ -43,14 +43,15 @@ public sealed class TestHeroRandomCase : BaseCase
 
     private void SetRandomClothes(HeroData hero)
     {
-        const int ALL = 0;
-        int own = hero.coreData.prof;
+        const int ANY_PROFESSION = 0;
+        int profession = hero.coreData.prof;
         hero.magicalList =
         [
-            GetRandomMagic(MagicType.FASHION, own), GetRandomMagic(MagicType.WEAPON, own),
-            GetRandomMagic(MagicType.WING, own, isShowWing), GetRandomMagic(MagicType.FOOT, ALL, isShowFoot),
-            GetRandomMagic(MagicType.GOD, ALL, isShowGod), GetRandomMagic(MagicType.FOOT_ARR, ALL, isShowFootArr),
-            GetRandomMagic(MagicType.MAGIC, ALL), GetRandomMagic(MagicType.DEFENSE, ALL), GetRandomMagic(MagicType.RIDE, ALL),
+            GetRandomMagic(MagicType.FASHION, profession), GetRandomMagic(MagicType.WEAPON, profession),
+            GetRandomMagic(MagicType.WING, profession, isShowWing), GetRandomMagic(MagicType.FOOT, ANY_PROFESSION, isShowFoot),
+            GetRandomMagic(MagicType.GOD, ANY_PROFESSION, isShowGod), GetRandomMagic(MagicType.FOOT_ARR, ANY_PROFESSION, isShowFootArr),
+            GetRandomMagic(MagicType.MAGIC, ANY_PROFESSION), GetRandomMagic(MagicType.DEFENSE, ANY_PROFESSION),
+            GetRandomMagic(MagicType.RIDE, ANY_PROFESSION),
         ];
     }
 

@@ -114,7 +114,7 @@ public abstract class CrowdCase : BaseCase
 
     /// <summary>Returns a random position around another one at the same height. The offsets are whole metres.</summary>
     protected static Vector3 GetRandomPosition(Vector3 center, int distance) => center + new Vector3(
-        RandomHelper.RandomInt(distance, -distance), 0, RandomHelper.RandomInt(distance, -distance));
+        RandomHelper.RandomInt(max: distance, min: -distance), 0, RandomHelper.RandomInt(max: distance, min: -distance));
 
     /// <summary>Lets an entity walk to a position, if it already exists in the scene.</summary>
     protected static void MoveEntity(long id, Vector3 target) =>

@@ -8,6 +8,7 @@ namespace Kestrun.Test;
 internal sealed class ModelPreview
 {
     private const int MONSTER_ID = 1004101;
+    /// <summary>The maximum distance between the monster and the given position along each axis, in metres.</summary>
     private const int DISTANCE = 5;
 
     private readonly Queue<int> mModelList = new(
@@ -29,7 +30,8 @@ internal sealed class ModelPreview
     {
         if (curEntityID == 0)
         {
-            var offset = new Vector3(RandomHelper.RandomInt(DISTANCE, -DISTANCE), 0, RandomHelper.RandomInt(DISTANCE, -DISTANCE));
+            var offset = new Vector3(
+                RandomHelper.RandomInt(max: DISTANCE, min: -DISTANCE), 0, RandomHelper.RandomInt(max: DISTANCE, min: -DISTANCE));
             curEntityID = SceneHelper.CreateEntity(
                 EntityType.Monster, MONSTER_ID, position + offset, name: "", bRobot: false, aiName: "");
             return false;

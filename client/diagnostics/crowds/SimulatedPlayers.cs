@@ -12,7 +12,7 @@ internal static class SimulatedPlayers
     private const long REVIVED_HEALTH = 100_000;
     private const long NO_TARGET = -1;
 
-    /// <summary>Family names (some have two characters), and characters that are common in given names.</summary>
+    /// <summary>Family names. Some of them have two characters.</summary>
     private static readonly string[] mName2 =
     [
         .. ("欧阳 太史 端木 上官 司马 东方 独孤 南宫 万俟 闻人 夏侯 诸葛 尉迟 公羊 赫连 澹台 皇甫 宗政 濮阳 公冶 太叔 申屠 公孙 慕容 仲孙 " +
@@ -20,6 +20,7 @@ internal static class SimulatedPlayers
         .. "赵钱孙李周吴郑王冯陈褚卫蒋沈韩杨朱秦尤许何吕施张孔曹严华金魏陶姜戚谢邹喻柏水窦章云苏潘葛奚范彭郎鲁韦昌马苗凤花方俞任袁柳唐罗薛伍余米贝姚孟顾汪"
             .Select(character => character.ToString()),
     ];
+    /// <summary>Characters that are common in given names.</summary>
     private const string mName1 =
         "安邦博才昌畅超晨成驰川春达丹德迪东冬栋端恩尔发帆凡芳飞非菲芬风峰锋凤福刚歌格耕庚功冠光广桂国海涵寒航豪昊浩禾合和河荷恒虹鸿华化怀欢辉惠慧吉季济佳嘉坚" +
         "建剑江杰洁捷介金锦瑾京经晶景净静镜炯君俊峻骏凯康可克宽坤昆兰岚朗乐磊蕾黎礼力立丽莉连莲良亮林琳霖灵玲凌柳龙露鹿伦洛满茂梅美萌蒙梦眠苗敏名明鸣铭默木" +

@@ -92,7 +92,7 @@ public abstract class CostCase : BaseCase
 
     /// <summary>Returns a random position on the ground around the hero.</summary>
     protected Vector3 GetRandomPosition() => mHeroData!.coreData.position + new Vector3(
-        RandomHelper.RandomInt(DISTANCE, -DISTANCE), 0, RandomHelper.RandomInt(DISTANCE, -DISTANCE));
+        RandomHelper.RandomInt(max: DISTANCE, min: -DISTANCE), 0, RandomHelper.RandomInt(max: DISTANCE, min: -DISTANCE));
 
     protected void WriteLine(string file, params object[] fields) =>
         WriteFile(file, string.Join(',', fields.Select(field => Convert.ToString(field, CultureInfo.InvariantCulture))));

@@ -66,6 +66,7 @@ public sealed class CrowdCaseTests : EntityDataTest
     public void Each_created_player_has_a_pet_in_the_same_gang()
     {
         var players = new TestAddPlayerCase();
+        // Four players with random clothes stay for one second, run around and use all skills.
         players.Enter(["4", "1", "1", "2"]);
         RunFrames(players, FRAMES_TO_CREATE);
 
@@ -84,17 +85,19 @@ public sealed class CrowdCaseTests : EntityDataTest
     [Fact]
     public void Players_for_a_war_stand_in_rings_of_ten_around_the_hero()
     {
-        const int PLAYERS_PER_RING = 10;
+        const int PLAYERS = 25, PLAYERS_PER_RING = 10;
         const float RING_DISTANCE = 2;
         mHero.coreData.position = new(100, 0, 50);
         mHero.coreData.forward = Vector3.UnitX;
         Vector3 heroRight = -Vector3.UnitZ;
         var war = new TestWarCase();
-        war.Enter(["25", "0", "4", "1"]);
+        // The players have no pets and the fourth profession, and they fight.
+        war.Enter([$"{PLAYERS}", "0", "4", "1"]);
 
         RunFrames(war, FRAMES_TO_CREATE);
 
         EntityData[] crowd = GetOtherEntities();
+        Assert.Equal(PLAYERS, crowd.Length);
         for (int i = 0; i < crowd.Length; i++)
         {
             int ring = i / PLAYERS_PER_RING + 1;
@@ -109,13 +112,13 @@ public sealed class CrowdCaseTests : EntityDataTest
     [Fact]
     public void Players_for_a_war_have_a_fixed_level_and_are_simulated_from_the_next_frame_on()
     {
-        const int PROFESSION = 4, FIGHTER_LEVEL = 60;
+        const int PLAYERS = 25, WITHOUT_PETS = 0, PROFESSION = 4, FIGHT_WITH_FIXED_LEVEL = 1, FIGHTER_LEVEL = 60;
         var war = new TestWarCase();
-        war.Enter(["25", "0", $"{PROFESSION}", "1"]);
+        war.Enter([$"{PLAYERS}", $"{WITHOUT_PETS}", $"{PROFESSION}", $"{FIGHT_WITH_FIXED_LEVEL}"]);
 
         RunFrames(war, FRAMES_TO_CREATE);
         EntityData[] crowd = GetOtherEntities();
-        Assert.Equal(25, crowd.Length);
+        Assert.Equal(PLAYERS, crowd.Length);
         Assert.All(crowd, data =>
         {
             Assert.Equal(PROFESSION, data.coreData.prof);
@@ -186,8 +189,10 @@ public sealed class CrowdCaseTests : EntityDataTest
         RunFrames(clothes, 3);
 
         Assert.True(clothes.CanQuit());
+        // The pet has one item, and the hero has one item of each type.
+        const int TYPES_OF_ITEMS = 9;
         Assert.Single(pet.coreData.magicalList!);
-        Assert.Equal(9, mHero.coreData.magicalList!.Length);
+        Assert.Equal(TYPES_OF_ITEMS, mHero.coreData.magicalList!.Length);
         // The four parameters turn off these items.
         Assert.Equal([0, 0, 0, 0], mHero.coreData.magicalList[2..6]);
     }

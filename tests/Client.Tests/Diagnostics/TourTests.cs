@@ -41,6 +41,7 @@ public sealed class TourTests : EntityDataTest
         const int SECONDS = 3, FIRST_SCENE = 1001, SECOND_SCENE = 1002;
         var tour = new TestSwitchScene();
         tour.Enter([$"{SECONDS}", $"{FIRST_SCENE}", $"{SECOND_SCENE}"]);
+        // In its first two frames, the case only finds the hero and prepares itself.
         RunFrames(tour, 2);
 
         for (int change = 0; change < 5; change++)
