@@ -22,8 +22,11 @@ internal static class ComponentTypes
             if (!mByName.TryGetValue(name, out types))
                 throw new ArgumentException($"there is no component \"{name}\"{Advice.SuggestClosest(name, mByName.Keys)}");
         }
-        if (types.Count == 1 || types[0].Assembly == typeof(Component).Assembly)
+        if (types.Count == 1)
             return types[0];
+        Type? engineType = types.Find(type => type.Assembly == typeof(Component).Assembly);
+        if (engineType is not null)
+            return engineType;
         // Several classes in different namespaces have this name. If one of them has no namespace, the name can only
         // mean that one.
         Type? withoutNamespace = types.Find(type => type.FullName == name);
