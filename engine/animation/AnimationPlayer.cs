@@ -169,6 +169,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
 
     internal override void CopyFrom(Component source, Copier copier)
     {
+        // The copied setting "Clip" has already added a state. Replace it by a copy of the original one.
         mStates.ForEach(Detach);
         mStates.Clear();
         foreach (AnimationState state in ((AnimationPlayer)source).mStates)
@@ -185,6 +186,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         mPlaying.Remove(state);
         if (!state.Enabled)
             return;
+        // Insert the state so that both lists have the same order.
         int stateIndex = mStates.IndexOf(state);
         int playingIndex = mPlaying.Count;
         while (playingIndex > 0 && mStates.IndexOf(mPlaying[playingIndex - 1]) > stateIndex)
@@ -205,7 +207,8 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             hasEnded |= state.HasEnded;
             isFading |= state.IsFading;
         }
-        // The final pose of a clip stays visible, so it is applied even if no camera sees the object now.
+        // The first pose after the activation replaces that of the template, and the final pose of a clip stays. So apply
+        // these two even if no camera sees the object now.
         bool mustApplyPose = hasEnded || !mHasPose;
         if (mustApplyPose || Culling == AnimationCulling.Always || IsAnyRendererVisible())
         {

@@ -102,6 +102,7 @@ internal sealed class AudioReader : AssetReader
             {
                 (_, 8) => (sample[0] - 128) / 128f,
                 (_, 16) => BinaryPrimitives.ReadInt16LittleEndian(sample) / 32768f,
+                // Three bytes fill the upper part of an int, so that its sign is correct.
                 (_, 24) => (sample[0] << 8 | sample[1] << 16 | sample[2] << 24) / 2147483648f,
                 (FLOATING_POINT, 32) => BinaryPrimitives.ReadSingleLittleEndian(sample),
                 (_, 32) => BinaryPrimitives.ReadInt32LittleEndian(sample) / 2147483648f,

@@ -139,6 +139,7 @@ public sealed class ParticleSystem : EffectRenderer
         if (restart)
         {
             system.mParticles.Clear();
+            // With the same random numbers, the particles are the same as at the last start.
             system.StartEmission(system.mCurrentSeed);
         }
         for (float remaining = seconds; remaining > 0; remaining -= MAX_STEP)

@@ -26,6 +26,7 @@ internal static class Activation
     /// </summary>
     public static void RunFirstHooks(Component component)
     {
+        // Until the end of the frame, code can still add components to a destroyed object.
         if (component.SceneObject.IsDestroyed)
             component.IsDestroyed = true;
         component.UpdateActivated();
