@@ -26,32 +26,7 @@ internal sealed class BundleGraph
     /// Finds bundles that need one another. They can't be opened, because each would have to be opened before the
     /// others.
     /// </summary>
-    public List<PackProblem> FindCycles()
-    {
-        var problems = new List<PackProblem>();
-        var done = new HashSet<string>();
-        var path = new List<string>();
-        foreach (string bundle in Needs.Keys)
-            Visit(bundle);
-        return problems;
-
-        void Visit(string bundle)
-        {
-            int start = path.IndexOf(bundle);
-            if (start >= 0)
-            {
-                problems.Add(DescribeCycle([.. path[start..], bundle]));
-                return;
-            }
-            bool isNew = done.Add(bundle);
-            if (!isNew)
-                return;
-            path.Add(bundle);
-            foreach (string next in Needs[bundle])
-                Visit(next);
-            path.RemoveAt(path.Count - 1);
-        }
-    }
+    public List<PackProblem> FindCycles() => [.. CycleFinder.Find(Needs.Keys, bundle => Needs[bundle]).Select(DescribeCycle)];
 
     private IEnumerable<PackFile> GetNeededFiles(PackFile file) => mIndex.Files[file.Name].Needs.Select(name => mFilesByName[name]);
 

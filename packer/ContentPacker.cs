@@ -57,7 +57,7 @@ public sealed class ContentPacker
         if (problems.Count > 0)
             return PackResult.FromProblems(problems);
         var graph = new BundleGraph(mFiles, mNewIndex);
-        problems = graph.FindCycles();
+        problems = [.. graph.FindCycles(), .. ScriptCycles.Find(mFiles)];
         if (problems.Count > 0)
             return PackResult.FromProblems(problems);
 

@@ -31,7 +31,10 @@ internal static class Program
         try
         {
             PackResult scripts = LuaCheck.Run(content);
-            result = scripts.Problems.Count > 0 ? scripts : Publisher.Publish(content, output, isUpdate, keys);
+            PackProblem[] problems = [.. RequiredFiles.FindMissing(content), .. scripts.Problems];
+            result = problems.Length > 0
+                ? PackResult.FromProblems(problems)
+                : Publisher.Publish(content, output, isUpdate, keys);
             result = result with { Warnings = [.. scripts.Warnings, .. result.Warnings] };
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)

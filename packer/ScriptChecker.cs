@@ -29,8 +29,8 @@ internal static partial class ScriptChecker
         {
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
             Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
-            if (module.Success && !script.WatchFile(ContentTree.GetScriptName(module.Value)) && !IsBuiltIn(module.Value))
-                script.Report(GetPlace(module), $"requires the module \"{module.Value}\", which doesn't exist");
+            if (module.Success)
+                CheckModule(script, all, GetPlace(module), module.Value);
             if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(GetPlace(template),
                     $"refers to \"{template.Value}\", which doesn't exist{all.SuggestClosest(template.Value, script)}");
@@ -53,15 +53,57 @@ internal static partial class ScriptChecker
                 script.Warn(GetPlace(secondUse), $"the key \"{uses.Key}\" already has another action in {GetPlace(uses.First())}");
         }
 
-        string GetPlace(Group found) => $"line {text.AsSpan(0, found.Index).Count('\n') + 1}";
+        string GetPlace(Group found) => $"line {GetLine(text, found)}";
+    }
+
+    /// <summary>
+    /// Returns the calls that require another module while the script starts. Calls in functions aren't included,
+    /// because they run later.
+    /// </summary>
+    public static IEnumerable<RequireCall> FindCallsAtStart(string text)
+    {
+        // The keywords of the open blocks. Each of them is closed by an "end".
+        var blocks = new Stack<string>();
+        foreach (Match name in NamePattern().Matches(text))
+        {
+            Group module = name.Groups["module"], block = name.Groups["block"];
+            if (module.Success && !blocks.Contains("function"))
+                yield return new(module.Value, GetLine(text, module));
+            if (block.Value == "end")
+                blocks.Pop();
+            else if (block.Success)
+                blocks.Push(block.Value);
+        }
+    }
+
+    private static int GetLine(string text, Group found) => text.AsSpan(0, found.Index).Count('\n') + 1;
+
+    private static void CheckModule(CheckedAsset script, AssetChecker all, string place, string module)
+    {
+        string name = ContentTree.GetScriptName(module);
+        bool exists = script.WatchFile(name);
+        if (!exists)
+        {
+            if (!IsBuiltIn(module))
+                script.Report(place, $"requires the module \"{module}\", which doesn't exist");
+            return;
+        }
+
+        // The checker finds files in any case, but the game only finds modules with the exact name.
+        PackFile file = all.FindFile(name)!;
+        if (file.Name == name)
+            return;
+        string folder = Path.GetFileName(Path.GetDirectoryName(file.Path)!);
+        script.Report(place, $"requires the module \"{module}\", but its file \"{folder}/{Path.GetFileName(file.Path)}\" " +
+            "has other upper and lower case");
     }
 
     private static bool IsBuiltIn(string module) => Lua3rdDLL.DLLRegFuncs.Exists(library => library.Key == module);
 
     /// <summary>
-    /// Matches the names of modules, templates, keys, texts, parameters and tables in a script. It also matches whole
-    /// comments and other strings, so that names inside them are ignored. Names that are put together at run time can't
-    /// be checked.
+    /// Matches the names of modules, templates, keys, texts, parameters and tables in a script, and the keywords that
+    /// start and end blocks. It also matches whole comments and other strings, so that names inside them are ignored.
+    /// Names that are put together at run time can't be checked.
     /// </summary>
     [GeneratedRegex(
         """
@@ -73,6 +115,7 @@ internal static partial class ScriptChecker
         | \btables\.(parameter|list)\(\s* (?<quote>["']) (?<parameter>\w+) \k<quote>
         | \btables\.rows?\(\s* (?<quote>["']) (?<table>\w+) \k<quote>
         | (?<![\w.:]) texts\. (?<text>\w+)
+        | \b (?<block>function|if|do|end) \b
         | "(\\.|[^"\\])*"
         | '(\\.|[^'\\])*'
         | \[(?<level>=*)\[.*?\]\k<level>\]

@@ -494,6 +494,56 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void A_module_must_have_the_same_upper_and_lower_case_as_its_file()
+    {
+        WriteFile("scripts/play/Breeze.lua", "return 1");
+        WriteFile("scripts/Main.lua", "-- The game's start\nrequire \"play.breeze\"");
+
+        Assert.Equal(
+            "Main.lua (line 2): requires the module \"play.breeze\", but its file \"play/Breeze.lua\" has other upper and lower case",
+            GetProblem(Pack()));
+    }
+
+    [Fact]
+    public void Scripts_can_not_require_each_other_while_they_start()
+    {
+        WriteFile("scripts/lib/wind.lua", """
+            local function blow()
+                for _ = 1, 2 do if true then require("rain") end end
+            end
+            return blow
+            """);
+        WriteFile("scripts/lib/rain.lua", "return require(\"wind\")");
+        Assert.Empty(GetProblems(Pack()));
+
+        // Now both scripts require each other outside of functions.
+        WriteFile("scripts/lib/wind.lua", """
+            local function blow() end
+            if blow then require("rain") end
+            return blow
+            """);
+        Assert.Equal(
+            "rain.lua (line 1): circular dependency: requires \"wind\", wind.lua (line 2) requires \"rain\". " +
+                "Move one of these calls into the function that needs the module",
+            GetProblem(Pack()));
+    }
+
+    [Fact]
+    public void A_game_needs_its_main_script()
+    {
+        WriteFile("scripts/main.lua", "return 1");
+        PackProblem misspelt = Assert.Single(RequiredFiles.FindMissing(Folder));
+        Assert.EndsWith(
+            "Main.lua: must have exactly this name, with the same upper and lower case; the game runs this script first", $"{misspelt}");
+
+        File.Delete(Path.Combine(Folder, "scripts/main.lua"));
+        Assert.EndsWith("Main.lua: is missing; the game runs this script first", $"{Assert.Single(RequiredFiles.FindMissing(Folder))}");
+
+        WriteFile("scripts/Main.lua", "return 1");
+        Assert.Empty(RequiredFiles.FindMissing(Folder));
+    }
+
+    [Fact]
     public void A_text_script_can_neither_block_the_packer_nor_end_it()
     {
         WriteFile("scripts/texts/en.lua", "local a = 1\nwhile true do end");

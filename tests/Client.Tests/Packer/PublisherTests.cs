@@ -264,6 +264,8 @@ public sealed class PublisherTests : WorldTest
     [Fact]
     public void A_second_packer_waits_until_the_first_one_has_finished()
     {
+        // The packer's program only accepts whole games.
+        WriteFile("scripts/Main.lua", "return 1");
         Publish();
         WriteFile("resources/a/a.txt", "a new");
         string versionFile = Path.Combine(Output, "package/Windows/version.txt");

@@ -1,0 +1,33 @@
+namespace Kestrun.Packer;
+
+/// <summary>Finds circular dependencies, for example between bundles or between scripts.</summary>
+internal static class CycleFinder
+{
+    /// <returns>The cycles. The first name of each cycle is also the last one.</returns>
+    public static List<string[]> Find(IEnumerable<string> names, Func<string, IEnumerable<string>> getNeeds)
+    {
+        var cycles = new List<string[]>();
+        var done = new HashSet<string>();
+        var path = new List<string>();
+        foreach (string name in names)
+            Visit(name);
+        return cycles;
+
+        void Visit(string name)
+        {
+            int start = path.IndexOf(name);
+            if (start >= 0)
+            {
+                cycles.Add([.. path[start..], name]);
+                return;
+            }
+            bool isNew = done.Add(name);
+            if (!isNew)
+                return;
+            path.Add(name);
+            foreach (string next in getNeeds(name))
+                Visit(next);
+            path.RemoveAt(path.Count - 1);
+        }
+    }
+}
