@@ -1,5 +1,5 @@
-// What is so far away that neither evening nor lantern are worth a sum: it has its colours, and the alpha of these says how much air
-// lies before it.
+// Objects that are too far away for the evening sun and the lantern to matter. Their vertex colours are the finished
+// colours, and the alpha of these is the share of the fog.
 shader "Kestrun/Scene/Far"
 from "Engine/Unlit"
 

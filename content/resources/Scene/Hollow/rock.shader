@@ -1,12 +1,13 @@
-// The hollow's floor, and the stones that stand on it. The evening shines on all of them; the hero's lantern lights what is near him.
+// The hollow's floor and the stones on it. The evening sun shines on all of them, and the hero's lantern on those near
+// the hero.
 shader "Kestrun/Scene/Rock"
 from "Shader/Kestrun/Role/KxCharacter.shader"
 queue 2000
-property float _Dither 1                // how much is left of a stone that fades
+property float _Dither 1                // the opacity of a stone that fades out
 property float _Blend 0
-property float _Bars 0                  // how much shade the bars throw, which stand while the hero fights
+property float _Bars 0                  // how dark the shadow of the bars is; they stand while the hero fights
 keyword DITHER SUNLESS
-tag SunInAlpha true                     // 0 where the evening never gets, and half where it does between the bars
+tag SunInAlpha true                     // alpha is 0 where the evening sun never shines, and about half where it shines between the bars
 pass
   cull back
   blend _Blend
@@ -16,20 +17,22 @@ shared
 #ifdef DITHER
 varying float vSolid;
 #endif
-// Each triangle looks one way. So these are the same all over it: the light of the sky and of the evening's sun, and how far before it
-// the hero's lantern hangs.
+// All points of a triangle have the same normal. Therefore these values are the same for the whole triangle: the
+// ambient light, the light of the evening sun, and the distance between the triangle's plane and the hero's lantern,
+// which is negative if the lantern is behind the triangle.
 flat varying vec3 vSkyLight, vSunLight;
-flat varying float vBefore;
+flat varying float vLanternDistance;
 
 #ifdef VERTEX
-// Places a vertex; a stone fades whole, with all that hangs on it.
-void Stand()
+// Sets the position of a vertex. With the keyword DITHER, it also computes the opacity from the position of the whole
+// object, so that a stone and everything attached to it fade out together.
+void PlaceStone()
 {
     Place(0.0);
 #ifdef DITHER
     mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
     vSolid = Left(_Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0));
-    if (vSolid == 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);      // beside the picture
+    if (vSolid == 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);      // outside the image, so that nothing is drawn
 #endif
 }
 #endif
@@ -37,10 +40,10 @@ void Stand()
 vertex
 void main()
 {
-    Stand();
+    PlaceStone();
     vSkyLight = SkyLight(vNormal);
     vSunLight = _Suns[1].rgb * (LightSteps(dot(vNormal, _Suns[0].xyz)) * (vColor.a < 0.9 ? 1.0 - _Bars : 1.0));
-    vBefore = dot(vNormal, _HeroLightPos.xyz - vWorld);
+    vLanternDistance = dot(vNormal, _HeroLightPos.xyz - vWorld);
 }
 
 fragment
@@ -51,8 +54,9 @@ void main()
     light += vSunLight * SunReaches();
 #endif
 #ifdef HERO_POINT_LIGHT
-    // The rock around gives some of it back, so that no facet beside a bright one stays dark.
-    light += HeroLight(vBefore, -1.0, 0.9);
+    // Surfaces that face away from the lantern also get some light, as if other rocks reflected it. Otherwise they
+    // would stay dark beside bright ones.
+    light += HeroLight(vLanternDistance, -1.0, 0.9);
 #endif
     oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 #ifdef DITHER

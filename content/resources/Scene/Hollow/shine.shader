@@ -1,4 +1,5 @@
-// Light that hangs in the air: around signs, and in beams. It adds to what is behind, and fades before whoever comes near.
+// Beams of light and the glow around signs. They make everything behind them brighter, and fade out near the camera.
+// They are invisible up to the first distance and fully visible from the second one on, in metres.
 shader "Kestrun/Scene/Shine"
 from "Scene/Hollow/rock.shader"
 queue 3000
@@ -12,7 +13,7 @@ pass
 vertex
 void main()
 {
-    Stand();
+    PlaceStone();
     vColor.a *= clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
 #ifdef DITHER
     vColor.a *= vSolid;

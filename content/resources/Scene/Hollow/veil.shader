@@ -1,25 +1,26 @@
-// What fills the gate into the hollow: a vaulted way into the rock, with the cavern's light at its end, from where rings of it come.
+// The inside of the gate to the hollow. It is a flat surface that looks like a vaulted tunnel, with the light of the
+// cavern at its end. Rings of light move through the tunnel.
 shader "Kestrun/Scene/Veil"
 from "Engine/Lit"
 property color _Wall 2E4270
 property color _Floor 56688F
 property color _Light A6DCF4
-property vector _Size 1.95 -1.42 16 0     // half the way's width, how high its floor lies, and how long it is
+property vector _Size 1.95 -1.42 16 0     // half the tunnel's width, the height of its floor, and its length
 pass
 
 shared
-varying vec2 vPlace;
-varying vec3 vWay;                  // from the camera to here, as the gate stands
+varying vec2 vPosition;
+varying vec3 vView;         // from the camera to this point, in the gate's own space
 
 vertex
 void main()
 {
     Vertex v = ReadVertex();
     vWorld = v.position;
-    vPlace = aPosition.xy;
-    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vec3 way = v.position - _CameraPosition.xyz;
-    vWay = place[0].xyz * way.x + place[1].xyz * way.y + place[2].xyz * way.z;
+    vPosition = aPosition.xy;
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vec3 view = v.position - _CameraPosition.xyz;
+    vView = matrix[0].xyz * view.x + matrix[1].xyz * view.y + matrix[2].xyz * view.z;
 #ifdef DITHER
     vSolid = Solid();
 #endif
@@ -31,17 +32,17 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // How deep the view gets until it meets the vault or the floor.
-    vec2 way = vWay.xy / abs(vWay.z);
-    float steep = max(dot(way, way), 0.0001), along = dot(vPlace, way);
-    float deep = (sqrt(along * along + steep * max(_Size.x * _Size.x - dot(vPlace, vPlace), 0.0)) - along) / steep;
-    float down = way.y < -0.001 ? max((_Size.y - vPlace.y) / way.y, 0.0) : deep;
-    vec3 color = down < deep ? _Floor.rgb : _Wall.rgb;
-    deep = min(deep, down);
-    // Hewn stones, one behind the other.
-    float stone = fract(deep * 0.8);
-    color *= 0.92 + 0.16 * fract(floor(deep * 0.8) * 0.37) - 0.3 * Ramp(0.08, 0.03, stone);
-    float far = min(deep / _Size.z, 1.0), ring = Ramp(0.9, 1.0, sin(deep * 0.9 + _Time.x * 1.5));
+    // Compute at which depth the line of sight meets the vault, and at which the floor. The nearer one is visible.
+    vec2 slope = vView.xy / abs(vView.z);
+    float slopeSquared = max(dot(slope, slope), 0.0001), along = dot(vPosition, slope);
+    float depth = (sqrt(along * along + slopeSquared * max(_Size.x * _Size.x - dot(vPosition, vPosition), 0.0)) - along) / slopeSquared;
+    float floorDepth = slope.y < -0.001 ? max((_Size.y - vPosition.y) / slope.y, 0.0) : depth;
+    vec3 color = floorDepth < depth ? _Floor.rgb : _Wall.rgb;
+    depth = min(depth, floorDepth);
+    // Draw the tunnel's stones as rings with slightly different brightness and dark gaps.
+    float stone = fract(depth * 0.8);
+    color *= 0.92 + 0.16 * fract(floor(depth * 0.8) * 0.37) - 0.3 * Ramp(0.08, 0.03, stone);
+    float far = min(depth / _Size.z, 1.0), ring = Ramp(0.9, 1.0, sin(depth * 0.9 + _Time.x * 1.5));
     oColor = vec4(Fog(mix(color, _Light.rgb, min(far * 1.1 + 0.35 * ring, 1.0)), vWorld), 1.0);
 #ifdef DITHER
     oColor.a = Left(vSolid);

@@ -1,4 +1,5 @@
-// Text in the world: each pixel shows all the ink below it, so that small print stays even from afar.
+// Text on surfaces in the world. Each pixel shows the average of 16 points of the texture, so that small letters stay
+// readable from a distance.
 shader "Kestrun/Tryout/Print"
 queue 3000
 property texture _MainTex white

@@ -1,4 +1,4 @@
-// Clouds in the morning: cream where the sun is, and softly cooler round to where it isn't.
+// Clouds in the morning: cream on the side of the sun, and cooler on the other side.
 shader "Kestrun/Scene/Cloud"
 from "Engine/Lit"
 property color _LitColor FFF3D6
@@ -10,7 +10,7 @@ void main()
 {
     Vertex v = ReadVertex();
     Place(v);
-    // They are round and far away, so their light is soft enough to be found at the corners.
+    // The clouds are round and far away, so it is enough to compute their soft light at the vertices.
     float lit = smoothstep(-0.1, 0.8, dot(v.normal, _LightPosition[0].xyz));
     vColor.rgb = Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08);
 }

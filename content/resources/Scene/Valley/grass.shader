@@ -1,9 +1,9 @@
-// What grows and lies on the ground, in the same light.
+// Grass and small objects on the ground. They are lit like the ground.
 shader "Kestrun/Scene/GrassLightmap"
 from "Shader/Kestrun/Scene/LightmapRain.shader"
 
 fragment
 void main()
 {
-    oColor = SeenPlain();
+    oColor = PlainGroundColor();
 }

@@ -1,10 +1,11 @@
-// The valley's morning: gold where the day began, and blue all around, which deepens quickly above the horizon.
+// The valley's sky in the morning: golden near the sun, and blue elsewhere. The blue becomes darker quickly above the
+// horizon.
 shader "Kestrun/Scene/Sky"
 from "Engine/Sky"
-property color _LowColor B5DAED         // a hand's breadth above the horizon
+property color _LowColor B5DAED         // a little above the horizon
 property color _MiddleColor 8CC6E7
 property color _TopColor 5AA3DC
-property color _WarmColor E6CDA6        // the same on the golden side
+property color _WarmColor E6CDA6        // on the golden side: above the horizon
 property color _WarmTopColor D2CDB6
 pass
 

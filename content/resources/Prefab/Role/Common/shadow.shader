@@ -1,9 +1,9 @@
-// The spot under somebody's feet: as dark and as cool as ground that the sun doesn't reach.
+// The round shadow under a character. It has the colour of ground in the shade.
 shader "Kestrun/Role/Shadow"
-queue 2010                      // over the ground, under those who stand on it
+queue 2010                      // after the ground, before the characters that stand on it
 property float _Strength 0.8
-property float _Transparency 1   // less where he fades himself
-property float _Lift 1           // so far before uneven ground that would cover it
+property float _Transparency 1   // below 1 while the character fades out
+property float _Lift 1           // metres by which the shadow is moved towards the camera, so that uneven ground doesn't cover it
 pass
   cull off
   write off
@@ -28,9 +28,9 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // With all of the blue it would glow on rock that lies in the shade already.
+    // Limit the blue, because the shadow would otherwise look bright on rock that is already in the shade.
     vec3 shade = min(_Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001), 0.8);
-    // Where the sun throws a shadow too, it says enough.
+    // Make the shadow weaker where the character also casts a real shadow.
     float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
 }

@@ -1,4 +1,4 @@
-// One flat colour.
+// Draws everything in one colour, without light.
 shader "Kestrun/Common/Color"
 property color _Color FFFFFF
 property color _TintCol FFFFFF

@@ -1,3 +1,3 @@
-// The colours that something is painted with, whatever the light.
+// Draws the colours of the texture, without light.
 shader "Kestrun/Common/Texture"
 from "Engine/Unlit"

@@ -1,11 +1,11 @@
-// Whoever fades away, whatever he is made of.
+// Replaces the shaders of a character that fades out.
 shader "Kestrun/Common/TextureForceTransparent"
 from "Shader/Kestrun/Role/KxCharacterTransparent.shader"
-property float _Transparency 1          // 1 for all of him, 0 for nothing
+property float _Transparency 1          // 1 opaque, 0 invisible
 
 fragment
 void main()
 {
-    vec4 color = Seen(Body(Normal()));
+    vec4 color = FinalColor(BodyColor(Normal()));
     oColor = vec4(color.rgb, color.a * _Transparency);
 }

@@ -1,34 +1,35 @@
-// Pictures above entities with a line around them.
+// Icons above entities with an outline around them.
 shader "Kestrun/Hud/KxSpriteMeshOutline"
 from "Shader/Kestrun/Hud/KxSpriteMesh.shader"
 
 fragment
 out vec4 oColor;
 
-// How much of the picture is at a place; next to it in the texture lie others.
-float Ink(vec2 coord)
+// Returns the icon's alpha at a texture coordinate. It is 0 outside the icon's area, because the texture contains other
+// icons there.
+float AlphaAt(vec2 coord)
 {
-    vec2 inside = step(vCorners.xy, coord) * step(coord, vCorners.zw);
+    vec2 inside = step(vArea.xy, coord) * step(coord, vArea.zw);
     return texture(_MainTex, coord).a * inside.x * inside.y;
 }
 
-// The same within reach.
-float InkAround()
+// Returns the highest alpha within the width of the outline.
+float OutlineAlpha()
 {
     vec2 pixel = vec2(length(vec2(dFdx(vCoord.x), dFdy(vCoord.x))), length(vec2(dFdx(vCoord.y), dFdy(vCoord.y))));
-    float ink = Ink(vCoord);
-    int steps = vReach > 1.6 ? 16 : 8;
-    for (int i = 0; i < steps && ink < 1.0; i++)
+    float alpha = AlphaAt(vCoord);
+    int steps = vOutlineWidth > 1.6 ? 16 : 8;
+    for (int i = 0; i < steps && alpha < 1.0; i++)
     {
         float angle = 6.2832 * float(i) / float(steps);
-        vec2 way = vec2(cos(angle), sin(angle)) * pixel * vReach;
-        ink = max(ink, Ink(vCoord + way));
-        if (vReach > 1.6) ink = max(ink, Ink(vCoord + way * 0.5));
+        vec2 offset = vec2(cos(angle), sin(angle)) * pixel * vOutlineWidth;
+        alpha = max(alpha, AlphaAt(vCoord + offset));
+        if (vOutlineWidth > 1.6) alpha = max(alpha, AlphaAt(vCoord + offset * 0.5));
     }
-    return ink;
+    return alpha;
 }
 
 void main()
 {
-    oColor = vReach > 0.0 ? vec4(vColor.rgb, vColor.a * InkAround()) : Picture();
+    oColor = vOutlineWidth > 0.0 ? vec4(vColor.rgb, vColor.a * OutlineAlpha()) : IconColor();
 }

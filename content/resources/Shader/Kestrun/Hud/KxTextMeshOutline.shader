@@ -1,4 +1,4 @@
-// Texts above entities with a line around each letter, readable over snow and over dark rock.
+// Text above entities with an outline around each letter, so that it is readable on bright and on dark ground.
 shader "Kestrun/Hud/KxTextMeshOutline"
 from "Shader/Kestrun/Hud/KxSpriteMeshOutline.shader"
 queue 3000

@@ -1,3 +1,3 @@
-// The same for the component that both brightens and blurs.
+// Does the same as ScreenTextureBCS, for the component that changes the brightness and also blurs.
 shader "Kestrun/ImageEffect/EditorBCS"
 from "Shader/Kestrun/ImageEffect/ScreenTextureBCS.shader"

@@ -1,3 +1,3 @@
-// The same for a camera's own picture.
+// Does the same as ScreenTextureRadialBlur, for the image of a single camera.
 shader "Kestrun/ImageEffect/RadialBlur"
 from "Shader/Kestrun/ImageEffect/ScreenTextureRadialBlur.shader"

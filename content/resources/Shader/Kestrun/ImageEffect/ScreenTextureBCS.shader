@@ -1,4 +1,4 @@
-// Brighter or darker, harder or softer, more colourful or less.
+// Changes the brightness, contrast and saturation of the image.
 shader "Kestrun/ImageEffect/ScreenTextureBCS"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _Brightness 1

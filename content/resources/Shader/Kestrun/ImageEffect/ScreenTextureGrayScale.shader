@@ -1,7 +1,7 @@
-// The colour leaves the picture.
+// Removes the colours of the image gradually.
 shader "Kestrun/ImageEffect/ScreenTextureGrayScale"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
-property float _Grayscale 1     // 1 leaves none
+property float _Grayscale 1     // 0 keeps the colours, 1 removes them
 
 fragment
 out vec4 oColor;

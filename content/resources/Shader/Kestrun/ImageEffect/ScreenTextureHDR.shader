@@ -1,8 +1,8 @@
-// As eyes see that aren't used to the light yet. With both at 1 the picture is as it was.
+// Shows the image as if the eyes had to get used to the light. If both values are 1, the image doesn't change.
 shader "Kestrun/ImageEffect/ScreenTextureHDR"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _Exposure 1
-property float _WhitePoint 1    // what is as bright as this becomes white
+property float _WhitePoint 1    // this brightness becomes white
 
 fragment
 out vec4 oColor;

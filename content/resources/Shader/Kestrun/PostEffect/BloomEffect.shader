@@ -1,4 +1,5 @@
-// Bright places glow: 0 finds them, 1 blurs them along one side, 2 adds them to the picture.
+// Makes bright parts of the image glow. Pass 0 finds them, pass 1 blurs them in one direction, and pass 2 adds the glow
+// to the image.
 shader "Kestrun/PostEffect/BloomEffect"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property color _colorThreshold 000000
@@ -12,7 +13,7 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // Nothing that is only lit becomes as bright as a light.
+    // Objects that are only lit never reach this brightness, so they don't glow.
     vec3 color = texture(_MainTex, vCoord).rgb;
     float brightest = max(color.r, max(color.g, color.b));
     oColor = vec4(max(color - _colorThreshold.rgb, 0.0) * smoothstep(0.89, 0.95, brightest), 1.0);
@@ -23,18 +24,19 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // As far in any size of the picture: bright around the light, and faint far beyond.
-    const float LOOKS = 8.0, REACH = 0.08;
-    vec2 step = _offsets.xy * _MainTex_TexelSize.xy * max(_MainTex_TexelSize.w * REACH, 1.0) / LOOKS;
+    // The blur has the same width relative to the image at every resolution. It is bright close to the light, and faint
+    // further away.
+    const float SAMPLES = 8.0, REACH = 0.08;
+    vec2 step = _offsets.xy * _MainTex_TexelSize.xy * max(_MainTex_TexelSize.w * REACH, 1.0) / SAMPLES;
     vec3 sum = texture(_MainTex, vCoord).rgb;
-    float all = 1.0;
-    for (float i = 1.0; i <= LOOKS; i++)
+    float total = 1.0;
+    for (float i = 1.0; i <= SAMPLES; i++)
     {
-        float x = i / LOOKS, share = 0.7 * exp(-14.0 * x * x) + 0.3 * (1.0 - x * x);
-        sum += (texture(_MainTex, vCoord + step * i).rgb + texture(_MainTex, vCoord - step * i).rgb) * share;
-        all += share * 2.0;
+        float x = i / SAMPLES, weight = 0.7 * exp(-14.0 * x * x) + 0.3 * (1.0 - x * x);
+        sum += (texture(_MainTex, vCoord + step * i).rgb + texture(_MainTex, vCoord - step * i).rgb) * weight;
+        total += weight * 2.0;
     }
-    oColor = vec4(sum / all, 1.0);
+    oColor = vec4(sum / total, 1.0);
 }
 
 pass "add"
@@ -44,6 +46,6 @@ void main()
 {
     vec4 color = texture(_MainTex, vCoord);
     vec3 glow = min(texture(_BlurTex, vCoord).rgb * _bloomColor.rgb * (_bloomFactor * 10.0), 1.0);
-    // What is white already doesn't become whiter.
+    // Add less to bright colours, so that they don't become too bright.
     oColor = vec4(color.rgb + glow * (1.0 - color.rgb), color.a);
 }

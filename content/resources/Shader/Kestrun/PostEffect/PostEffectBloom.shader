@@ -1,25 +1,26 @@
-// Glow for a camera's picture: 0 takes what is bright, 1 makes it smaller, 2 larger again, over what was there.
+// Makes bright parts of a camera's image glow. Pass 0 finds them, pass 1 makes this image smaller, and pass 2 makes it
+// larger again and adds it to the target.
 shader "Kestrun/PostEffect/PostEffectBloom"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _BloomThreshold 0.2
-keyword BOXSAMPLE                       // softer, with more looks
+keyword BOXSAMPLE                       // reads four pixels instead of one, for a softer glow
 
 shared
 #ifndef VERTEX
 out vec4 oColor;
 
-vec4 Near(float distance)
+vec4 ReadAround(float distance)
 {
 #ifdef BOXSAMPLE
-    vec2 beside = _MainTex_TexelSize.xy * distance, across = vec2(beside.x, -beside.y);
-    return (texture(_MainTex, vCoord + beside) + texture(_MainTex, vCoord - beside)
-        + texture(_MainTex, vCoord + across) + texture(_MainTex, vCoord - across)) * 0.25;
+    vec2 diagonal = _MainTex_TexelSize.xy * distance, otherDiagonal = vec2(diagonal.x, -diagonal.y);
+    return (texture(_MainTex, vCoord + diagonal) + texture(_MainTex, vCoord - diagonal)
+        + texture(_MainTex, vCoord + otherDiagonal) + texture(_MainTex, vCoord - otherDiagonal)) * 0.25;
 #else
     return texture(_MainTex, vCoord);
 #endif
 }
 
-vec4 Above(vec4 color, float threshold)
+vec4 KeepBright(vec4 color, float threshold)
 {
     float brightest = max(color.r, max(color.g, color.b));
     return color * (max(brightest - threshold, 0.0) / max(brightest, 0.001));
@@ -30,14 +31,14 @@ pass "find"
 fragment
 void main()
 {
-    oColor = Above(Near(1.0), _BloomThreshold);
+    oColor = KeepBright(ReadAround(1.0), _BloomThreshold);
 }
 
 pass "smaller"
 fragment
 void main()
 {
-    oColor = Near(1.0);
+    oColor = ReadAround(1.0);
 }
 
 pass "larger"
@@ -45,5 +46,5 @@ pass "larger"
 fragment
 void main()
 {
-    oColor = vec4(Near(0.5).rgb, 1.0);
+    oColor = vec4(ReadAround(0.5).rgb, 1.0);
 }

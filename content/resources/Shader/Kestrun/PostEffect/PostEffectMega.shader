@@ -1,4 +1,5 @@
-// All that a camera's picture goes through, at once: 0 does what the keywords say, 1 only copies, 2 enlarges the glow.
+// Applies several effects to a camera's image in one step. Pass 0 applies the effects that the keywords enable, pass 1
+// only copies, and pass 2 enlarges the image of the glow.
 shader "Kestrun/PostEffect/PostEffectMega"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _RB_SampleDist 0.5
@@ -18,19 +19,20 @@ fragment
 out vec4 oColor;
 void main()
 {
-    vec2 place = vCoord;
+    vec2 coord = vCoord;
 #ifdef WATER_WAVE
     vec3 waves = vec3(_WW_DistanceFactor, _WW_TimeFactor, _WW_TotalFactor);
-    place = Rippled(place, _WW_StartPos.xy, waves, vec2(_WW_CurWaveDis, _WW_WaveWidth));
+    coord = RippleCoord(coord, _WW_StartPos.xy, waves, vec2(_WW_CurWaveDis, _WW_WaveWidth));
 #endif
 #ifdef RADIAL_BLUR
-    oColor = Streaming(place, _RB_SampleDist, _RB_SampleStrength);
+    oColor = RadialBlur(coord, _RB_SampleDist, _RB_SampleStrength);
 #else
-    oColor = texture(_MainTex, place);
+    oColor = texture(_MainTex, coord);
 #endif
 #ifdef BLOOM
-    vec3 glow = min(texture(_BloomTex, place).rgb * _BloomIntensity, 1.0);
-    // A figure without a background glows beyond its outline: there the glow alone covers what lies behind.
+    vec3 glow = min(texture(_BloomTex, coord).rgb * _BloomIntensity, 1.0);
+    // If the image has a transparent background, the glow also covers pixels outside the objects. There the alpha must
+    // increase with the glow.
     float alpha = mix(oColor.a, 1.0, max(glow.r, max(glow.g, glow.b)));
     vec3 color = oColor.rgb * oColor.a;
     oColor = vec4((color + glow * (1.0 - color)) / max(alpha, 0.001), alpha);
@@ -50,8 +52,8 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // The small picture's pixels don't show when four looks melt them.
-    vec2 beside = _MainTex_TexelSize.xy * 0.5, across = vec2(beside.x, -beside.y);
-    oColor = (texture(_MainTex, vCoord + beside) + texture(_MainTex, vCoord - beside)
-        + texture(_MainTex, vCoord + across) + texture(_MainTex, vCoord - across)) * 0.25;
+    // Read four pixels and use the average, so that the pixels of the small image aren't visible.
+    vec2 diagonal = _MainTex_TexelSize.xy * 0.5, otherDiagonal = vec2(diagonal.x, -diagonal.y);
+    oColor = (texture(_MainTex, vCoord + diagonal) + texture(_MainTex, vCoord - diagonal)
+        + texture(_MainTex, vCoord + otherDiagonal) + texture(_MainTex, vCoord - otherDiagonal)) * 0.25;
 }

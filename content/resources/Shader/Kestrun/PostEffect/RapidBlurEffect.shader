@@ -1,7 +1,7 @@
-// Blurs the whole picture: 0 makes it smaller, 1 blurs it upwards, 2 sidewards.
+// Blurs the whole image. Pass 0 makes it smaller, pass 1 blurs it vertically, and pass 2 horizontally.
 shader "Kestrun/PostEffect/RapidBlurEffect"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
-property float _DownSampleValue 1       // so many pixels lie between those that are mixed
+property float _DownSampleValue 1       // the distance between the pixels that are mixed, in pixels
 property float _Brightness 1
 
 shared
@@ -22,9 +22,9 @@ pass "smaller"
 fragment
 void main()
 {
-    vec2 beside = _MainTex_TexelSize.xy * _DownSampleValue, across = vec2(beside.x, -beside.y);
-    oColor = (texture(_MainTex, vCoord + beside) + texture(_MainTex, vCoord - beside)
-        + texture(_MainTex, vCoord + across) + texture(_MainTex, vCoord - across)) * 0.25;
+    vec2 diagonal = _MainTex_TexelSize.xy * _DownSampleValue, otherDiagonal = vec2(diagonal.x, -diagonal.y);
+    oColor = (texture(_MainTex, vCoord + diagonal) + texture(_MainTex, vCoord - diagonal)
+        + texture(_MainTex, vCoord + otherDiagonal) + texture(_MainTex, vCoord - otherDiagonal)) * 0.25;
 }
 
 pass "upwards"

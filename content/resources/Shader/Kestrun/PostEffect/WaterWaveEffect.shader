@@ -1,4 +1,4 @@
-// A ring of water that runs outwards bends what lies under it.
+// Bends the image as if a ring of water moved outwards over it.
 shader "Kestrun/PostEffect/WaterWaveEffect"
 from "Shader/Kestrun/ImageEffect/ScreenTexture.shader"
 property float _distanceFactor 40
@@ -13,5 +13,5 @@ out vec4 oColor;
 void main()
 {
     vec3 waves = vec3(_distanceFactor, _timeFactor, _totalFactor);
-    oColor = texture(_MainTex, Rippled(vCoord, _startPos.xy, waves, vec2(_curWaveDis, _waveWidth)));
+    oColor = texture(_MainTex, RippleCoord(vCoord, _startPos.xy, waves, vec2(_curWaveDis, _waveWidth)));
 }

@@ -1,4 +1,5 @@
-// The hero's own veils and wings, which are found behind walls like he himself.
+// Transparent parts of the player's own hero, such as veils and wings. They show as a silhouette behind walls, like the
+// hero's body.
 shader "Kestrun/Role/KxCharacter(TransparentXray)"
 from "Shader/Kestrun/Role/KxCharacterTransparent.shader"
 property color _XrayCol 0DD1ED80
@@ -13,13 +14,13 @@ pass edge
 vertex
 void main()
 {
-    PlaceHidden(1.0, _XrayPower);     // his own body hides no wings on his back
+    PlaceOutline(1.0, _XrayPower);  // so that the hero's own body doesn't count as an object that hides the wings
 }
 
 fragment
 void main()
 {
-    oColor = HiddenEdge(_XrayCol, _XrayIntensity);
+    oColor = SilhouetteEdgeColor(_XrayCol, _XrayIntensity);
 }
 
 pass hidden
@@ -32,13 +33,13 @@ vertex
 void main()
 {
     Place(1.0);
-    LeaveIfSeen();
+    SkipIfVisible();
 }
 
 fragment
 void main()
 {
-    oColor = Hidden(_XrayCol);
+    oColor = SilhouetteColor(_XrayCol);
 }
 
 pass depth

@@ -1,7 +1,7 @@
-// The hero, whom his player never loses behind walls and trees.
+// The player's own hero. It shows as a silhouette behind walls and trees, so that the player always sees where it is.
 shader "Kestrun/Role/KxPlayer(Xray)"
 from "Shader/Kestrun/Role/KxPlayer.shader"
-queue 2090                              // before the others: who stands before him hides him
+queue 2090                              // before the other characters, so that they hide the hero without a silhouette
 property color _XrayCol 0DD1ED80
 property float _XrayPower 2
 property float _XrayIntensity 10
@@ -13,13 +13,13 @@ pass edge
 vertex
 void main()
 {
-    PlaceHidden(0.2, _XrayPower);     // the ground in which a heel sinks hides nobody
+    PlaceOutline(0.2, _XrayPower);  // so that ground into which a foot sinks a little doesn't count as an object that hides the hero
 }
 
 fragment
 void main()
 {
-    oColor = HiddenEdge(_XrayCol, _XrayIntensity);
+    oColor = SilhouetteEdgeColor(_XrayCol, _XrayIntensity);
 }
 
 pass hidden
@@ -31,13 +31,13 @@ vertex
 void main()
 {
     Place(0.2);
-    LeaveIfSeen();
+    SkipIfVisible();
 }
 
 fragment
 void main()
 {
-    oColor = Hidden(_XrayCol);
+    oColor = SilhouetteColor(_XrayCol);
 }
 
 pass

@@ -1,22 +1,22 @@
-// Ground whose alpha says how much of the sun's light gets there, past all that always stands in its way. A picture lies on
-// it, as often as it has room. The other shaders for ground begin with this one, and can let it rain.
+// Ground with a texture that repeats. The alpha of a vertex colour says how much sunlight can reach the vertex past all
+// objects that never move. The other ground shaders inherit from this one, including the rain.
 shader "Kestrun/Scene/Lightmap"
 from "Engine/Lit"
 property float _EnableRain 0
-property texture _RainTex black         // red: how far from its middle a drop's ring is, green: when it falls
+property texture _RainTex black         // red: the distance from a raindrop's centre, green: when the drop falls
 property float _RainIntensity 0.8
-property float _RainSpecMultiplier 3    // how much more wet ground shines
-property float _RainTiling 0.5          // how often that picture lies on a metre
+property float _RainSpecMultiplier 3    // how much stronger wet ground reflects the sun
+property float _RainTiling 0.5          // how often this texture repeats in a metre
 keyword RAIN
-tag SunInAlpha true                     // where that is 0, the engine looks for no shadows
+tag SunInAlpha true                     // the engine computes no shadows where alpha is 0
 
 shared
 #ifndef VERTEX
 #include "look"
 out vec4 oColor;
 
-// Where a pixel is on a sheet that lies on the ground and hangs down its steep sides.
-vec2 Sheet(vec3 normal)
+// Returns the texture coordinate of a pixel, in metres. The texture lies on the ground and continues down steep slopes.
+vec2 GroundCoord(vec3 normal)
 {
     return vWorld.xz + normal.xz * vWorld.y;
 }
@@ -26,21 +26,21 @@ vec3 Normal()
     return Unit(gl_FrontFacing ? vNormal : -vNormal);
 }
 
-// Turned as a picture of bumps says.
-vec3 Bend(vec3 normal, vec3 bump, float scale)
+// Returns the normal after it was turned by a colour of a normal map.
+vec3 ApplyBump(vec3 normal, vec3 bump, float scale)
 {
     return normalize(normal + vec3(bump.x * 2.0 - 1.0, 0.0, bump.y * 2.0 - 1.0) * scale);
 }
 
-// The sun as the ground mirrors it; the higher the power, the smaller.
-vec3 Shine(vec3 normal, vec3 color, float power)
+// Returns the sunlight that the ground reflects towards the camera. A higher power makes the bright area smaller.
+vec3 SunReflection(vec3 normal, vec3 color, float power)
 {
     float facing = max(dot(normal, normalize(_Suns[0].xyz + ToCamera(vWorld))), 0.0);
     return color * _Suns[1].rgb * (pow(facing, power) * vColor.a);
 }
 
-// Ground of a colour, with what it mirrors.
-vec4 Seen(vec3 color, vec3 normal, vec3 shine)
+// Returns the finished colour of the ground, with light, rain and fog. The last parameter is the reflected sunlight.
+vec4 GroundColor(vec3 color, vec3 normal, vec3 reflection)
 {
     color *= GatherLight(vWorld, normal, vColor.a);
 #ifdef RAIN
@@ -49,18 +49,18 @@ vec4 Seen(vec3 color, vec3 normal, vec3 shine)
     float age = fract(_Time.x * 0.8 + drop.g);
     float ring = Ramp(0.12, 0.0, abs(drop.r - age)) * (1.0 - age) * normal.y;
     color = color * (1.0 - 0.4 * rain) + _Ambient.rgb * (0.5 * ring * rain);
-    shine *= mix(1.0, _RainSpecMultiplier, rain);
+    reflection *= mix(1.0, _RainSpecMultiplier, rain);
 #endif
-    return vec4(Fog(Soften(color + shine)), 1.0);
+    return vec4(Fog(Soften(color + reflection)), 1.0);
 }
 
-// Ground in nothing but its own colours.
-vec4 SeenPlain()
+// Returns the finished colour of ground without a texture.
+vec4 PlainGroundColor()
 {
 #if defined FACETS && !defined RAIN
     return vec4(Facet(), 1.0);
 #else
-    return Seen(vColor.rgb, Normal(), vec3(0.0));
+    return GroundColor(vColor.rgb, Normal(), vec3(0.0));
 #endif
 }
 #endif
@@ -80,5 +80,5 @@ fragment
 void main()
 {
     vec3 normal = Normal();
-    oColor = Seen(vColor.rgb * texture(_MainTex, Sheet(normal) * 0.4).rgb, normal, vec3(0.0));
+    oColor = GroundColor(vColor.rgb * texture(_MainTex, GroundCoord(normal) * 0.4).rgb, normal, vec3(0.0));
 }

@@ -1,4 +1,4 @@
-// Ground with bumps, which shine in the sun.
+// Ground with a normal map, which reflects the sun.
 shader "Kestrun/Scene/LightmapBump"
 from "Shader/Kestrun/Scene/Lightmap.shader"
 property texture _NormalTex bump
@@ -10,7 +10,7 @@ fragment
 void main()
 {
     vec3 normal = Normal();
-    vec2 place = Sheet(normal) * 0.4;
-    normal = Bend(normal, texture(_NormalTex, place).rgb, _BumpScale);
-    oColor = Seen(vColor.rgb * texture(_MainTex, place).rgb, normal, Shine(normal, _SpecCol.rgb, _SpecPower));
+    vec2 coord = GroundCoord(normal) * 0.4;
+    normal = ApplyBump(normal, texture(_NormalTex, coord).rgb, _BumpScale);
+    oColor = GroundColor(vColor.rgb * texture(_MainTex, coord).rgb, normal, SunReflection(normal, _SpecCol.rgb, _SpecPower));
 }

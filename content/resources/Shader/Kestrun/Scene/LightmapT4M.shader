@@ -1,4 +1,4 @@
-// Ground of four kinds, each with a picture of its own; another one says where each lies, in its four channels.
+// Ground with four textures. The four channels of another texture say how much of each is visible at a point.
 shader "Kestrun/Scene/LightmapT4M"
 from "Shader/Kestrun/Scene/Lightmap.shader"
 property texture _Splat0 white
@@ -6,22 +6,22 @@ property texture _Splat1 white
 property texture _Splat2 white
 property texture _Splat3 white
 property texture _Control white
-property vector _Area -56 -56 120 0         // smallest x and z, and how far it all reaches from there
-property vector _SplatTiling 50 50 50 50    // how often each picture lies there, from side to side
+property vector _Area -56 -56 120 0         // the smallest x and z of the ground, and the length of its sides, in metres
+property vector _SplatTiling 50 50 50 50    // how often each texture repeats over the whole ground
 
 shared
 #ifndef VERTEX
-// How much of each kind is here.
-vec4 Kinds()
+// Returns the share of each texture at this pixel. The sum is 1.
+vec4 TextureShares()
 {
-    vec4 kinds = texture(_Control, (vWorld.xz - _Area.xy) / _Area.z);
-    return kinds / max(dot(kinds, vec4(1.0)), 0.001);
+    vec4 shares = texture(_Control, (vWorld.xz - _Area.xy) / _Area.z);
+    return shares / max(dot(shares, vec4(1.0)), 0.001);
 }
 
-vec3 Blend(vec4 kinds, vec2 place)
+vec3 BlendTextures(vec4 shares, vec2 coord)
 {
-    return kinds.x * texture(_Splat0, place * _SplatTiling.x).rgb + kinds.y * texture(_Splat1, place * _SplatTiling.y).rgb +
-        kinds.z * texture(_Splat2, place * _SplatTiling.z).rgb + kinds.w * texture(_Splat3, place * _SplatTiling.w).rgb;
+    return shares.x * texture(_Splat0, coord * _SplatTiling.x).rgb + shares.y * texture(_Splat1, coord * _SplatTiling.y).rgb +
+        shares.z * texture(_Splat2, coord * _SplatTiling.z).rgb + shares.w * texture(_Splat3, coord * _SplatTiling.w).rgb;
 }
 #endif
 
@@ -29,5 +29,5 @@ fragment
 void main()
 {
     vec3 normal = Normal();
-    oColor = Seen(vColor.rgb * Blend(Kinds(), Sheet(normal) / _Area.z), normal, vec3(0.0));
+    oColor = GroundColor(vColor.rgb * BlendTextures(TextureShares(), GroundCoord(normal) / _Area.z), normal, vec3(0.0));
 }

@@ -1,4 +1,4 @@
-// Ground of four kinds with bumps, which shine in the sun.
+// Ground with four textures and their normal maps, which reflects the sun.
 shader "Kestrun/Scene/LightmapT4MBump"
 from "Shader/Kestrun/Scene/LightmapT4M.shader"
 property texture _SplatNormal0 bump
@@ -22,15 +22,15 @@ fragment
 void main()
 {
     vec3 normal = Normal();
-    vec4 kinds = Kinds();
-    vec2 place = Sheet(normal) / _Area.z;
-    vec3 color = vColor.rgb * Blend(kinds, place);
-    vec3 bump = kinds.x * texture(_SplatNormal0, place * _SplatTiling.x).rgb +
-        kinds.y * texture(_SplatNormal1, place * _SplatTiling.y).rgb +
-        kinds.z * texture(_SplatNormal2, place * _SplatTiling.z).rgb +
-        kinds.w * texture(_SplatNormal3, place * _SplatTiling.w).rgb;
-    normal = Bend(normal, bump, dot(kinds, vec4(_BumpScale0, _BumpScale1, _BumpScale2, _BumpScale3)));
-    vec3 shine = kinds.x * _SpecCol0.rgb + kinds.y * _SpecCol1.rgb + kinds.z * _SpecCol2.rgb + kinds.w * _SpecCol3.rgb;
-    float power = dot(kinds, vec4(_SpecPower0, _SpecPower1, _SpecPower2, _SpecPower3));
-    oColor = Seen(color, normal, Shine(normal, shine, power));
+    vec4 shares = TextureShares();
+    vec2 coord = GroundCoord(normal) / _Area.z;
+    vec3 color = vColor.rgb * BlendTextures(shares, coord);
+    vec3 bump = shares.x * texture(_SplatNormal0, coord * _SplatTiling.x).rgb +
+        shares.y * texture(_SplatNormal1, coord * _SplatTiling.y).rgb +
+        shares.z * texture(_SplatNormal2, coord * _SplatTiling.z).rgb +
+        shares.w * texture(_SplatNormal3, coord * _SplatTiling.w).rgb;
+    normal = ApplyBump(normal, bump, dot(shares, vec4(_BumpScale0, _BumpScale1, _BumpScale2, _BumpScale3)));
+    vec3 reflection = shares.x * _SpecCol0.rgb + shares.y * _SpecCol1.rgb + shares.z * _SpecCol2.rgb + shares.w * _SpecCol3.rgb;
+    float power = dot(shares, vec4(_SpecPower0, _SpecPower1, _SpecPower2, _SpecPower3));
+    oColor = GroundColor(color, normal, SunReflection(normal, reflection, power));
 }

@@ -1,24 +1,25 @@
-// Text with a line around each letter, readable over any ground. The component "ShaderOutline" tells the colour and width of
-// the line, and where in the font's texture the letter lies.
+// Text with an outline around each letter, so that it is readable on every background. The component "ShaderOutline"
+// writes the outline's colour and width and the letter's area in the font's texture into the vertices.
 shader "Kestrun/UI/Outline"
 from "Engine/UI"
 
 shared
-varying vec4 vLine;         // its colour; w is its width in pixels
-varying vec4 vLetter;       // two opposite corners in the texture
+varying vec4 vOutline;  // the outline's colour; w is its width in pixels
+varying vec4 vArea;     // the letter's area in the texture: lower corner, upper corner
 
 vertex
-// Lines are made for windows of this height.
+// The width of outlines is given for windows of this height, in pixels.
 const float HEIGHT = 640.0;
 
 void main()
 {
     Vertex v = ReadVertex();
     vColor = v.color * _Color;
-    vLetter = vec4(min(aTangent.xy, aTangent.zw), max(aTangent.xy, aTangent.zw));
-    vLine = vec4(aNormal, aCoord1.x * max(1.0, _Screen.y / HEIGHT));
-    // The line needs room beside the letter, whose picture has a pixel for each of the screen.
-    vec2 side = sign(v.coord - (vLetter.xy + vLetter.zw) * 0.5) * ceil(vLine.w);
+    vArea = vec4(min(aTangent.xy, aTangent.zw), max(aTangent.xy, aTangent.zw));
+    vOutline = vec4(aNormal, aCoord1.x * max(1.0, _Screen.y / HEIGHT));
+    // Make the letter's rectangle larger, so that the outline fits into it. One pixel of the font's texture is one
+    // pixel on the screen.
+    vec2 side = sign(v.coord - (vArea.xy + vArea.zw) * 0.5) * ceil(vOutline.w);
     vCoord = v.coord + side * _MainTex_TexelSize.xy;
     gl_Position = ToClip(v.position + vec3(side, 0.0));
 }
@@ -26,21 +27,22 @@ void main()
 fragment
 out vec4 oColor;
 
-// How much of the letter is at a place; next to it in the texture lie others.
-float Ink(vec2 coord)
+// Returns the letter's alpha at a texture coordinate. It is 0 outside the letter's area, because the texture contains
+// other letters there.
+float AlphaAt(vec2 coord)
 {
-    vec2 inside = step(vLetter.xy, coord) * step(coord, vLetter.zw);
+    vec2 inside = step(vArea.xy, coord) * step(coord, vArea.zw);
     return texture(_MainTex, coord).a * inside.x * inside.y;
 }
 
 void main()
 {
-    float ink = Ink(vCoord), line = ink;
+    float alpha = AlphaAt(vCoord), outline = alpha;
     for (int i = 0; i < 12; i++)
     {
         float angle = 6.2832 * float(i) / 12.0;
-        line = max(line, Ink(vCoord + vec2(cos(angle), sin(angle)) * vLine.w * _MainTex_TexelSize.xy));
+        outline = max(outline, AlphaAt(vCoord + vec2(cos(angle), sin(angle)) * vOutline.w * _MainTex_TexelSize.xy));
     }
-    float cover = ink + line * (1.0 - ink);
-    oColor = vec4(mix(vLine.rgb, vColor.rgb, ink / max(cover, 0.001)), vColor.a * cover);
+    float total = alpha + outline * (1.0 - alpha);
+    oColor = vec4(mix(vOutline.rgb, vColor.rgb, alpha / max(total, 0.001)), vColor.a * total);
 }

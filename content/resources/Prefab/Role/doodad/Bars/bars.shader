@@ -1,7 +1,8 @@
-// The bars of the hollow. Nobody sees them from behind, where they would stand before the hero.
+// The bars that close the exits of the hollow during its fight. They are invisible from behind, because they would
+// cover the hero there.
 shader "Kestrun/Scene/Bars"
 from "Scene/Hollow/rock.shader"
-queue 2110                              // over whoever they fade before
+queue 2110                              // after the characters, because the bars are transparent in part
 pass
   blend alpha
 

@@ -1,4 +1,5 @@
-// What glows, in the colours that it has in the camera's picture. It takes the place of shaders with the same tag.
+// Draws the glowing objects alone, in the colours that they have in the camera's image. This shader replaces those with
+// the same tag.
 shader "Kestrun/Scene/Fx/BloomObject"
 tag Bloom true
 pass
