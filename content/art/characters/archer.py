@@ -1,4 +1,6 @@
-"""The rune archer: the dancer's skeleton, a hood with a long tail, and a bow that is taller than he'd need."""
+"""
+The archer, a player character. He has the same skeleton as the dancer, a hood with a long tail, and a very large bow.
+"""
 
 import os
 import sys
@@ -10,11 +12,11 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB
-from kit.moves import ON_STONE, SOLIDS, STRANDS, blink, breeze, change, falling, run_clip
+from kit.moves import ON_STONE, SOLIDS, STRANDS, blink, breeze, change, create_death_track, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Shape, both, decal, loft, smooth, tube
-from kit.stance import REST, stand
+from kit.shape import Shape, build_both_sides, decal, loft, smooth, tube
+from kit.stance import REST, create_pose
 from kit.states import add_states
 
 FOLDER = "Prefab/Role/Archer"
@@ -31,7 +33,7 @@ def make_head():
     shape = human.head(Shape(), SKIN)
     tree = shape.tree()
     human.face(shape, brow=HAIR, skin=SKIN, rosy=False)
-    # Runes on the cheekbones.
+    # Glowing signs on the cheekbones.
     for x, z, size in ((0.112, 1.4, 0.017), (0.092, 1.383, 0.011)):
         for s in (-1, 1):
             decal(shape, tree, [(s * x - size, z), (s * x, z + size * 0.8), (s * x + size, z), (s * x, z - size * 0.8)], GLOW,
@@ -56,7 +58,7 @@ def make_head():
 def make_body():
     shape = wardrobe.tunic(Shape(), CLOTH, GOLD)
     wardrobe.sash(shape, HOOD, GOLD)
-    # The hood's collar lies over the shoulders.
+    # The collar of the hood covers the shoulders.
     def skin(point):
         side = smooth(0.1, 0.21, abs(point.x)) * 0.65
         return {"Bip001 Spine1": 1 - side, f"Bip001 {'L' if point.x > 0 else 'R'} UpperArm": side}
@@ -68,36 +70,36 @@ def make_body():
          "Bip001 Spine1", sides=6)
     for part in (lambda left: wardrobe.sleeve(left, CLOTH, GOLD, HOOD), lambda left: wardrobe.forearm(left, LEATHER, GOLD, SKIN),
                  lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER, mix(LEATHER, PARCHMENT, 0.45))):
-        shape.join(both(part))
+        shape.join(build_both_sides(part))
     return quiver(shape)
 
 
 def quiver(shape):
-    """On the right hip, leaning back, with three arrows to grab."""
+    """Adds a quiver with three arrows at the right hip."""
     low, high = Vector((-0.165, -0.01, 0.7)), Vector((-0.2, 0.075, 1.0))
     tube(shape, [(low, 0.034, 0.034), (low.lerp(high, 0.08), 0.044, 0.044), (low.lerp(high, 0.8), 0.052, 0.052),
                  (low.lerp(high, 0.84), 0.06, 0.06), (high, 0.06, 0.06),
                  (low.lerp(high, 0.97), 0.046, 0.046)], [LEATHER, LEATHER, GOLD, GOLD, INK], "Bip001 Pelvis", sides=9)
-    way = (high - low).normalized()
+    direction = (high - low).normalized()
     for x, y in ((0.022, 0.01), (-0.02, 0.014), (0.0, -0.022)):
-        fletch(shape, high + Vector((x, y, -0.02)), high + Vector((x * 1.6, y * 1.6, 0)) + way * 0.13, "Bip001 Pelvis")
+        fletch(shape, high + Vector((x, y, -0.02)), high + Vector((x * 1.6, y * 1.6, 0)) + direction * 0.13, "Bip001 Pelvis")
     return shape
 
 
 def fletch(shape, start, end, bone):
-    """The feathered end of an arrow: a shaft with two broad crossed vanes."""
-    way = (end - start).normalized()
+    """Adds the end of an arrow: a shaft with two crossed vanes of feathers."""
+    direction = (end - start).normalized()
     tube(shape, [(start, 0.008, 0.008), (end, 0.008, 0.008)], PARCHMENT, bone, sides=5)
-    side = way.orthogonal().normalized()
-    for across in (side, way.cross(side)):
-        thin = way.cross(across) * 0.004
+    side = direction.orthogonal().normalized()
+    for across in (side, direction.cross(side)):
+        thin = direction.cross(across) * 0.004
         rings = [[p + across * w + thin, p + across * w - thin, p - across * w - thin, p - across * w + thin]
                  for p, w in ((start.lerp(end, 0.35), 0.008), (start.lerp(end, 0.55), 0.026), (start.lerp(end, 1.05), 0.028))]
         loft(shape, rings, SKY, bone)
 
 
 def make_bow():
-    """Curved like a pair of wings, with a rune stone in each limb."""
+    """Returns the bow. Its shape is similar to a pair of wings, with a glowing stone in each half."""
     shape, bone = Shape(), "Bip001 Prop2"
 
     def at(up, forward, aside=0.0):
@@ -138,8 +140,9 @@ def make_arrow():
     return tube(shape, [(at(0.58), 0.01, 0.01), (at(0.62), 0.034, 0.026), (at(0.74), 0.002, 0.002)], GLOW, bone, sides=4, across=(1, 0, 0))
 
 
-# Besides the common figures: whether the arrow lies on the bow, how far the string is drawn and the arrow has flown. Below
-# 0 it is gone: in a fight another one flies in its place.
+# The normal stance. The archer has three more values than other people. "nocked" is 1 if the arrow lies on the bow.
+# "drawn" is 1 if the string is at the right hand. "flown" is the distance that the arrow has flown, in metres. Below 0,
+# the arrow is hidden, because the game shows a separate flying arrow in a fight.
 EASY = {
     **REST, "nocked": 0, "drawn": 0, "flown": 0,
     "hips": (0.02, 0, -0.012), "hipsTurn": (0, 4, 10), "spine": (0, -3, -4), "chest": (0, -3, -4), "look": (2, 3, -4),
@@ -165,21 +168,21 @@ HANDS = {
 }
 
 
-def shoot(figures, time):
-    """The common pose, with bow, string and arrow brought together."""
-    pose = stand(figures, time)
-    nocked, drawn, flown = (figures(name, time) for name in ("nocked", "drawn", "flown"))
-    hand, held = pose.at("Bip001 Prop1")
-    bow, gripped = pose.at("Bip001 Prop2")
-    rest = pose.at("Bip001 String")[0]
+def create_archer_pose(values, time):
+    """Returns the pose for the values of a track at a time, with the arrow and the string in the right places."""
+    pose = create_pose(values, time)
+    nocked, drawn, flown = (values(name, time) for name in ("nocked", "drawn", "flown"))
+    hand, held = pose.get_transform("Bip001 Prop1")
+    bow, gripped = pose.get_transform("Bip001 Prop2")
+    rest = pose.get_transform("Bip001 String")[0]
     if flown < 0:
-        # Nobody sees it inside him.
-        low, high = pose.at("Bip001 Pelvis")[0], pose.at("Bip001 Head")[0]
+        # Hide the arrow inside the body.
+        low, high = pose.get_transform("Bip001 Pelvis")[0], pose.get_transform("Bip001 Head")[0]
         pose.set_world("Bip001 Prop1", THUMB.rotation_difference(high - low), low)
     elif nocked > 0:
-        way = (bow - hand).normalized()
-        along = (held @ THUMB).rotation_difference(way) @ held
-        pose.set_world("Bip001 Prop1", held.slerp(along, nocked), hand + way * flown)
+        direction = (bow - hand).normalized()
+        along = (held @ THUMB).rotation_difference(direction) @ held
+        pose.set_world("Bip001 Prop1", held.slerp(along, nocked), hand + direction * flown)
     pose.set_world("Bip001 String", gripped, rest.lerp(hand, drawn))
     return pose
 
@@ -193,10 +196,11 @@ def stand_clip(armature):
         2.4: {"look": (3, 3, 6)},
         **blink(0.7), **blink(1.95),
     }, length, EASY)
-    bake(armature, "stand", length, lambda t: shoot(track, t), STRANDS, SOLIDS, True, breeze(length))
+    bake(armature, "stand", length, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
 
 
-# Side on to the target, the string at the cheek. Told as the chest sees it: the target lies to its left.
+# Aiming: the left side faces the target, and the string is at the cheek. The positions are relative to the chest, so
+# the target is to its left.
 AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17), "chest": (0, 0, -24), "look": (0, 4, -6),
          "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4),
          "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66), "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03),
@@ -204,7 +208,10 @@ AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17)
 
 
 def attack_clip(armature):
-    """He nocks, draws to the cheek, and lets go at 0.36 s. After a breath he takes the next arrow."""
+    """
+    Adds the first attack. The archer draws the string to his cheek, releases the arrow at 0.36 s, and then takes the
+    next one.
+    """
     track = Track({
         0.0: EASY,
         0.11: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
@@ -217,16 +224,19 @@ def attack_clip(armature):
         0.42: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
         0.5: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "hipsTurn": (0, -3, -46)},
         0.66: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "flown": -1, "nocked": 1, "elbowR": (-0.8, 0.7, 0.2)},
-        # The next arrow comes out of the quiver.
+        # The next arrow appears, in the hand above the quiver.
         0.67: {"flown": 0, "nocked": 0},
         0.8: {"hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03)},
         1.1: EASY,
     }, None, EASY)
-    bake(armature, "attack", 1.1, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack", 1.1, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def rune_clip(armature):
-    """The second skill: on one knee, drawn far, let go at 0.9 s with a kick that throws him back."""
+    """
+    Adds the second attack. The archer kneels, draws the string further, and releases the arrow at 0.9 s. The recoil
+    pushes him back.
+    """
     kneel = change(AIMED, hips=(0, 0.05, -0.36), footL=(0.02, -0.24, 0), footR=(-0.04, 0.26, 0), footRTurn=(50, 0, -50), kneeR=-10)
     track = Track({
         0.0: EASY,
@@ -245,7 +255,7 @@ def rune_clip(armature):
                "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
         1.5: EASY,
     }, None, EASY)
-    bake(armature, "attack2", 1.5, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack2", 1.5, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def hit_clip(armature):
@@ -259,17 +269,20 @@ def hit_clip(armature):
         0.34: {"footL": (0.03, 0.1, 0.025)},
         0.5: EASY, **blink(0.06, 0.16),
     }, None, EASY)
-    bake(armature, "hit", 0.5, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "hit", 0.5, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def die_clip(armature):
-    track = falling(EASY)
-    bake(armature, "die", 1.6, lambda t: shoot(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t,
+    track = create_death_track(EASY)
+    bake(armature, "die", 1.6, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t,
          link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
 
 
 def show_clip(armature):
-    """For the role window: he sends an arrow up into the sky, looks after it, and nods. The bow lies flat as it passes his face."""
+    """
+    Adds a clip for the role window. The archer shoots an arrow into the sky, watches it, and nods. The bow is
+    horizontal while it passes his face.
+    """
     flat = {"handL": (0.46, -0.24, 0.96), "fingersL": (-0.2, -0.2, -1), "thumbL": (1, -0.1, -0.2)}
     track = Track({
         0.0: EASY, 0.14: flat, 0.3: {**flat, "hipsTurn": (0, 0, -42), "spine": (0, 0, -15), "chest": (0, 0, -21)},
@@ -289,7 +302,7 @@ def show_clip(armature):
         2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
         3.0: EASY, **blink(2.45, 0.2),
     }, None, EASY)
-    bake(armature, "show", 3.0, lambda t: shoot(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "show", 3.0, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 BOW_SIDE = {
@@ -306,20 +319,20 @@ def main():
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_bow(), "weaponRight": make_arrow()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
     stand_clip(armature)
-    arms = {phase: {**figures, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, figures in BOW_SIDE.items()}
-    run_clip(armature, arms, shoot)
-    run_clip(armature, arms, shoot, ON_STONE)
+    arms = {phase: {**values, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, values in BOW_SIDE.items()}
+    run_clip(armature, arms, create_archer_pose)
+    run_clip(armature, arms, create_archer_pose, ON_STONE)
     for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
-    add_states(armature, EASY, HANDS, arms, shoot)
-    add_pastimes(armature, EASY, HANDS, shoot)
+    add_states(armature, EASY, HANDS, arms, create_archer_pose)
+    add_pastimes(armature, EASY, HANDS, create_archer_pose)
     glb.save(f"{FOLDER}/archer.glb", objects, look=glb.PLAYER)
 
-    # The arrow that flies, by itself.
+    # The flying arrow is a separate model.
     arrow = make_arrow()
     arrow.points = [point - RIGHT_GRIP for point in arrow.points]
     glb.save("Prefab/Effect/Arrow/arrow.glb", [arrow.to_object("arrow")], clips=False)
-    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, HANDS, shoot)
+    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, HANDS, create_archer_pose)
 
 
 main()

@@ -1,4 +1,4 @@
-"""Another bow for the archer, from the same smith as the dancer's crescent spear."""
+"""Another bow for the archer. It has the same style as the dancer's crescent spear."""
 
 import os
 import sys
@@ -12,7 +12,7 @@ from kit.shape import Shape, ribbon, tube
 
 
 def make_moon_bow():
-    """Two moons of pale steel, held together by a golden grip."""
+    """Returns a bow of two steel crescents with a golden grip between them."""
     shape, bone = Shape(), "Bip001 Prop2"
     steel, dark = mix(PARCHMENT, SKY, 0.5), mix(NIGHT, INK, 0.3)
 
@@ -22,8 +22,8 @@ def make_moon_bow():
     tube(shape, [(at(-0.1, 0), 0.02, 0.02), (at(-0.07, 0), 0.024, 0.024), (at(0.07, 0), 0.024, 0.024), (at(0.1, 0), 0.02, 0.02)],
          [GOLD, dark, GOLD], bone, sides=8, across=PALM)
     for sign in (1, -1):
-        # How far out, how far ahead, how wide and how thick: widest in the middle of the moon. Its upper end stays below her eyes while
-        # she stands.
+        # Distance from the grip, offset to the front, width and thickness. The crescent is widest in its middle. The
+        # upper end must stay below the eyes while the character stands.
         points = [(0.08, 0.004, 0.02, 0.02), (0.12, 0.03, 0.034, 0.018), (0.17, 0.066, 0.052, 0.015), (0.235, 0.086, 0.062, 0.012),
                   (0.305, 0.07, 0.058, 0.011), (0.375, 0.018, 0.046, 0.01), (0.43, -0.06, 0.032, 0.009), (0.475, -0.15, 0.018, 0.008),
                   (0.5, -0.23, 0.003, 0.003)]

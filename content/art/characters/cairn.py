@@ -1,4 +1,4 @@
-"""The old cairn: way stones that got up. What holds them together shines out between them."""
+"""The Old Cairn, a giant monster made of stones. The light that holds them together is visible between them."""
 
 import math
 import os
@@ -49,16 +49,16 @@ SKELETON = Skeleton(BONES, moving=tuple(b for b in BONES if b.startswith("Bip001
 
 
 def stone(shape, middle, size, bone, seed, moss=0.45, colour=STONE):
-    """A boulder with flat faces; what looks up is overgrown."""
+    """Adds a stone with flat faces. Moss covers the faces at its top."""
     mesh = bmesh.new()
     bmesh.ops.create_icosphere(mesh, subdivisions=2, radius=1)
     middle, size, points = Vector(middle), Vector(size), []
     for vertex in mesh.verts:
-        way = vertex.co.normalized()
-        # A cube's corners shine through the ball, and each stone is dented in its own way.
-        block = 1 / max(abs(way.x), abs(way.y), abs(way.z)) ** 0.55
-        dent = 1 + 0.07 * math.sin(seed * 7.1 + way.x * 3.1 + way.y * 4.7) + 0.06 * math.sin(seed * 3.7 + way.z * 4.3 - way.x * 2.2)
-        points.append(middle + way * block * dent * 0.9 * size)
+        direction = vertex.co.normalized()
+        # The shape is between a ball and a cube, with different dents for each stone.
+        block = 1 / max(abs(direction.x), abs(direction.y), abs(direction.z)) ** 0.55
+        dent = 1 + 0.07 * math.sin(seed * 7.1 + direction.x * 3.1 + direction.y * 4.7) + 0.06 * math.sin(seed * 3.7 + direction.z * 4.3 - direction.x * 2.2)
+        points.append(middle + direction * block * dent * 0.9 * size)
     faces = [[v.index for v in face.verts] for face in mesh.faces]
     mesh.free()
 
@@ -75,7 +75,7 @@ def gem(shape, middle, size, bone, across=(1, 0, 0)):
 
 
 def make_body():
-    """Its stones, and by themselves the lights between and on them."""
+    """Returns the stones, and a separate mesh with the lights between them."""
     shape, shine = Shape(), Shape()
     stone(shape, (0, 0, 1.02), (0.36, 0.28, 0.19), "Bip001 Pelvis", 1, 2)
     stone(shape, (0, -0.01, 1.33), (0.42, 0.33, 0.15), "Bip001 Spine", 2, 2)
@@ -92,7 +92,7 @@ def make_body():
         stone(shape, (s * 1.0, -0.08, 0.66), (0.31, 0.3, 0.27), b + "Hand", 15 + s, 2)
         stone(shape, (s * 0.3, -0.02, 0.72), (0.2, 0.2, 0.19), b + "Thigh", 18 + s, 2)
         stone(shape, (s * 0.33, -0.07, 0.24), (0.28, 0.34, 0.24), b + "Foot", 21 + s, 0.62)
-        # Eyes under heavy brows, and the light in the joints.
+        # Eyes, brows, and the lights in the joints.
         decal(shine, tree, oval(s * 0.1, 2.3, 0.055, 0.036, 10, 10 * s), mix(GOLD, PARCHMENT, 0.3), "Bip001 Head", lift=0.012)
         stone(shape, (s * 0.105, -0.34, 2.372), (0.13, 0.07, 0.034), "Bip001 Head", 24 + s, 2, DEEP)
         gem(shine, (s * 0.93, 0, 1.35), 0.13, b + "Forearm")
@@ -100,7 +100,7 @@ def make_body():
         gem(shine, (s * 0.32, -0.02, 0.5), 0.11, b + "Calf")
     gem(shine, (0, -0.02, 1.19), 0.15, "Bip001 Spine")
     gem(shine, (0, -0.03, 2.12), 0.13, "Bip001 Head")
-    # The way sign that travellers once followed.
+    # An old sign for travellers.
     for points in (((-0.17, 1.9), (0, 1.7), (0.17, 1.9)), ((-0.17, 1.74), (0, 1.54), (0.17, 1.74))):
         sign(shine, tree, points)
     return shape, shine
@@ -119,19 +119,22 @@ REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (
         "fall": 0}
 
 
-def stand(figures, time):
-    """Hands are told as the chest sees them. `apart` lets the stones drift from one another."""
+def create_pose(values, time):
+    """
+    Returns the pose for the values of a track at a time. The positions of the hands are relative to the chest. `apart`
+    is the distance between the stones.
+    """
     pose, heads = Pose(SKELETON), SKELETON.heads
-    f = lambda name: figures(name, time)
+    f = lambda name: values(name, time)
     apart = f("apart")
     pose.set("Bip001", turn(*f("hipsTurn")), heads["Bip001"] + f("hips"))
     for bone, figure, gap in (("Spine", "spine", 0.5), ("Spine1", "chest", 1.0)):
         pose.set(f"Bip001 {bone}", turn(*f(figure)))
-        where, turned = pose.at(f"Bip001 {bone}")
+        where, turned = pose.get_transform(f"Bip001 {bone}")
         pose.set(f"Bip001 {bone}", turn(*f(figure)), where + turned @ Vector((0, 0, apart * gap)))
-    pose.set_world("Bip001 Head", turn(*f("look")), pose.at("Bip001 Head")[0] + Vector((0, 0, apart * 0.8)))
-    pose.set("Bip001 Top", turn(0, apart * 90, apart * 160), pose.at("Bip001 Top")[0] + Vector((0, 0, apart * 1.2)))
-    where, chest = pose.at("Bip001 Spine1")
+    pose.set_world("Bip001 Head", turn(*f("look")), pose.get_transform("Bip001 Head")[0] + Vector((0, 0, apart * 0.8)))
+    pose.set("Bip001 Top", turn(0, apart * 90, apart * 160), pose.get_transform("Bip001 Top")[0] + Vector((0, 0, apart * 1.2)))
+    where, chest = pose.get_transform("Bip001 Spine1")
     for side, s in (("L", 1), ("R", -1)):
         b = f"Bip001 {side} "
         foot = heads[b + "Foot"]
@@ -144,7 +147,8 @@ def stand(figures, time):
     return pose
 
 
-# The middle of each bone's largest stone, half its height once it lies, and how far it rolls.
+# For each bone: the centre of its largest stone, the height of this centre once the stone lies on the ground, and how
+# far the stone rolls.
 HEAP = {"Pelvis": ((0, 0, 1.02), 0.2, 0.1), "Spine": ((0, -0.01, 1.33), 0.18, 0.5), "Spine1": ((0, 0.02, 1.79), 0.4, 0.25),
         "Head": ((0, -0.13, 2.31), 0.21, 1.0),
         "Top": ((0.01, -0.1, 2.6), 0.14, 1.3)}
@@ -155,8 +159,11 @@ for x, name in ((1, "L"), (-1, "R")):
 
 
 def crumble(pose, time):
-    """Each stone drops by itself, those above last, hops once and rolls to a halt in a heap."""
-    stands = {name: pose.at(f"Bip001 {name}") for name in HEAP}
+    """
+    Changes a pose so that the stones fall into a heap. Each stone falls by itself, higher ones later, then bounces once
+    and rolls a little.
+    """
+    stands = {name: pose.get_transform(f"Bip001 {name}") for name in HEAP}
     for number, (name, (where, turned)) in enumerate(stands.items()):
         middle, low, far = HEAP[name]
         inside = Vector(middle) - SKELETON.heads[f"Bip001 {name}"]
@@ -184,29 +191,29 @@ def main():
 
     def clip(name, seconds, keys, loop=False):
         track = Track(keys, seconds if loop else None, REST)
-        bake(armature, name, seconds, lambda t: stand(track, t), loop=loop)
+        bake(armature, name, seconds, lambda t: create_pose(track, t), loop=loop)
 
     clip("stand", 4.0, {0.0: REST, 1.0: {"apart": 0.02, "look": (3, 0, 10)},
                         2.0: {"apart": 0.05, "hips": (0, 0, -0.02), "handL": (1.02, -0.18, 0.98), "handR": (-1.02, -0.18, 0.98),
                               "look": (0, 0, 6)},
                         3.0: {"apart": 0.025, "look": (4, 0, -10)}}, True)
-    # A heavy walk that fits 1.6 metres a second.
+    # A heavy walk for a speed of 1.6 metres per second.
     step = [(0.0, -0.36, 0, -8), (0.08, -0.27, 0, 0), (0.5, 0.4, 0, 16), (0.62, 0.44, 0.1, 34), (0.8, 0.0, 0.2, 10),
             (0.94, -0.38, 0.07, -10)]
     keys = {}
     for side, shift in (("L", 0.0), ("R", 0.5)):
         for phase, forward, high, tip in step:
             keys.setdefault(round((phase + shift) % 1, 4) * 1.0, {}).update({"foot" + side: (0, forward, high), f"foot{side}Tip": tip})
-    for phase, figures in {
+    for phase, values in {
         0.08: {"hips": (0.07, 0, -0.1), "hipsTurn": (5, 5, 6), "chest": (6, -3, -10), "apart": 0.0},
         0.3: {"hips": (0.05, 0, -0.03), "apart": 0.03}, 0.58: {"hips": (-0.07, 0, -0.1), "hipsTurn": (5, -5, -6), "chest": (6, 3, 10),
                                                                "apart": 0.0},
         0.8: {"hips": (-0.05, 0, -0.03), "apart": 0.03},
         0.05: {"handL": (0.98, 0.2, 1.0), "handR": (-0.94, -0.52, 1.12)}, 0.55: {"handL": (0.94, -0.52, 1.12), "handR": (-0.98, 0.2, 1.0)},
     }.items():
-        keys.setdefault(phase, {}).update(figures)
+        keys.setdefault(phase, {}).update(values)
     clip("run", 1.0, keys, True)
-    # Both fists go up behind the head and come down together.
+    # Raises both fists behind the head and hits the ground with them.
     clip("attack", 2.7, {
         0.0: REST,
         1.0: {"hips": (0, 0.1, 0.0), "hipsTurn": (-8, 0, 0), "spine": (-8, 0, 0), "chest": (-14, 0, 0), "look": (-12, 0, 0),
@@ -219,7 +226,7 @@ def main():
         2.0: {"hips": (0, -0.22, -0.24), "apart": 0.05}, 2.15: {"hips": (0, -0.2, -0.27), "apart": 0.0, "handL": (0.36, -0.88, 1.04),
                                                                 "handR": (-0.36, -0.88, 1.04), "look": (12, 0, 0)},
         2.7: REST})
-    # One fist far back, and along the ground: the furrow runs on ahead of it.
+    # Swings one fist from far back along the ground. The effect of this attack runs ahead in a line.
     clip("attack2", 2.7, {
         0.0: REST,
         1.0: {"hips": (0, 0.08, -0.12), "hipsTurn": (4, 0, -14), "chest": (4, 0, -30), "look": (0, 0, 20), "handR": (-1.0, 0.62, 1.15),
@@ -228,7 +235,7 @@ def main():
         1.9: {"hips": (0, -0.24, -0.3), "hipsTurn": (18, 0, 12), "spine": (12, 0, 0), "chest": (16, 0, 26), "look": (16, 0, -10),
               "handR": (-0.4, -0.98, 0.98), "handL": (0.95, 0.1, 1.1), "apart": -0.02},
         2.2: {"hips": (0, -0.2, -0.24), "handR": (-0.36, -0.95, 1.1), "apart": 0.02}, 2.7: REST})
-    # It draws the cold in, its stones drift apart, and all of them close at once.
+    # Lets the stones drift apart, and then pulls all of them together at once.
     clip("attack3", 2.7, {
         0.0: REST,
         1.25: {"hips": (0, 0.03, 0.08), "chest": (-10, 0, 0), "look": (-14, 0, 0), "apart": 0.15, "handL": (1.2, -0.2, 1.7), "handR": (-1.2, -0.2, 1.7)},
@@ -242,9 +249,9 @@ def main():
     reel = Track({0.0: REST, 0.18: {"hips": (0, 0.1, 0.0), "chest": (-12, 0, 8), "look": (-24, 0, 0), "apart": 0.1},
                   0.4: {"apart": 0.03, "chest": (8, 0, 0), "look": (20, 0, 0), "hips": (0, 0.04, -0.05)}},
                  None, REST)
-    bake(armature, "die", 1.8, lambda t: crumble(stand(reel, t), t), stays=True)
-    bake(armature, "appear", 1.8, lambda t: crumble(stand(reel, 1.8 - t), 1.8 - t))
-    bake(armature, "lie", 1.0, lambda t: crumble(stand(reel, 1.8), 1.8), stays=True)
+    bake(armature, "die", 1.8, lambda t: crumble(create_pose(reel, t), t), stays=True)
+    bake(armature, "appear", 1.8, lambda t: crumble(create_pose(reel, 1.8 - t), 1.8 - t))
+    bake(armature, "lie", 1.0, lambda t: crumble(create_pose(reel, 1.8), 1.8), stays=True)
     glb.save(f"{FOLDER}/cairn.glb", objects, look=glb.CREATURE, looks={"body": f"{FOLDER}/stones.mat", "shine": "Prefab/Effect/Shapes/bright.mat"})
 
 

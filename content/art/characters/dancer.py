@@ -1,4 +1,4 @@
-"""The spear dancer: her parts, her weapons and her clips."""
+"""The dancer, a player character with a spear: her body, weapons and clips."""
 
 import os
 import sys
@@ -10,11 +10,11 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON
-from kit.moves import ON_STONE, SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, falling, run_clip
+from kit.moves import ON_STONE, SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, create_death_track, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Bands, Shape, both, loft, ribbon, ring, smooth, tube
-from kit.stance import REST, heading, stand
+from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, smooth, tube
+from kit.stance import REST, get_direction, create_pose
 from kit.states import add_states
 
 FOLDER = "Prefab/Role/Dancer"
@@ -25,7 +25,7 @@ LEATHER = mix(TERRACOTTA, INK, 0.55)
 
 
 def tail_colour(point):
-    """Dark at the root, lit by the sky at the tip."""
+    """Returns the colour of the hair at a point: dark at the top, bluish at the tip."""
     return mix(HAIR, MANA, 0.55 * smooth(1.5, 1.2, point.z))
 
 
@@ -34,8 +34,8 @@ def make_head():
     tree = shape.tree()
     human.face(shape, brow=HAIR)
     human.hair_cap(shape, tree, HAIR, lambda a: 50 + 50 * smooth(30, 90, a) + 32 * smooth(95, 145, a))
-    shape.join(both(human.ears))
-    # From a parting left of the middle the fringe sweeps to both sides.
+    shape.join(build_both_sides(human.ears))
+    # The fringe falls to both sides of a parting, which is left of the middle.
     for line, widths in (([(12, 14), (-4, 38), (-28, 60), (-56, 78), (-82, 104)], [0.03, 0.05, 0.052, 0.04]),
                          ([(10, 28), (-4, 50), (-17, 66), (-36, 84)], [0.025, 0.04, 0.032]),
                          ([(12, 14), (24, 38), (42, 60), (64, 78), (84, 104)], [0.03, 0.046, 0.048, 0.036]),
@@ -65,12 +65,12 @@ def make_body():
     wardrobe.sash(shape, TERRACOTTA, GOLD)
     for part in (lambda left: wardrobe.sleeve(left, CLOTH, TERRACOTTA), lambda left: wardrobe.forearm(left, LEATHER),
                  lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER)):
-        shape.join(both(part))
+        shape.join(build_both_sides(part))
     return shape
 
 
 def make_spear():
-    """A long leaf of a blade, a ring of gold, and a pennant that the wind takes."""
+    """Returns a spear with a long blade, a golden ring and a small flag."""
     shape = Shape()
     grip, bone = RIGHT_GRIP, "Bip001 Prop1"
 
@@ -84,7 +84,7 @@ def make_spear():
     blade = [(0.87, 0.014, 0.012), (0.92, 0.05, 0.014), (0.97, 0.058, 0.014), (1.06, 0.042, 0.012)]
     rings = [[at(a, w), at(a, 0, t), at(a, -w), at(a, 0, -t)] for a, w, t in blade]
     loft(shape, rings + [[at(1.2)]], mix(PARCHMENT, SKY, 0.35), bone)
-    # So short that it ends before her face, whichever way the wind blows.
+    # The flag is so short that it never reaches her face, whatever the direction of the wind is.
     steps = (0.0, 0.05, 0.1, 0.15, 0.2, 0.25, 0.3)
     ribbon(shape, [at(0.78, z=z) for z in steps], [0.02, 0.034, 0.045, 0.052, 0.055, 0.056, 0.054], 0.01, (1, 0, 0),
            Bands(lambda p: GOLD if p.z > grip.z + 0.22 else SKY), SKELETON.along("Bip001 Prop1", "Bip001 Banner1", "Bip001 Banner2",
@@ -96,18 +96,18 @@ def make_spear():
 
 
 def make_buckler():
-    """A small round shield on the left forearm."""
+    """Returns a small round shield on the left forearm."""
     lower, wrist = SKELETON.heads["Bip001 L Forearm"], SKELETON.heads["Bip001 L Hand"]
-    way = (wrist - lower).normalized()
-    out = Vector((-way.z, 0, way.x)) * (1 if way.z < 0 else -1)
+    direction = (wrist - lower).normalized()
+    out = Vector((-direction.z, 0, direction.x)) * (1 if direction.z < 0 else -1)
     middle = lower.lerp(wrist, 0.6)
     rows = [(0.04, 0.1), (0.045, 0.128), (0.055, 0.14), (0.066, 0.138), (0.072, 0.122), (0.07, 0.115), (0.084, 0.07), (0.088, 0.046),
             (0.104, 0.034)]
-    rings = [ring(middle + out * o, way, Vector((0, 1, 0)), r, r, 16) for o, r in rows]
+    rings = [ring(middle + out * o, direction, Vector((0, 1, 0)), r, r, 16) for o, r in rows]
     return loft(Shape(), rings + [[middle + out * 0.112]], [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], "Bip001 L Forearm")
 
 
-# Her easy stand, which all other clips set out from: the spear planted beside her, a hand on her hip.
+# The normal stance, with which all other clips start: the spear stands beside her, and one hand is on her hip.
 EASY = {
     **REST, "hips": (-0.018, 0, -0.012), "hipsTurn": (0, -4, -8), "spine": (-1, 3, 4), "chest": (1, 3, 4), "look": (2, -3, 0),
     "footL": (0.05, -0.03, 0), "footLTurn": (0, 0, 24), "footR": (-0.02, 0.02, 0), "footRTurn": (0, 0, -12), "kneeL": 6,
@@ -143,11 +143,11 @@ def stand_clip(armature):
         2.3: {"look": (2, -2, 2)},
         **blink(1.0), **blink(2.55), **blink(2.85),
     }, length, REST)
-    bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
+    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
 
 
 def attack_clip(armature):
-    """She winds up over her right shoulder and sweeps the spear across in front of her."""
+    """Adds the first attack. She raises the spear over her right shoulder and swings it across in front of her."""
     both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.5, -0.2, -0.8)}
     track = Track({
         0.0: EASY,
@@ -170,11 +170,13 @@ def attack_clip(armature):
               "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
         1.05: change(EASY, hold=0, slide=0, gap=0.42),
     }, None, REST)
-    bake(armature, "attack", 1.05, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack", 1.05, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def back_clip(armature):
-    """The first skill once more, from where it has ended: the spear comes back the way it went."""
+    """
+    Adds a second hit that follows the first attack. It starts at the end of that movement and swings the spear back.
+    """
     track = Track({
         0.0: change(EASY, hold=1, gap=0.34, elbowL=(0.5, 0.2, -0.8), elbowR=(-0.5, -0.2, -0.8), hips=(0.05, -0.12, -0.12),
                     hipsTurn=(8, 4, 40), spine=(6, 0, 16), chest=(3, 2, 26), look=(3, 0, 10), footL=(0.06, -0.34, 0), footLTurn=(0, 0, 16),
@@ -192,11 +194,11 @@ def back_clip(armature):
                "spear": (-0.3, -0.28, 1.04), "slide": 0.05},
         0.95: change(EASY, hold=0, slide=0, gap=0.42),
     }, None, REST)
-    bake(armature, "attack5", 0.95, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack5", 0.95, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def turn_clip(armature):
-    """The second skill: a whole turn on her heel, the spear stretched out level."""
+    """Adds the second attack, a full turn with the spear held out horizontally."""
     track = Track({
         0.0: EASY,
         0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10),
@@ -217,7 +219,7 @@ def turn_clip(armature):
         0.84: {"hips": (0, -0.04, -0.19), "way": (-104, 10), "slide": 0.34},
         1.2: change(EASY, whirl=-360),
     }, None, REST)
-    bake(armature, "attack2", 1.2, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack2", 1.2, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def hit_clip(armature):
@@ -234,33 +236,36 @@ def hit_clip(armature):
         0.34: {"footR": (-0.03, 0.1, 0.025)},
         0.5: EASY, **blink(0.06, 0.16),
     }, None, REST)
-    bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def die_clip(armature):
     """
-    Her knees give way and she falls on her back; the spear stays behind, stands a moment, and topples. It comes to lie
-    beside her: across her feet it would look upright to whoever sees it lengthwise.
+    Adds the clip of dying. She falls on her back. The spear stands for a moment and then falls beside her. It must not
+    fall across her feet, because it would seem to stand upright when seen from its end.
     """
-    track = falling(EASY)
+    track = create_death_track(EASY)
     fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6},
                   1.1: {"up": 2.6}})
-    start = stand(track, 0)
-    place, held = start.at("Bip001 Prop1")
-    butt = place - heading((0, 89)) * 0.95
+    start = create_pose(track, 0)
+    place, held = start.get_transform("Bip001 Prop1")
+    butt = place - get_direction((0, 89)) * 0.95
 
     def pose_at(time):
-        pose = stand(track, time)
-        way = heading((-152, fall("up", time)))
-        swing = heading((0, 89)).rotation_difference(way)
-        pose.set_world("Bip001 Prop1", swing @ held, butt + way * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
+        pose = create_pose(track, time)
+        direction = get_direction((-152, fall("up", time)))
+        swing = get_direction((0, 89)).rotation_difference(direction)
+        pose.set_world("Bip001 Prop1", swing @ held, butt + direction * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
         return pose
 
     bake(armature, "die", 1.6, pose_at, STRANDS, SOLIDS, stays=True, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
 
 
 def show_clip(armature):
-    """For the role window: the spear whirls before her, she leaps around with it, plants it and smiles."""
+    """
+    Adds a clip for the role window. She spins the spear in front of her, jumps around with it, puts it on the ground
+    and smiles.
+    """
     front = {"carried": 0.3, "fistR": 0.85, "elbowR": (-0.9, 0.2, -0.6)}
     track = Track({
         0.0: EASY,
@@ -290,7 +295,7 @@ def show_clip(armature):
         2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
         3.0: change(EASY, twirl=720, whirl=360), **blink(1.8, 0.12), **blink(2.3, 0.3),
     }, None, REST)
-    bake(armature, "show", 3.0, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "show", 3.0, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
 
 
 def main():
@@ -301,10 +306,10 @@ def main():
     for clip in (stand_clip, run_clip, attack_clip, back_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     run_clip(armature, name=ON_STONE)
-    add_states(armature, EASY, HANDS, SPEAR_LOW, stand)
-    add_pastimes(armature, EASY, HANDS, stand)
+    add_states(armature, EASY, HANDS, SPEAR_LOW, create_pose)
+    add_pastimes(armature, EASY, HANDS, create_pose)
     glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)
-    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, HANDS, stand)
+    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, HANDS, create_pose)
 
 
 main()

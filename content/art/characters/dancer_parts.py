@@ -1,4 +1,4 @@
-"""Another head and another weapon for the dancer. Whoever shares her skeleton can wear them too."""
+"""Another head and another weapon for the dancer, and hats. They fit all characters with the same skeleton."""
 
 import math
 import os
@@ -11,11 +11,11 @@ from mathutils import Vector
 from kit import glb, human
 from kit.human import RIGHT_GRIP, SKELETON
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Shape, both, loft, ribbon, ring, smooth, tube
+from kit.shape import Shape, build_both_sides, loft, ribbon, ring, smooth, tube
 
 
 def make_crescent():
-    """Another weapon for the same hand: a moon of a blade over a tassel of leaf green."""
+    """Returns a spear with a crescent-shaped blade and green ribbons."""
     shape = Shape()
     grip, bone = RIGHT_GRIP, "Bip001 Prop1"
 
@@ -26,15 +26,15 @@ def make_crescent():
          [GOLD, GOLD, mix(NIGHT, INK, 0.3)], bone,
          sides=8, round_start=0.8)
     tube(shape, [(at(0.78), 0.018, 0.018), (at(0.8), 0.03, 0.03), (at(0.88), 0.03, 0.03), (at(0.91), 0.018, 0.018)], GOLD, bone, sides=8)
-    # The moon, drawn from one horn to the other; its middle sits on the shaft.
+    # The blade, from one tip of the crescent to the other. Its middle is on the shaft.
     rings = []
     for i in range(11):
         angle = math.radians(-118 + 236 * i / 10)
         middle = at(1.06 - 0.135 * math.cos(angle), 0.135 * math.sin(angle))
         out = Vector((math.sin(angle), math.cos(angle), 0))
-        thick = 0.052 * math.cos(math.radians(-86 + 172 * i / 10)) + 0.002
-        rings.append([middle + out * thick, middle + Vector((0, 0, 0.013)) * min(1, thick * 40), middle - out * thick * 0.8,
-                      middle - Vector((0, 0, 0.013)) * min(1, thick * 40)])
+        thickness = 0.052 * math.cos(math.radians(-86 + 172 * i / 10)) + 0.002
+        rings.append([middle + out * thickness, middle + Vector((0, 0, 0.013)) * min(1, thickness * 40), middle - out * thickness * 0.8,
+                      middle - Vector((0, 0, 0.013)) * min(1, thickness * 40)])
     loft(shape, rings, mix(PARCHMENT, SKY, 0.5), bone)
     tube(shape, [(at(1.06), 0.001, 0.001), (at(1.09), 0.026, 0.026), (at(1.12), 0.026, 0.026), (at(1.15), 0.001, 0.001)], GOLD, bone,
          sides=8)
@@ -47,7 +47,7 @@ def make_crescent():
 
 
 def make_traveller(hair, skin=human.SKIN, rosy=True):
-    """Another head: braids under a wide straw hat."""
+    """Returns a head with braids under a wide straw hat."""
     straw = mix(GOLD, PARCHMENT, 0.35)
     shape = human.head(Shape(), skin)
     tree = shape.tree()
@@ -58,15 +58,15 @@ def make_traveller(hair, skin=human.SKIN, rosy=True):
                          ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]),
                          ([(30, 50), (52, 72), (76, 96)], [0.04, 0.04])):
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, hair)
-    return shape.join(both(lambda left: braid(left, tree, hair))).join(hat(straw))
+    return shape.join(build_both_sides(lambda left: braid(left, tree, hair))).join(hat(straw))
 
 
 def braid(shape, tree, colour):
-    """The left braid grows out of the hair over the ear, hangs before the shoulder, knot by knot, and ends in a ribbon."""
+    """Adds the left braid. It starts above the ear, hangs in front of the shoulder, and ends in a ribbon."""
     sway = SKELETON.along("Bip001 Head", "Bip001 L Hair", soft=0.1)
     top = Vector((0.158, -0.03, 1.4))
-    stations = [(human.on_head(tree, around, down, 0.008), wide, thick)
-                for around, down, wide, thick in ((92, 70, 0.03, 0.016), (90, 84, 0.034, 0.02), (86, 98, 0.032, 0.022))]
+    stations = [(human.on_head(tree, around, down, 0.008), width, thickness)
+                for around, down, width, thickness in ((92, 70, 0.03, 0.016), (90, 84, 0.034, 0.02), (86, 98, 0.032, 0.022))]
     for i in range(4):
         knot = top + Vector((0.006 * i, -0.03 * min(i, 2), -0.062 * i))
         fat = 0.036 - 0.003 * i
@@ -79,7 +79,7 @@ def braid(shape, tree, colour):
 
 
 def hat(colour):
-    """A straw hat, tipped back a little, with a band and a feather."""
+    """Returns a straw hat with a band and a feather. It is tilted back a little."""
     shape, x = Shape(), Vector((1, 0, 0))
     up = Vector((0, 0.2, 1)).normalized()
     back = x.cross(up) * -1
@@ -97,7 +97,7 @@ def hat(colour):
     return shape
 
 
-# A hat keeps the face and the hair of whoever puts it on.
+# The face and hair of the archer, for his head with the hat.
 ARCHERS = {"hair": mix(PARCHMENT, SKY, 0.12), "skin": mix(mix(TERRACOTTA, PARCHMENT, 0.34), INK, 0.18), "rosy": False}
 
 for file, name, shape in (

@@ -1,4 +1,4 @@
-"""The pet kestrel. It stands in the air, as its kind does, and seldom on its feet."""
+"""The kestrel, a pet. It nearly always hovers in the air, as real kestrels do."""
 
 import math
 import os
@@ -12,7 +12,7 @@ from kit import glb
 from kit.clips import Track, bake
 from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Bands, Shape, both, decal, loft, oval, ribbon, tube
+from kit.shape import Bands, Shape, build_both_sides, decal, loft, oval, ribbon, tube
 
 FOLDER = "Prefab/Role/pet/Kestrel"
 SLATE, BACK, BELLY = mix(SKY, NIGHT, 0.5), mix(TERRACOTTA, GOLD, 0.12), mix(PARCHMENT, GOLD, 0.12)
@@ -54,21 +54,21 @@ def make_body():
                 (aside * 1.35, 0.31, HIGH - 0.065), (aside * 1.6, 0.345, HIGH - 0.075), (aside * 1.7, 0.37, HIGH - 0.08)]
         ribbon(shape, line, [0.02, 0.034, 0.038, 0.038, 0.034], 0.01, (0, 0, 1),
                Bands(lambda p: SLATE if p.y < 0.31 else INK if p.y < 0.345 else PARCHMENT), "Bip001 Tail", tip=0.02)
-    return shape.join(both(wing)).join(both(foot)).join(make_head())
+    return shape.join(build_both_sides(wing)).join(build_both_sides(foot)).join(make_head())
 
 
 def wing(shape):
-    """Narrow and pointed; chestnut at the shoulder, dark at the tip."""
+    """Adds the left wing. It is narrow and pointed, with brown feathers at the shoulder and dark ones at the tip."""
     bones = SKELETON.along("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", soft=0.06)
-    # Across the span: leading edge, trailing edge, thickness.
+    # Cross sections from the shoulder to the tip: x, leading edge, trailing edge, thickness.
     rows = [(0.04, -0.07, 0.09, 0.02), (0.12, -0.095, 0.12, 0.018), (0.2, -0.11, 0.115, 0.016), (0.28, -0.112, 0.12, 0.013),
             (0.35, -0.102, 0.125, 0.011), (0.43, -0.07, 0.105, 0.009),
             (0.51, -0.02, 0.085, 0.007)]
     rings = []
-    for x, front, rear, thick in rows:
+    for x, front, rear, thickness in rows:
         z = HIGH + 0.048
-        rings.append([Vector((x, front, z)), Vector((x, front * 0.4 + rear * 0.15, z + thick)), Vector((x, rear, z - 0.004)),
-                      Vector((x, front * 0.4 + rear * 0.15, z - thick * 0.5))])
+        rings.append([Vector((x, front, z)), Vector((x, front * 0.4 + rear * 0.15, z + thickness)), Vector((x, rear, z - 0.004)),
+                      Vector((x, front * 0.4 + rear * 0.15, z - thickness * 0.5))])
     colours = [BACK, BACK, BACK, mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4), mix(INK, NIGHT, 0.4)]
     return loft(shape, rings + [[Vector((0.6, 0.07, HIGH + 0.044))]], colours, bones)
 
@@ -94,7 +94,7 @@ def make_head():
         decal(shape, tree, oval(s * 0.044, middle.z + 0.012, 0.017, 0.02, 10), GOLD, bone, lift=0.003)
         decal(shape, tree, oval(s * 0.044, middle.z + 0.012, 0.0125, 0.0155, 10), INK, bone, lift=0.006)
         decal(shape, tree, oval(s * 0.044 - 0.004, middle.z + 0.018, 0.0045, 0.005, 6), PARCHMENT, bone, lift=0.009)
-        # The dark tear that every falcon has.
+        # The dark mark below the eye, which all falcons have.
         decal(shape, tree, [(s * 0.04, middle.z - 0.008), (s * 0.053, middle.z - 0.008), (s * 0.047, middle.z - 0.034),
                             (s * 0.04, middle.z - 0.026)], INK, bone, lift=0.003)
     return tube(shape, [(middle + Vector((0, -0.068, -0.002)), 0.02, 0.02), (middle + Vector((0, -0.095, -0.008)), 0.015, 0.016),
@@ -102,27 +102,28 @@ def make_head():
                 [GOLD, mix(INK, NIGHT, 0.4)], bone, sides=6)
 
 
-# Metres: over people's heads it waits on a circle.
+# The radius of the circle on which it flies, and its height above the normal position. Both are in metres.
 CIRCLE, ABOVE = 1.3, 2.1
 REST = {"hips": (0, 0, 0), "hipsTurn": (-24, 0, 0), "look": (4, 0, 0), "tail": 16, "feet": 30, "power": 34, "fold": 0, "lift": 8}
 
 
-def fly(figures, time, stroke, round_=0):
+def create_pose(values, time, stroke, round_=0):
     """
-    `power` is how far the wings beat, `lift` how high they are held, and `fold` draws them in. `round_` is how far it has come on
-    its circle, in degrees; without one it stays in the middle.
+    Returns the pose for the values of a track at a time. `stroke` is the phase of the wing beat. The track's value
+    "power" says how far the wings move, "lift" how high they are held, and "fold" how far they are folded. `round_` is
+    the kestrel's angle on its circle, in degrees. With 0, it stays in the middle.
     """
     pose = Pose(SKELETON)
-    f = lambda name: figures(name, time)
+    f = lambda name: values(name, time)
     power, fold, lift = f("power"), f("fold"), f("lift")
-    way = turn(0, 0, round_)
-    middle = way @ Vector((CIRCLE, 0, 0)) if round_ else Vector()
-    pose.set("Bip001", way @ turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + middle + f("hips") + Vector((0, 0,
+    rotation = turn(0, 0, round_)
+    middle = rotation @ Vector((CIRCLE, 0, 0)) if round_ else Vector()
+    pose.set("Bip001", rotation @ turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + middle + f("hips") + Vector((0, 0,
         -0.0005 * power * math.sin(stroke - 0.6))))
-    pose.set_world("Bip001 Head", way @ turn(*f("look")))
+    pose.set_world("Bip001 Head", rotation @ turn(*f("look")))
     pose.set("Bip001 Tail", turn(f("tail") + 0.1 * power * math.sin(stroke)))
     for side, s in (("L", 1), ("R", -1)):
-        # Each part of the wing follows the one before it.
+        # Each part of the wing moves a little later than the one before it.
         for bone, height, lag, folded in (("UpperArm", 0.8, 0.0, 62), ("Forearm", 0.45, 0.7, -50), ("Hand", 0.75, 1.5, 72)):
             up = power * height * math.sin(stroke - lag) + (lift if bone == "UpperArm" else 0)
             pose.set(f"Bip001 {side} {bone}", turn(0, -s * up, s * fold * folded))
@@ -131,10 +132,10 @@ def fly(figures, time, stroke, round_=0):
 
 
 def clip(armature, name, seconds, beats, keys, circles=False):
-    """A clip with so many wing beats; a whole number makes it a loop."""
+    """Adds a clip with a number of wing beats. The clip is a loop if this number is an integer."""
     loop = isinstance(beats, int)
     track = Track(keys, seconds if loop else None, REST)
-    bake(armature, name, seconds, lambda t: fly(track, t, 2 * math.pi * beats * t / seconds, circles and 1e-6 - 360 * t / seconds),
+    bake(armature, name, seconds, lambda t: create_pose(track, t, 2 * math.pi * beats * t / seconds, circles and 1e-6 - 360 * t / seconds),
          loop=loop, stays=name == "die")
 
 
@@ -142,14 +143,14 @@ def main():
     glb.start()
     armature = SKELETON.to_armature("kestrel")
     objects = [armature, make_body().to_object("body", armature)]
-    # It hangs on the wind: the wings work, and the head hardly moves.
+    # It hovers: the wings beat, and the head hardly moves.
     clip(armature, "stand", 2.4, 9, {
         0.0: {"hips": (0, 0, 0), "tail": 16}, 0.8: {"hips": (0.012, 0.01, 0.01), "hipsTurn": (-27, 3, 0), "tail": 24, "power": 26},
         1.6: {"hips": (-0.01, 0, -0.006), "hipsTurn": (-22, -3, 0), "tail": 12, "look": (14, 0, 16), "power": 40}})
     clip(armature, "run", 0.8, 3, {
         0.0: {"hips": (0, 0, 0.01), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
         0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}})
-    # Over its master's head it circles: some beats, then a glide on wide wings, leaning into the bend.
+    # It circles above its owner. It beats its wings for a while, then glides and leans into the curve.
     clip(armature, "circle", 4.8, 14, {
         0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (2, -24, 0), "tail": 4, "feet": 72, "power": 34, "lift": 6, "look": (10, -8, 0)},
         1.4: {"hips": (0, 0, ABOVE + 0.12), "hipsTurn": (0, -20, 0), "power": 30}, 1.9: {"power": 2, "lift": 10, "tail": 14},
@@ -158,13 +159,13 @@ def main():
     clip(armature, "follow", 0.8, 3, {
         0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
         0.4: {"hips": (0, 0, ABOVE - 0.02), "hipsTurn": (7, -4, 0)}})
-    # On a wall, at the height at which it flies: it looks about, and shakes its feathers.
+    # It sits on a wall, at the same height at which it hovers. It looks around and shakes its feathers.
     clip(armature, "perch", 5.0, 0, {
         0.0: {"hips": (0, 0, 0), "hipsTurn": (-42, 0, 0), "tail": -8, "feet": 44, "power": 0, "lift": -26, "fold": 1, "look": (0, 0, 30)},
         1.3: {"look": (4, 0, 34)}, 1.6: {"look": (0, 0, -28)}, 3.0: {"look": (6, 0, -34), "hipsTurn": (-42, 0, 0), "lift": -26},
         3.2: {"hipsTurn": (-30, 6, 0), "lift": -8}, 3.4: {"hipsTurn": (-30, -6, 0), "lift": -14}, 3.7: {"hipsTurn": (-42, 0, 0), "lift": -26},
         4.2: {"look": (0, 0, 26)}})
-    # Up, wings in, down on the prey with the feet first, and back to its place.
+    # It rises, folds its wings, dives at its target with the feet in front, and returns.
     clip(armature, "attack", 0.9, 4.0, {
         0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40,
                          "look": (24, 0, 0)},
@@ -176,7 +177,7 @@ def main():
         0.0: REST, 0.08: {"hips": (0.04, 0.14, -0.05), "hipsTurn": (-50, 34, 16), "fold": 0.4, "lift": 34, "power": 10,
                           "look": (-26, 16, 18), "tail": 36},
         0.2: {"hips": (0.02, 0.12, -0.1), "hipsTurn": (-20, -14, -6), "fold": 0, "power": 46}, 0.45: REST})
-    # It tumbles down and comes to lie on its back.
+    # It falls down and lies on its back.
     clip(armature, "die", 1.2, 2.5, {
         0.0: REST, 0.1: {"hips": (0.03, 0.1, 0.05), "hipsTurn": (-40, 20, 0), "fold": 0.3, "power": 10, "lift": 40, "look": (-30, 10, 0)},
         0.4: {"hips": (0.06, 0.1, -0.45), "hipsTurn": (-80, 80, 40), "fold": 0.8, "power": 8, "look": (-60, 70, 30)},

@@ -1,4 +1,7 @@
-"""The hero's lantern, a being that follows him: a glass between two caps of copper, with a moth's wings and a kite's tail."""
+"""
+The hero's lantern, a creature that follows the hero. It consists of a glass between two copper caps, with the wings of
+a moth and the tail of a kite.
+"""
 
 import math
 import os
@@ -20,7 +23,7 @@ SKELETON = Skeleton({
     "tail 0": ("lantern", (0, 0, LOW), (0, 0, LOW - 0.2)),
     "tail 1": ("tail 0", (0, 0, LOW - 0.2), (0, 0, LOW - 0.5)),
 }, moving=("lantern",))
-# Seconds for one beat of its wings.
+# The duration of a wing beat, in seconds.
 BEAT = 0.5
 
 
@@ -29,7 +32,7 @@ def lathe(shape, rings, colour):
 
 
 def wings(shape):
-    """A large and a small one on each side, which shine like its glass."""
+    """Adds two wings on each side, which glow like the glass."""
     pale, warm = mix(GOLD, PARCHMENT, 0.7), mix(GOLD, TERRACOTTA, 0.15)
     for side, x in (("L", 1), ("R", -1)):
         for line, widths in (
@@ -62,15 +65,15 @@ def main():
     track = Track({0.0: {"high": 0.0, "lean": 5}, 0.75: {"lean": 0}, 1.5: {"high": 0.14, "lean": -5}, 2.25: {"lean": 0}}, 3.0)
 
     def pose(time):
-        made = Pose(SKELETON)
-        made.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time) - 0.012 * math.sin(math.tau * time / BEAT)))
+        result = Pose(SKELETON)
+        result.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time) - 0.012 * math.sin(math.tau * time / BEAT)))
         beat = math.sin(math.tau * time / BEAT)
         for side, x in (("L", 1), ("R", -1)):
-            made.set(f"wing {side}", turn(0, 0, x * (18 + 34 * beat)))
+            result.set(f"wing {side}", turn(0, 0, x * (18 + 34 * beat)))
         for i in range(2):
             sway = math.tau * (time / 1.5 - 0.2 * i)
-            made.set(f"tail {i}", turn(14 * math.sin(sway), 9 * math.cos(sway), 0))
-        return made
+            result.set(f"tail {i}", turn(14 * math.sin(sway), 9 * math.cos(sway), 0))
+        return result
     bake(armature, "stand", 3.0, pose, loop=True)
     glb.save("Prefab/Role/things/lantern.glb", objects, look="Prefab/Role/things/lantern.mat", looks={"glass": "Prefab/Effect/Shapes/bright.mat"})
 

@@ -1,4 +1,4 @@
-"""The moss ram: a stout beast of the high meadows that has stood still so long that things grow on it."""
+"""The mossram, a stout monster of the high meadows. Moss and mushrooms grow on it."""
 
 import math
 import os
@@ -8,11 +8,11 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
 from mathutils import Matrix, Vector
 
-from kit import beast, glb
+from kit import quadruped, glb
 from kit.clips import Solid, Strand, Track, bake
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, both, decal, loft, oval, ring, smooth, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, loft, oval, ring, smooth, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Mossram"
 MOSS, YOUNG, OLD = mix(LEAF, NIGHT, 0.12), mix(LEAF, GOLD, 0.35), mix(LEAF, NIGHT, 0.42)
@@ -67,7 +67,7 @@ def make_body():
                 continue
             for side in (1, -1):
                 shape.join(tuft(tree, along, high + 4 * (i % 2), long + 5 * (i % 2), side, colour, 0.115))
-    shape.join(both(foreleg)).join(both(hindleg)).join(mushrooms())
+    shape.join(build_both_sides(foreleg)).join(build_both_sides(hindleg)).join(mushrooms())
     tube(shape, [((0, 0.54, 0.86), 0.05, 0.05), ((0, 0.65, 0.89), 0.1, 0.09), ((0, 0.76, 0.85), 0.075, 0.07),
                  ((0, 0.84, 0.77), 0.01, 0.01)], YOUNG, "Bip001 Tail", sides=8,
          round_start=0.5, round_end=0.5)
@@ -75,21 +75,24 @@ def make_body():
 
 
 def tuft(tree, along, high, long, side, colour, width):
-    """A tongue of moss that hangs down the flank; `high` and `long` are degrees around the body."""
+    """
+    Returns a strip of moss that hangs down the side of the body. `high` is the angle around the body at which it
+    starts, and `long` the angle that it covers, both in degrees.
+    """
     line = []
     for step in range(5):
         angle = math.radians(high + long * step / 4)
-        way = Vector((side * math.sin(angle), 0, math.cos(angle)))
-        hit = tree.ray_cast(Vector((0, along, 0.78)) + way * 2, -way)[0]
+        direction = Vector((side * math.sin(angle), 0, math.cos(angle)))
+        hit = tree.ray_cast(Vector((0, along, 0.78)) + direction * 2, -direction)[0]
         lift = (0.012, 0.026, 0.04, 0.052, 0.05)[step]
-        line.append(hit + way * lift + Vector((0, 0.012 * step, 0)))
+        line.append(hit + direction * lift + Vector((0, 0.012 * step, 0)))
     widths = (0.75, 1.0, 0.95, 0.62)
     rings = []
     for i, point in enumerate(line[:-1]):
-        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
         out = Vector((point.x, 0, point.z - 0.78))
-        out = (out - way * out.dot(way)).normalized()
-        rings.append(ring(point, way.cross(out), out, width * widths[i], 0.024, 6))
+        out = (out - direction * out.dot(direction)).normalized()
+        rings.append(ring(point, direction.cross(out), out, width * widths[i], 0.024, 6))
     name = "L" if side > 0 else "R"
 
     def skin(point):
@@ -123,7 +126,7 @@ def leg(shape, *bones):
 
 
 def mushrooms():
-    """Two of them, on its back."""
+    """Returns two mushrooms for its back."""
     shape, up, x, y = Shape(), Vector((0.08, 0.05, 1)).normalized(), Vector((1, 0, 0)), Vector((0, 1, 0))
     for base, size in ((Vector((0.06, 0.05, 1.1)), 1.0), (Vector((-0.06, 0.15, 1.09)), 0.65)):
         tube(shape, [(base, 0.034 * size, 0.034 * size), (base + up * 0.12 * size, 0.026 * size, 0.026 * size)], PARCHMENT, "Bip001 Sprout",
@@ -135,7 +138,7 @@ def mushrooms():
 
 
 def make_head():
-    """A long dark face under a shock of moss, between two great coils of horn."""
+    """Returns the head: a long dark face under some moss, between two large curled horns."""
     shape, bone = Shape(), "Bip001 Head"
     tube(shape, [((0, -0.56, 0.93), 0.12, 0.13), ((0, -0.66, 0.945), 0.155, 0.155), ((0, -0.76, 0.92), 0.155, 0.15),
                  ((0, -0.86, 0.865), 0.122, 0.125), ((0, -0.95, 0.805), 0.1, 0.1),
@@ -154,17 +157,17 @@ def make_head():
         line = [Vector(p) for p in line]
         rings = []
         for i, p in enumerate(line[:-1]):
-            way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+            direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
             out = (p - Vector((0, -0.68, 0.9)))
-            out = (out - way * out.dot(way)).normalized()
-            rings.append(ring(p, way.cross(out), out, width * (0.8, 1, 0.75)[i], 0.028, 6))
+            out = (out - direction * out.dot(direction)).normalized()
+            rings.append(ring(p, direction.cross(out), out, width * (0.8, 1, 0.75)[i], 0.028, 6))
         loft(shape, rings + [[line[-1]]], YOUNG if width > 0.06 else MOSS, bone)
     larger = Matrix.Translation(SKELETON.heads["Bip001 Head"]) @ Matrix.Scale(1.16, 4)
-    return shape.join(both(horn)).join(both(ear)).moved(larger @ Matrix.Translation(-SKELETON.heads["Bip001 Head"]))
+    return shape.join(build_both_sides(horn)).join(build_both_sides(ear)).moved(larger @ Matrix.Translation(-SKELETON.heads["Bip001 Head"]))
 
 
 def horn(shape):
-    """One and a half turns, thick at the brow, in broad rings of two tones."""
+    """Adds the left horn. It has about one and a half turns, and rings of two colours."""
     rings, count = [], 19
     line = []
     for i in range(count + 1):
@@ -174,10 +177,10 @@ def horn(shape):
         line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 - math.cos(angle) * radius * -1,
                             0.955 + math.sin(angle) * radius)))
     for i, p in enumerate(line[:-1]):
-        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
-        side = (Vector((1, 0, 0)) - way * way.x).normalized()
-        thick = 0.074 * (1 - i / count) ** 0.8 + 0.008
-        rings.append(ring(p, side, way.cross(side), thick, thick, 8, 2.4))
+        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        side = (Vector((1, 0, 0)) - direction * direction.x).normalized()
+        thickness = 0.074 * (1 - i / count) ** 0.8 + 0.008
+        rings.append(ring(p, side, direction.cross(side), thickness, thickness, 8, 2.4))
     colours = [HORN if (i // 2) % 2 else mix(HORN, TERRACOTTA, 0.28) for i in range(count)]
     return loft(shape, rings + [[line[-1]]], colours, "Bip001 Head")
 
@@ -195,7 +198,7 @@ STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2),
             Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
 SOLIDS = [Solid("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
 
-REST, stand = beast.REST, beast.stance(SKELETON)
+REST, create_pose = quadruped.REST, quadruped.get_pose_function(SKELETON)
 
 
 def breeze(seconds):
@@ -214,13 +217,13 @@ def stand_clip(armature):
         1.8: {"hips": (0, 0, -0.018), "spine": (1.5, 0, 0), "look": (9, 0, 8), "neck": (5, 0, 4)},
         2.7: {"hips": (-0.012, 0, -0.006), "look": (2, 3, -9), "neck": (0, 0, -6)},
     }, length, REST)
-    bake(armature, "stand", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, breeze(length))
+    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
 
 
 def walk_clip(armature):
-    """At its leisure, at 1.2 metres a second: one foot after another, and the head nods along."""
+    """Adds a slow walk for a speed of 1.2 metres per second. Only one foot moves at a time, and the head nods."""
     length = 0.9
-    keys = beast.steps(length, (("hindL", 0.0), ("foreL", 0.25), ("hindR", 0.5), ("foreR", 0.75)),
+    keys = quadruped.steps(length, (("hindL", 0.0), ("foreL", 0.25), ("hindR", 0.5), ("foreR", 0.75)),
                        [(0.0, -0.33, 0.0, 0), (0.31, 0.0, 0.0, 0), (0.62, 0.34, 0.0, 14), (0.7, 0.39, 0.05, 40), (0.82, 0.04, 0.12, 30),
                         (0.93, -0.34, 0.05, 4), (0.97, -0.36, 0.02, -4)])
     for phase, side in ((0.12, 1), (0.62, -1)):
@@ -228,24 +231,24 @@ def walk_clip(armature):
                                                     "chest": (0, -2 * side, -3 * side), "neck": (6, 0, 0), "look": (17, 0, 0)})
         keys.setdefault((phase + 0.25) * length, {}).update({"hips": (0, 0, -0.005), "neck": (2, 0, 0), "look": (11, 0, 0)})
     track = Track(keys, length, REST)
-    bake(armature, "run", length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 3, 0)))
+    bake(armature, "run", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 3, 0)))
 
 
 def run_clip(armature):
-    """It fits 3 metres a second."""
+    """Adds a run for a speed of 3 metres per second."""
     gallop(armature, "run_quick", 0.8667)
 
 
 def charge_clip(armature):
-    """Horns first, at 6.5 metres a second."""
+    """Adds a charge with lowered horns, for a speed of 6.5 metres per second."""
     gallop(armature, "attack2", 0.4, neck=16, look=34)
 
 
 def gallop(armature, name, length, neck=0, look=0):
-    keys = beast.steps(length, (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)),
+    keys = quadruped.steps(length, (("hindL", 0.0), ("hindR", 0.1), ("foreL", 0.46), ("foreR", 0.58)),
                        [(0.0, -0.3, 0.0, 0), (0.26, 0.4, 0.0, 20), (0.38, 0.46, 0.13, 62), (0.58, 0.14, 0.25, 50), (0.8, -0.3, 0.2, 8),
                         (0.93, -0.38, 0.05, -6)])
-    for phase, figures in {
+    for phase, values in {
         0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (7, 0, 0), "chest": (6, 0, 0), "neck": (-2, 0, 0),
                "look": (10, 0, 0)},
         0.34: {"hips": (0, -0.03, 0.05), "hipsTurn": (1, 0, 0), "spine": (-3, 0, 0), "chest": (-3, 0, 0), "neck": (-4, 0, 0),
@@ -255,14 +258,17 @@ def gallop(armature, name, length, neck=0, look=0):
         0.88: {"hips": (0, 0.02, 0.02), "hipsTurn": (1, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, 0), "neck": (4, 0, 0),
                "look": (16, 0, 0)},
     }.items():
-        low = {"neck": (figures["neck"][0] + neck, 0, 0), "look": (figures["look"][0] + look, 0, 0)}
-        keys.setdefault(phase * length, {}).update({**figures, **low})
+        low = {"neck": (values["neck"][0] + neck, 0, 0), "look": (values["look"][0] + look, 0, 0)}
+        keys.setdefault(phase * length, {}).update({**values, **low})
     track = Track(keys, length, REST)
-    bake(armature, name, length, lambda t: stand(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
+    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
 
 
 def attack_clip(armature):
-    """It gathers itself, head low, scrapes the ground so that everybody sees it coming, and drives its horns forward and up."""
+    """
+    Adds the attack. The mossram lowers its head and scrapes the ground as a warning. Then it thrusts its horns forwards
+    and up.
+    """
     track = Track({
         0.0: REST,
         0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0),
@@ -283,7 +289,7 @@ def attack_clip(armature):
         1.37: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
         1.52: REST,
     }, None, REST)
-    bake(armature, "attack", 1.52, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "attack", 1.52, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
 
 
 def hit_clip(armature):
@@ -294,16 +300,16 @@ def hit_clip(armature):
         0.22: {"hips": (0.02, 0.1, -0.08), "hipsTurn": (0, 2, 2), "chest": (4, 0, 0), "neck": (8, 0, -4), "look": (18, -4, -6), "ears": 16},
         0.5: REST,
     }, None, REST)
-    bake(armature, "hit", 0.5, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
 
 
-# On its side, legs out stiff.
+# Lying on its side with stretched legs.
 LYING = {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "neck": (0, 0, 0), "look": (6, 6, 0), "limp": 1, "ears": 10,
          "foreL": (-0.03, -0.04, 0.06), "foreR": (0, -0.02, 0.08), "hindL": (-0.03, 0.04, 0.06), "hindR": (0, 0.02, 0.08)}
 
 
 def thrown_clip(armature, name, length, high):
-    """All four feet leave the ground at once, it turns over and comes down on its side."""
+    """Adds a clip in which it is thrown into the air, turns over and lands on its side."""
     track = Track({
         0.0: REST,
         0.07: {"hips": (0, 0, -0.06), "look": (-10, 0, 0), "limp": 0.1},
@@ -313,7 +319,7 @@ def thrown_clip(armature, name, length, high):
                         "foreL": (0, 0.06, 0.2), "foreR": (0, -0.16, 0.1), "hindL": (0, -0.06, 0.18), "hindR": (0, 0.14, 0.08)},
         length: LYING,
     }, None, REST)
-    bake(armature, name, length, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
 
 
 def float_clip(armature):
@@ -326,11 +332,11 @@ def fly_clip(armature):
 
 def lie_clip(armature):
     track = Track({0.0: LYING, 0.09: {"hips": (0.28, 0, -0.22), "hipsTurn": (0, 78, 0), "look": (-6, -6, 0)}, 0.22: LYING, 0.7: LYING}, None, REST)
-    bake(armature, "floor_down", 0.7, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    bake(armature, "floor_down", 0.7, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
 
 
 def rise_clip(armature):
-    """It rolls onto its knees, gets up from behind and shakes its head."""
+    """Adds a clip in which it rolls onto its knees, gets up and shakes its head."""
     track = Track({
         0.0: LYING,
         0.3: {"hips": (0.14, 0, -0.28), "hipsTurn": (4, 34, 0), "look": (10, 0, 0), "limp": 0.7},
@@ -340,11 +346,11 @@ def rise_clip(armature):
         0.82: {"look": (6, 0, -14), "ears": 16},
         1.0: REST,
     }, None, REST)
-    bake(armature, "climb_up", 1.0, lambda t: stand(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "climb_up", 1.0, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
 
 
 def die_clip(armature):
-    """Its knees fold, it sways, and rolls over on its side, legs out stiff."""
+    """Adds the clip of dying. Its knees give way, and it falls on its side with stretched legs."""
     track = Track({
         0.0: REST,
         0.14: {"hips": (0, 0.07, 0.0), "hipsTurn": (-5, 0, 0), "neck": (-14, 0, 0), "look": (-26, 0, 0), "ears": -16, "limp": 0},
@@ -360,7 +366,7 @@ def die_clip(armature):
                "hindL": (0, 0.08, 0.04)},
         1.5: LYING,
     }, None, REST)
-    bake(armature, "die", 1.5, lambda t: stand(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    bake(armature, "die", 1.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
 
 
 def main():

@@ -1,4 +1,4 @@
-"""The highland pony that carries people, with a saddle, and how people sit on it."""
+"""The pony, a mount with a saddle, and the clips of its riders."""
 
 import math
 import os
@@ -8,19 +8,19 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
 from mathutils import Vector
 
-from kit import beast, glb, human
+from kit import quadruped, glb, human
 from kit.clips import Solid, Strand, Track, bake
 from kit.moves import SOLIDS, STRANDS, change
 from kit.palette import GOLD, INK, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, both, decal, loft, oval, ribbon, ring, smooth, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, loft, oval, ribbon, ring, smooth, stroke, tube
 from kit import stance
 
 FOLDER = "Prefab/Role/mount/Pony"
 COAT, MANE = mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.3), mix(PARCHMENT, GOLD, 0.1)
 MUZZLE, HOOF, LEATHER = mix(COAT, INK, 0.4), mix(INK, TERRACOTTA, 0.2), mix(TERRACOTTA, INK, 0.5)
 B = "Bip002 "
-SEAT = 1.26     # where somebody else can sit, behind the saddle
+SEAT = 1.26     # the height of the second seat, behind the saddle
 
 
 def side_bones(side):
@@ -66,7 +66,7 @@ def make_body():
     tube(shape, [((0, -0.3, 1.06), 0.17, 0.26), ((0, -0.46, 1.18), 0.155, 0.225), ((0, -0.58, 1.34), 0.125, 0.175),
                  ((0, -0.68, 1.49), 0.11, 0.145), ((0, -0.74, 1.58), 0.1, 0.12)], COAT, neck, sides=12,
          round_end=0.5)
-    return shape.join(make_head()).join(make_mane()).join(make_tail()).join(both(foreleg)).join(both(hindleg)).join(make_saddle())
+    return shape.join(make_head()).join(make_mane()).join(make_tail()).join(build_both_sides(foreleg)).join(build_both_sides(hindleg)).join(make_saddle())
 
 
 def make_head():
@@ -82,11 +82,11 @@ def make_head():
         decal(shape, tree, oval(s * 0.038, 1.315, 0.013, 0.01, 8, 30 * s), INK, bone, lift=0.004)
     decal(shape, tree, [(0, 1.6), (0.026, 1.55), (0.017, 1.46), (0, 1.4), (-0.017, 1.46), (-0.026, 1.55)], MANE, bone, lift=0.005)
     stroke(shape, tree, [(-0.04, 1.266), (0, 1.26), (0.04, 1.266)], [0.003, 0.005, 0.003], INK, bone, lift=0.004)
-    # A bridle of one broad strap.
+    # A bridle that consists of one broad strap.
     rings = [ring(Vector((0, -0.985, 1.39)) + Vector((0, -0.54, -0.3)) * a, Vector((1, 0, 0)), Vector((0, -0.49, 0.87)), w, w * 1.12, 12,
                   2.4) for a, w in ((-0.03, 0.086), (-0.03, 0.094), (0.03, 0.092), (0.03, 0.084))]
     loft(shape, rings, SKY, bone)
-    return shape.join(both(ear))
+    return shape.join(build_both_sides(ear))
 
 
 def ear(shape):
@@ -96,19 +96,19 @@ def ear(shape):
 
 
 def strand(shape, line, widths, thick, colour, skin, inside):
-    """A heavy lock that ends in a point."""
+    """Adds a thick lock of hair that ends in a point."""
     line = [Vector(p) for p in line]
     rings = []
     for i, p in enumerate(line[:-1]):
-        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
         out = p - Vector(inside)
-        out = (out - way * out.dot(way)).normalized()
-        rings.append(ring(p, way.cross(out), out, widths[i], thick, 6))
+        out = (out - direction * out.dot(direction)).normalized()
+        rings.append(ring(p, direction.cross(out), out, widths[i], thick, 6))
     return loft(shape, rings + [[line[-1]]], colour, skin)
 
 
 def make_mane():
-    """It falls to the left; a forelock hangs between the ears."""
+    """Returns the mane, which hangs down on the left side, and the hair between the ears."""
     shape = Shape()
     for i, (y, z) in enumerate(((-0.62, 1.66), (-0.53, 1.56), (-0.45, 1.45), (-0.37, 1.33), (-0.29, 1.22))):
         bone = B + ("Mane1" if i < 2 else "Mane2")
@@ -139,7 +139,7 @@ def hindleg(shape):
 
 
 def leg(shape, trunk, *bones):
-    """Strong above, slim below, and over the hoof the long hair of the highland breed."""
+    """Adds a left leg. It is strong at the top and slim at the bottom, with long hair over the hoof."""
     names = [f"{B}L {b}" for b in bones]
     top, middle, low = (SKELETON.heads[n] for n in names)
     skin = SKELETON.along(B + trunk, *names, soft=0.1)
@@ -155,19 +155,19 @@ def leg(shape, trunk, *bones):
 
 
 def make_saddle():
-    """A blanket with a gold hem, and a seat that one doesn't slip from."""
+    """Returns a saddle on a blanket with golden edges."""
     shape, count = Shape(), 12
 
     def arch(y, reach, lift):
         points = []
         for i in range(count + 1):
             angle = math.radians(reach * (2 * i / count - 1))
-            wide, high, middle = 0.285 + lift, 0.285 + lift, 0.975
-            points.append(Vector((math.sin(angle) * wide, y, middle + math.cos(angle) * high)))
+            half_width, high, middle = 0.285 + lift, 0.285 + lift, 0.975
+            points.append(Vector((math.sin(angle) * half_width, y, middle + math.cos(angle) * high)))
         return points
 
     def shell(ys, reach, lifts, colours):
-        """Sheets over the back from one flank to the other."""
+        """Adds a layer over the back, from one side to the other."""
         outer, inner = [arch(y, reach, l) for y, l in zip(ys, lifts)], [arch(y, reach - 1, 0.0) for y in ys]
         rings = [o + i[::-1] for o, i in zip(outer, inner)]
         return loft(shape, rings, colours, TRUNK)
@@ -185,7 +185,7 @@ def make_saddle():
 STRANDS_HERE = [Strand([B + f"Tail{i}" for i in (1, 2, 3)], stiff=0.06, even=0.05, drag=0.08, weight=0.7, radius=0.06),
                 Strand([B + "Mane1"], stiff=0.16, weight=0.3, airy=0.5), Strand([B + "Mane2"], stiff=0.16, weight=0.3, airy=0.5)]
 FLANKS = [Solid(B + "Spine", (0, 0.4, 1.0), (0, -0.3, 1.0), 0.28)]
-STAND, REST = beast.stance(SKELETON, "Bip002", (-1, 1)), beast.REST
+create_pony_pose, REST = quadruped.get_pose_function(SKELETON, "Bip002", (-1, 1)), quadruped.REST
 
 IDLE = Track({
     0.0: REST, 1.0: {"hips": (0.014, 0, -0.008), "look": (6, 0, 12), "neck": (4, 0, 4)}, 1.3: {"ears": 0}, 1.37: {"ears": 22},
@@ -196,16 +196,16 @@ IDLE = Track({
 
 
 def canter():
-    """Fits 7 metres a second."""
+    """Returns a track of a canter for a speed of 7 metres per second."""
     length = 0.6
     step = [(0.0, -0.42, 0.0, 0), (0.2, 0.42, 0.0, 20), (0.34, 0.52, 0.16, 70), (0.56, 0.16, 0.36, 62), (0.78, -0.36, 0.3, 16),
             (0.93, -0.5, 0.06, -6)]
-    keys = beast.steps(length, (("hindL", 0.0), ("hindR", 0.14), ("foreL", 0.4), ("foreR", 0.56)), step)
-    for phase, figures in {0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (4, 0, 0), "neck": (4, 0, 0), "look": (8, 0, 0)},
+    keys = quadruped.steps(length, (("hindL", 0.0), ("hindR", 0.14), ("foreL", 0.4), ("foreR", 0.56)), step)
+    for phase, values in {0.08: {"hips": (0, 0, -0.05), "hipsTurn": (-7, 0, 0), "spine": (4, 0, 0), "neck": (4, 0, 0), "look": (8, 0, 0)},
                            0.33: {"hips": (0, -0.02, 0.04), "hipsTurn": (0, 0, 0), "neck": (12, 0, 0)},
                            0.6: {"hips": (0, 0, -0.03), "hipsTurn": (7, 0, 0), "spine": (-1, 0, 0), "neck": (8, 0, 0), "look": (16, 0, 0)},
                            0.85: {"hips": (0, 0.02, 0.06), "hipsTurn": (0, 0, 0), "neck": (0, 0, 0)}}.items():
-        keys.setdefault(phase * length, {}).update(figures)
+        keys.setdefault(phase * length, {}).update(values)
     return Track(keys, length, REST)
 
 
@@ -221,12 +221,16 @@ def make_pony():
     armature = SKELETON.to_armature("pony")
     objects = [armature, make_body().to_object("body", armature)]
     for name, seconds, track, wind in (("mount_stand", 4.0, IDLE, 2), ("mount_run", 0.6, CANTER, 12)):
-        bake(armature, name, seconds, lambda t: STAND(track, t), STRANDS_HERE, FLANKS, True, gust(wind))
+        bake(armature, name, seconds, lambda t: create_pony_pose(track, t), STRANDS_HERE, FLANKS, True, gust(wind))
     glb.save(f"{FOLDER}/pony.glb", objects, look=glb.CREATURE)
 
 
 def make_rider(profession, hands, holding):
-    """Clips for someone on its back, who goes up and down with the saddle, or behind whoever does. They hold no model."""
+    """
+    Creates a file with the clips of a rider, without a model. The rider moves up and down with the saddle, or sits
+    behind another rider. `hands` contains the values of the hands while riding, and `holding` those while holding the
+    other rider.
+    """
     glb.start()
     armature = human.SKELETON.to_armature(profession)
     astride = change(stance.REST, **hands, curl=1, footL=(0.24, -0.16, 0.3), footR=(-0.24, -0.16, 0.3), footLTurn=(-6, 0, 14),
@@ -237,15 +241,15 @@ def make_rider(profession, hands, holding):
                       astride)
 
         def pose_at(time):
-            pose = stance.stand(track, time)
-            where, turned = STAND(mount, time).at(B + "Spine")
+            pose = stance.create_pose(track, time)
+            where, turned = create_pony_pose(mount, time).get_transform(B + "Spine")
             seat = where + turned @ (Vector((0, 0.03, 1.315)) - SKELETON.heads[B + "Spine"])
             pose.set("Bip001", turned.slerp(pose.turns["Bip001"], 0.5), seat + Vector((0, 0, 0.09)))
             return pose
         bake(armature, name, seconds, pose_at, STRANDS, SOLIDS, True, gust(wind))
 
     def sit_behind(time):
-        pose = stance.stand(behind, time)
+        pose = stance.create_pose(behind, time)
         pose.set("Bip001", pose.turns["Bip001"], (0, 0, SEAT + 0.09))
         return pose
 
@@ -262,7 +266,7 @@ HOLDING = {"spine": (-3, 0, 0), "look": (0, 0, 24), "handL": (0.13, -0.33, 0.98)
            "fistR": 0.4, "carried": 1}
 REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
          "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
-# One hand has the reins, or the rider, and the other one a weapon beside the horse.
+# One hand holds the reins or the other rider, and the other hand holds a weapon beside the horse.
 SPEAR = {"spear": (-0.42, -0.14, 1.0), "way": (-6, 66), "fistR": 1}
 BOW = {"handL": (0.3, -0.2, 0.98), "fingersL": (0.2, -1, -0.4), "thumbL": (0.2, -0.4, 1), "fistL": 1}
 make_rider("dancer", change(REINS, **SPEAR), change(HOLDING, **SPEAR))

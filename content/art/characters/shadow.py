@@ -1,4 +1,4 @@
-"""The sheet on which the shader `shadow.shader` draws the dark spot under somebody's feet."""
+"""The square on which `shadow.shader` draws the round shadow under a character."""
 
 import os
 import sys

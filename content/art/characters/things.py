@@ -1,4 +1,4 @@
-"""What one finds in the valley: skybells to pick, and what beasts leave behind."""
+"""Things that players find in the valley: skybells, which are flowers to pick, things that monsters drop, and kites."""
 
 import math
 import os
@@ -13,7 +13,7 @@ from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, place, shade
 
 FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
-KITE = (0, 1.1, 4.6)  # where the kite stands in the wind, from the foot of its line
+KITE = (0, 1.1, 4.6)  # the position of the flying kite, relative to the lower end of its line
 
 
 def bell(size):
@@ -22,7 +22,7 @@ def bell(size):
 
 
 def skybell():
-    """Three tall stalks with bells of sky blue, in a tuft of leaves."""
+    """Returns a skybell: three tall stalks with blue flowers, and a few leaves."""
     flower = Solid()
     for turn, tall, lean in ((0, 0.98, 0.22), (125, 0.80, 0.24), (245, 0.66, 0.22)):
         stalk = Solid()
@@ -43,35 +43,35 @@ def skybell():
 
 
 def feather():
-    """Of a windling's tail; it lies a little bent."""
+    """Returns a slightly bent feather of a windling, a monster."""
     shape = Solid()
     for i in range(6):
         a, b = i / 6, (i + 1) / 6
-        wide = [0.11 * math.sin(math.pi * min(1, t + 0.08)) ** 0.7 for t in (a, b)]
+        widths = [0.11 * math.sin(math.pi * min(1, t + 0.08)) ** 0.7 for t in (a, b)]
         line = [(0.62 * t - 0.31, 0.05 + 0.16 * t * t) for t in (a, b)]
         for side in (-1, 1):
-            corners = [(line[0][0], 0, line[0][1]), (line[1][0], 0, line[1][1]), (line[1][0] - 0.05, side * wide[1], line[1][1] + 0.03),
-                       (line[0][0] - 0.05, side * wide[0], line[0][1] + 0.03)]
+            corners = [(line[0][0], 0, line[0][1]), (line[1][0], 0, line[1][1]), (line[1][0] - 0.05, side * widths[1], line[1][1] + 0.03),
+                       (line[0][0] - 0.05, side * widths[0], line[0][1] + 0.03)]
             shape.add(corners, [(0, 1, 2, 3), (3, 2, 1, 0)], mix(TERRACOTTA, GOLD, 0.3) if i < 4 else PARCHMENT)
     return shape.put(Solid().lathe([(0.012, 0), (0.006, 0.3)], 5, PARCHMENT), (-0.3, 0, 0.04), turn=90, lean=75)
 
 
 def back_kite():
-    """A small one that one wears on one's back."""
+    """Returns a small kite that characters wear on their back."""
     return scenery.kite(0.36, GOLD, MANA, backed=True, tail=1.3)
 
 
 def horn():
-    """A ram's, rolled up, on its side."""
+    """Returns the curled horn of a mossram, lying on its side."""
     shape, rings = Solid(), 15
     points, faces = [], []
     for i in range(rings):
         t = i / (rings - 1)
-        angle, far, thick = t * 7.2, 0.22 - 0.15 * t, 0.085 * (1 - 0.85 * t) + 0.004
+        angle, far, thickness = t * 7.2, 0.22 - 0.15 * t, 0.085 * (1 - 0.85 * t) + 0.004
         for j in range(6):
             turn = j * math.tau / 6
-            out = far + thick * math.cos(turn)
-            points.append((out * math.cos(angle), out * math.sin(angle), 0.09 + thick * math.sin(turn) + 0.07 * t))
+            out = far + thickness * math.cos(turn)
+            points.append((out * math.cos(angle), out * math.sin(angle), 0.09 + thickness * math.sin(turn) + 0.07 * t))
     for i in range(rings - 1):
         faces += [(i * 6 + j, i * 6 + 6 + j, i * 6 + 6 + (j + 1) % 6, i * 6 + (j + 1) % 6) for j in range(6)]
     faces.append(tuple(range(6)))
@@ -81,18 +81,18 @@ def horn():
 
 
 def hat():
-    """The traveller's, of straw."""
+    """Returns a straw hat."""
     straw = mix(GOLD, PARCHMENT, 0.3)
     brim = Solid().lathe([(0.02, 0.02), (0.27, 0.0), (0.27, 0.02), (0.13, 0.045), (0.12, 0.14), (0.05, 0.17)], 14, straw)
     return brim.put(Solid().lathe([(0.138, 0.046), (0.129, 0.085)], 14, TERRACOTTA, capped=False))
 
 
 def line():
-    """The line of a kite, from a peg in the ground up to it, with a bar to hold on to."""
+    """Returns the line of a large kite, from a peg in the ground to the kite, with a bar to hold on to."""
     wood, cord = mix(TERRACOTTA, NIGHT, 0.5), mix(PARCHMENT, GOLD, 0.3)
     shape = Solid().lathe([(0.09, -0.2), (0.07, 0.28), (0.09, 0.3), (0.05, 0.38)], 6, wood)
-    for foot, top, thick in (((0, 0, 0.3), (0, 0.25, 1.5), 0.022), ((0, 0.25, 1.5), KITE, 0.016)):
-        rim = [Vector((thick * math.cos(i * 2.094), thick * math.sin(i * 2.094), 0)) for i in range(3)]
+    for foot, top, thickness in (((0, 0, 0.3), (0, 0.25, 1.5), 0.022), ((0, 0.25, 1.5), KITE, 0.016)):
+        rim = [Vector((thickness * math.cos(i * 2.094), thickness * math.sin(i * 2.094), 0)) for i in range(3)]
         shape.add([Vector(foot) + r for r in rim] + [Vector(top) + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)], cord)
     for side in (-1, 1):
         shape.put(Solid().lathe([(0.032, 0), (0.026, 0.3)], 6, wood), (0, 0.25, 1.5), turn=90 * side, lean=90)
@@ -101,7 +101,10 @@ def line():
 
 
 def small_kite():
-    """One that lifts somebody, from his hand on: it stands above and ahead of him, its nose towards him."""
+    """
+    Returns a kite that carries a character. The origin is the character's hand. The kite is above and in front of the
+    character.
+    """
     nose, size, cord = (0, -0.3, 0.95), 0.62, mix(PARCHMENT, GOLD, 0.3)
     rim = [Vector((0.012 * math.cos(i * 2.094), 0.012 * math.sin(i * 2.094), 0)) for i in range(3)]
     shape = Solid().add([Vector((0, 0, -0.05)) + r for r in rim] + [Vector(nose) + r for r in rim],

@@ -1,4 +1,4 @@
-"""The trader, who carries his whole shop on his back."""
+"""The trader, who carries his goods on his back."""
 
 import os
 import sys
@@ -12,8 +12,8 @@ from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, THUMB
 from kit.moves import SOLIDS, STRANDS, blink, breeze, run_clip
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Bands, Shape, both, loft, ribbon, ring, smooth, tube
-from kit.stance import REST, stand
+from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, smooth, tube
+from kit.stance import REST, create_pose
 
 FOLDER = "Prefab/Role/npc/Trader"
 SKIN = mix(human.SKIN, TERRACOTTA, 0.14)
@@ -31,9 +31,9 @@ def make_head():
     human.hair_cap(shape, tree, BEARD, lambda a: 30 + 72 * smooth(40, 95, a) + 26 * smooth(100, 150, a), thick=0.018)
     tube(shape, [((0, -0.15, 1.405), 0.022, 0.02), ((0, -0.196, 1.4), 0.03, 0.027)], mix(SKIN, TERRACOTTA, 0.35), "Bip001 Head", sides=8,
          round_end=0.8)
-    # A full beard under a moustache.
+    # A full beard and a moustache.
     rows = ((-0.115, 1.352, 0.128, 0.045), (-0.155, 1.3, 0.13, 0.045), (-0.168, 1.22, 0.098, 0.036), (-0.155, 1.13, 0.045, 0.036))
-    rings = [ring(Vector((0, y, z)), X, Vector((0, 0.95, 0.3)), wide, thick, 12) for y, z, wide, thick in rows]
+    rings = [ring(Vector((0, y, z)), X, Vector((0, 0.95, 0.3)), width, thickness, 12) for y, z, width, thickness in rows]
     loft(shape, rings + [[Vector((0, -0.145, 1.08))]], BEARD, "Bip001 Head")
     for s in (-1, 1):
         human.lock(shape, [(s * 0.012, -0.187, 1.378), (s * 0.06, -0.186, 1.376), (s * 0.11, -0.162, 1.362), (s * 0.155, -0.135, 1.385)],
@@ -46,7 +46,7 @@ def make_head():
 
 
 def cap():
-    """A soft cap that falls over to one side."""
+    """Returns a soft cap that hangs down on one side."""
     shape = Shape()
     up = Vector((0.12, 0.16, 1)).normalized()
     side = up.cross(Y).normalized()
@@ -63,7 +63,7 @@ def cap():
 def make_body():
     shape = wardrobe.tunic(Shape(), COAT, GOLD)
     wardrobe.sash(shape, mix(LEAF, NIGHT, 0.3), GOLD)
-    # An apron over a good stomach.
+    # An apron over a big belly.
     rows = [(1.13, -0.052, 0.07, 0.05), (1.08, -0.058, 0.105, 0.075), (1.0, -0.066, 0.125, 0.092), (0.92, -0.066, 0.135, 0.1),
             (0.83, -0.06, 0.14, 0.115), (0.74, -0.06, 0.135, 0.122), (0.735, -0.055, 0.12, 0.11)]
     loft(shape, wardrobe.rings(rows, 14), [PARCHMENT] * 4 + [mix(PARCHMENT, GOLD, 0.5)] * 2,
@@ -71,7 +71,7 @@ def make_body():
     for part in (lambda left: wardrobe.sleeve(left, COAT, GOLD),
                  lambda left: wardrobe.forearm(left, PARCHMENT, mix(PARCHMENT, GOLD, 0.5), SKIN),
                  lambda left: wardrobe.breeches(left, TROUSERS), lambda left: wardrobe.boot(left, LEATHER, mix(LEATHER, GOLD, 0.4)), strap):
-        shape.join(both(part))
+        shape.join(build_both_sides(part))
     return shape.join(pack())
 
 
@@ -83,7 +83,7 @@ def strap(shape):
 
 
 def pack():
-    """Trunk, bedroll, pan, lantern and a flag that says that the shop is open."""
+    """Returns the goods on his back: a trunk, a rolled blanket, a pan, a lantern and a flag."""
     shape, bone = Shape(), "Bip001 Spine1"
     rows = [(0.84, 0.12, 0.08), (0.85, 0.17, 0.105), (0.9, 0.195, 0.12), (1.15, 0.2, 0.125), (1.27, 0.19, 0.12), (1.31, 0.15, 0.095)]
     loft(shape, [ring(Vector((0, 0.225, z)), X, Y, w, d, 14, 4) for z, w, d in rows],
@@ -96,7 +96,7 @@ def pack():
                  ((-0.16, 0.2, 1.375), 0.072, 0.072), ((0.16, 0.2, 1.375), 0.072, 0.072),
                  ((0.2, 0.2, 1.375), 0.072, 0.072), ((0.3, 0.2, 1.375), 0.07, 0.07), ((0.31, 0.2, 1.375), 0.05, 0.05)],
                  [PARCHMENT, SKY, GOLD, SKY, GOLD, SKY, PARCHMENT], bone, sides=10, across=Y)
-    # Pan and lantern to either side.
+    # The pan and the lantern hang at the sides.
     tube(shape, [((-0.205, 0.23, 1.08), 0.085, 0.085), ((-0.235, 0.23, 1.08), 0.095, 0.095), ((-0.236, 0.23, 1.08), 0.078, 0.078),
                  ((-0.215, 0.23, 1.08), 0.07, 0.07)],
          [mix(INK, SKY, 0.3)] * 2 + [mix(INK, SKY, 0.18)], bone, sides=14, across=Y)
@@ -116,7 +116,7 @@ def pack():
 
 
 def make_staff():
-    """A knotty stick to lean on."""
+    """Returns a walking stick."""
     wood = mix(LEATHER, GOLD, 0.3)
     points = [(-0.83, 0.014, 0.0), (-0.4, 0.018, 0.008), (0.0, 0.02, 0.0), (0.3, 0.021, 0.01), (0.42, 0.026, 0.0), (0.5, 0.036, -0.012),
               (0.56, 0.026, -0.03)]
@@ -141,13 +141,13 @@ def main():
 
     def clip(name, seconds, keys, loop=False):
         track = Track(keys, seconds if loop else None, EASY)
-        bake(armature, name, seconds, lambda t: stand(track, t), STRANDS, SOLIDS, loop, breeze(seconds if loop else 3.6))
+        bake(armature, name, seconds, lambda t: create_pose(track, t), STRANDS, SOLIDS, loop, breeze(seconds if loop else 3.6))
 
     clip("stand", 3.6, {
         0.0: EASY, 1.1: {"hips": (0.012, 0.03, -0.038), "look": (4, 0, 14), "chest": (2, 0, 4)},
         1.8: {"spine": (4, 0, 2), "shrugL": (0, -3, 0), "shrugR": (0, 3, 0)},
         2.6: {"hips": (-0.012, 0.03, -0.036), "look": (0, 4, -14), "chest": (3, 0, 0)}, **blink(0.6), **blink(2.0), **blink(2.2)}, True)
-    # He waves, opens his hand towards the pack, and nods.
+    # He waves, points at his goods with an open hand, and nods.
     clip("show", 2.6, {
         0.0: EASY,
         0.35: {"handL": (0.34, -0.16, 1.46), "fingersL": (0.15, -0.1, 1), "thumbL": (-1, 0.1, 0.1), "elbowL": (0.9, 0.3, -0.7), "fistL": 0,

@@ -1,4 +1,4 @@
-"""The windling: a kite that slipped its string long ago and has gone wild."""
+"""The windling, a monster. It is a kite that lost its line long ago and became wild."""
 
 import math
 import os
@@ -12,7 +12,7 @@ from kit import glb
 from kit.clips import Strand, Track, bake
 from kit.palette import DANGER, GOLD, INK, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
-from kit.shape import Shape, both, decal, oval, ribbon, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, oval, ribbon, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Windling"
 HIGH = 1.72
@@ -41,12 +41,15 @@ SKELETON = Skeleton({
 
 
 def make_body():
-    """The sail bellies forward, so that it has a face to speak of."""
+    """Returns the kite, with a face on its front. The wind curves the sail forwards."""
     shape, count, rows = Shape(), 10, 10
     top, low, wide = 0.5, -0.52, 0.56
 
     def at(u, v, lift=0.0):
-        """u runs from side to side, v from the foot to the head of the kite, each from -1 to 1."""
+        """
+        Returns a point of the sail. `u` is the position from one side to the other, and `v` from the bottom to the top,
+        both from -1 to 1.
+        """
         high = top * v if v > 0 else -low * v
         cross = 0.12
         share = (top - high) / (top - cross) if high > cross else (high - low) / (cross - low)
@@ -88,11 +91,11 @@ def make_body():
     stroke(shape, tree, [(-0.15, HIGH - 0.05), (-0.1, HIGH - 0.1), (-0.05, HIGH - 0.075), (0, HIGH - 0.115), (0.05, HIGH - 0.075),
                          (0.1, HIGH - 0.1), (0.15, HIGH - 0.05)],
            [0.004, 0.013, 0.013, 0.014, 0.013, 0.013, 0.004], INK, "Bip001 Spine", lift=0.01)
-    # The cross of wood behind the sail.
+    # The vertical pole behind the sail.
     tube(shape, [((0, 0.02, HIGH - 0.53), 0.015, 0.015), ((0, -0.07, HIGH - 0.2), 0.016, 0.016), ((0, -0.1, HIGH + 0.12), 0.016, 0.016),
                  ((0, 0.02, HIGH + 0.53), 0.015, 0.015)], WOOD,
          lambda p: {"Bip001 Spine": 1.0}, sides=6, round_start=1, round_end=1)
-    return shape.join(both(tassel)).join(make_tail())
+    return shape.join(build_both_sides(tassel)).join(make_tail())
 
 
 def tassel(shape):
@@ -105,7 +108,7 @@ def tassel(shape):
 
 
 def make_tail():
-    """A long cord with a bow on each joint."""
+    """Returns a long cord with a bow at the end of each bone."""
     shape = Shape()
     skin = SKELETON.along("Bip001 Spine", *TAIL, soft=0.08)
     line = [SKELETON.heads[TAIL[0]], *(SKELETON.tails[b] for b in TAIL)]
@@ -123,10 +126,13 @@ STRANDS = [Strand(TAIL, stiff=0.004, even=0.05, drag=0.05, weight=0.7, airy=0.9,
            *(Strand([f"Bip001 {s} Tassel"], stiff=0.05, drag=0.06, weight=0.8, airy=0.8) for s in "LR")]
 
 
-def drift(figures, time):
-    """`bend` nods the head of the sail, `cup` folds its sides forward."""
+def create_pose(values, time):
+    """
+    Returns the pose for the values of a track at a time. `bend` tilts the upper part of the sail, and `cup` folds its
+    sides forwards.
+    """
     pose = Pose(SKELETON)
-    f = lambda name: figures(name, time)
+    f = lambda name: values(name, time)
     pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips"))
     pose.set("Bip001 Head", turn(f("bend")))
     for side, s in (("L", 1), ("R", -1)):
@@ -145,14 +151,14 @@ def main():
         def wind(time, link):
             t = 2 * math.pi * time / (seconds if loop else 2.4)
             return Vector(gale) + Vector((3 * math.sin(2 * t - link), 1.2 * math.sin(3 * t - 0.8 * link), math.sin(t)))
-        bake(armature, name, seconds, lambda t: drift(track, t), STRANDS, (), loop, wind, name == "die")
+        bake(armature, name, seconds, lambda t: create_pose(track, t), STRANDS, (), loop, wind, name == "die")
 
     clip("stand", 2.4, {0.0: REST, 0.6: {"hips": (0.05, 0.02, 0.07), "hipsTurn": (-14, 6, 8), "cup": 10, "bend": 4},
                         1.2: {"hips": (0, 0, 0.02), "hipsTurn": (-6, 0, 0), "cup": -4},
                         1.8: {"hips": (-0.05, 0.02, 0.08), "hipsTurn": (-14, -6, -8), "cup": 10, "bend": 5}}, True)
     clip("run", 0.8, {0.0: {"hips": (0, 0, 0), "hipsTurn": (34, 5, 0), "cup": -12, "bend": -6},
                       0.4: {"hips": (0, 0, 0.05), "hipsTurn": (40, -5, 0), "cup": 8, "bend": 2}}, True, (0, 11, 1))
-    # It rears up on the wind and cracks down like a whip, a whole turn around its own spine.
+    # It rises in the wind, then hits downwards and turns once around its own axis.
     clip("attack", 1.0, {
         0.0: REST, 0.3: {"hips": (0, 0.22, 0.3), "hipsTurn": (-48, 0, -30), "cup": -26, "bend": -16},
         0.44: {"hips": (0, -0.42, -0.25), "hipsTurn": (52, 0, 180), "cup": 40, "bend": 20},
@@ -162,7 +168,7 @@ def main():
     clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.05, 0.3, 0.02), "hipsTurn": (-52, 22, 24), "cup": 48, "bend": 26},
                       0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8},
                       0.5: REST})
-    # The wind leaves it: it sways down like a leaf and lies flat.
+    # The wind stops: it floats down like a leaf and lies flat on the ground.
     clip("die", 1.6, {
         0.0: REST, 0.12: {"hips": (0, 0.16, 0.06), "hipsTurn": (-50, 0, 10), "cup": 40, "bend": 20},
         0.5: {"hips": (0.3, 0.1, -0.4), "hipsTurn": (-70, 26, 20), "cup": 10, "bend": 0},

@@ -1,4 +1,4 @@
-"""Paints what plays on a hero at the height of his power: a sky of northern lights that lies all around him."""
+"""Paints the image of northern lights that a hero with full power reflects. It covers all directions."""
 
 import os
 import sys
@@ -13,13 +13,15 @@ from kit.palette import GOLD, MANA, NIGHT, PARCHMENT, SKY, rgb
 TARGET = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/CharacterSet/flow.cubemap")
 WIDTH, HEIGHT = 256, 128
 
-# Directions: once around, and from below to above.
+# The direction of each pixel: the angle around the vertical axis, and the height from -1 to 1.
 around = (np.arange(WIDTH) + 0.5) / WIDTH * 2 * np.pi
 up = 1 - (np.arange(HEIGHT)[:, None] + 0.5) / HEIGHT * 2
 
 
 def veil(middle, width, waves, start):
-    """A curtain of light that runs around the sky in waves; sharp below, soft above."""
+    """
+    Returns the opacity of a wavy band of light around the whole sky. Its lower edge is sharp, and its upper edge soft.
+    """
     distance = up - middle - 0.16 * np.sin(waves * around + start) - 0.07 * np.sin((waves + 2) * around)
     return np.clip(1 - distance / width, 0, 1) * np.clip(distance * HEIGHT / 3, 0, 1)
 

@@ -1,4 +1,6 @@
-"""Models for effects: what flies about, what circles around somebody, and the ice that holds him."""
+"""
+Models for effects: flying rocks and spikes, objects that circle around a character, and the ice around a frozen one.
+"""
 
 import math
 import os
@@ -16,65 +18,73 @@ from kit.solid import Solid, place, shade
 from kit.stonework import CAIRN
 
 FOLDER = "Prefab/Effect/Shapes"
-SECONDS = 1.6  # once around somebody's head
+SECONDS = 1.6  # the duration of one circle around a character's head
 
 
-def facets(shape, seed=1, strength=0.16):
-    """Gives each face a shade of its own, lighter above: particles get no light from the sun."""
-    dice = random.Random(seed)
+def colour_faces(shape, seed=1, strength=0.16):
+    """
+    Gives each face a slightly different colour, and makes upper faces brighter. Particles need this, because they
+    aren't lit by the sun.
+    """
+    rng = random.Random(seed)
     for number, face in enumerate(shape.faces):
         a, b, c = (shape.points[i] for i in face[:3])
         up = (b - a).cross(c - a).normalized().z
-        shape.colours[number] = [shade(c, strength * up + dice.uniform(-0.05, 0.05)) for c in shape.colours[number]]
+        shape.colours[number] = [shade(c, strength * up + rng.uniform(-0.05, 0.05)) for c in shape.colours[number]]
     return shape
 
 
 def rock(seed=3):
-    return facets(Solid().ball(0.5, CAIRN, 0, rough=0.5, seed=seed, squash=0.85))
+    return colour_faces(Solid().ball(0.5, CAIRN, 0, rough=0.5, seed=seed, squash=0.85))
 
 
-def spike(tall=1.0, wide=0.16):
-    """A crystal that stands on its root."""
-    return facets(Solid().lathe([(wide * 0.7, -0.1 * tall), (wide, 0.35 * tall), (0.0, tall)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
+def spike(tall=1.0, width=0.16):
+    """Returns an upright crystal."""
+    return colour_faces(Solid().lathe([(width * 0.7, -0.1 * tall), (width, 0.35 * tall), (0.0, tall)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
 
 
-def lying(shape):
-    """With what was above in front, for particles that come out of the ground fly forward."""
+def turn_forwards(shape):
+    """
+    Turns a model so that its top points forwards. Particles fly forwards, so the crystal then comes out of the ground
+    with its tip first.
+    """
     shape.points = [Vector((p.x, -p.z, p.y)) for p in shape.points]
     return shape
 
 
 def ice():
-    """Crystals around somebody's legs, higher at his back, where they hide nothing of him."""
-    dice, shape = random.Random(4), Solid()
+    """
+    Returns crystals around the legs of a character. They are higher behind the character, where they don't hide it.
+    """
+    rng, shape = random.Random(4), Solid()
     for i in range(13):
-        angle = i / 13 * math.tau + dice.uniform(-0.15, 0.15)
+        angle = i / 13 * math.tau + rng.uniform(-0.15, 0.15)
         back = 0.5 + 0.5 * math.sin(angle)
-        tall, far = dice.uniform(0.3, 0.45) + 0.35 * back * dice.random(), dice.uniform(0.34, 0.5)
-        shape.put(spike(tall, 0.10), (far * math.cos(angle), far * math.sin(angle), 0), math.degrees(angle) + 90, lean=dice.uniform(8, 30))
+        tall, far = rng.uniform(0.3, 0.45) + 0.35 * back * rng.random(), rng.uniform(0.34, 0.5)
+        shape.put(spike(tall, 0.10), (far * math.cos(angle), far * math.sin(angle), 0), math.degrees(angle) + 90, lean=rng.uniform(8, 30))
     return shape
 
 
 def star():
-    """Four points, thick in the middle, so that it's one from all sides."""
+    """Returns a star with four points. It is thick in the middle, so that it looks like a star from all sides."""
     flat = [(0.13 if i % 2 == 0 else 0.045, math.tau * i / 8) for i in range(8)]
     rim = [(r * math.cos(a), 0, r * math.sin(a)) for r, a in flat]
     faces = [(i, (i + 1) % 8, 8) for i in range(8)] + [((i + 1) % 8, i, 9) for i in range(8)]
-    return facets(Solid().add([*rim, (0, 0.05, 0), (0, -0.05, 0)], faces, mix(GOLD, PARCHMENT, 0.35)), 3, 0.1)
+    return colour_faces(Solid().add([*rim, (0, 0.05, 0), (0, -0.05, 0)], faces, mix(GOLD, PARCHMENT, 0.35)), 3, 0.1)
 
 
 def circling(name, shape, count, far, heights, look):
-    """So many of them on their way around."""
+    """Saves a model with several copies of a shape that circle around the origin."""
     glb.start()
     mesh = shape.mesh(name)
     hub = bpy.data.objects.new("around", None)
     bpy.context.scene.collection.objects.link(hub)
-    things = [hub]
+    objects = [hub]
     for i in range(count):
         angle = math.tau * i / count
-        thing = place(mesh, (far * math.cos(angle), far * math.sin(angle), heights[i % len(heights)]), math.degrees(angle) + 90)
-        thing.parent = hub
-        things.append(thing)
+        obj = place(mesh, (far * math.cos(angle), far * math.sin(angle), heights[i % len(heights)]), math.degrees(angle) + 90)
+        obj.parent = hub
+        objects.append(obj)
     hub.rotation_mode = "QUATERNION"
     action = bpy.data.actions.new("around")
     action["wrap"] = "Loop"
@@ -90,12 +100,12 @@ def circling(name, shape, count, far, heights, look):
     track.name = action.name
     track.strips.new(action.name, 0, action)
     hub.animation_data.action = None
-    glb.save(f"{FOLDER}/{name}.glb", things, look=f"{FOLDER}/{look}.mat")
+    glb.save(f"{FOLDER}/{name}.glb", objects, look=f"{FOLDER}/{look}.mat")
 
 
 if __name__ == "__main__":
     glb.start()
-    glb.save(f"{FOLDER}/pieces.glb", [place(rock().mesh("rock")), place(lying(spike()).mesh("spike"))], clips=False, look=f"{FOLDER}/stone.mat")
+    glb.save(f"{FOLDER}/pieces.glb", [place(rock().mesh("rock")), place(turn_forwards(spike()).mesh("spike"))], clips=False, look=f"{FOLDER}/stone.mat")
     glb.start()
     glb.save(f"{FOLDER}/ice.glb", [place(ice().mesh("ice"))], clips=False, look=f"{FOLDER}/ice.mat")
     circling("stars", star(), 3, 0.34, (0.0, 0.05, -0.03), "bright")

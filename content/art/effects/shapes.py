@@ -1,4 +1,6 @@
-"""Draws the shapes that particles are made of: white, in two flat tones, so that an effect can give them any colour."""
+"""
+Draws the textures of particles. They are white with two brightness levels, so that each effect can choose the colour.
+"""
 
 import math
 import os
@@ -11,7 +13,7 @@ SHADE, RIM = 0.8, 0.4
 
 
 class Sheet:
-    """A square from -1 to 1, with its middle in the middle."""
+    """A square image with coordinates from -1 to 1, and the origin in its centre."""
 
     def __init__(self, size=64):
         self.size = size
@@ -20,7 +22,10 @@ class Sheet:
         self.far, self.angle = np.hypot(self.x, self.y), np.degrees(np.arctan2(self.y, self.x)) % 360
 
     def cover(self, distance):
-        """From the distance to an edge, negative inside, to a smooth edge of a pixel and a half."""
+        """
+        Converts the distance to an edge, which is negative inside, to an opacity. The edge is about one and a half
+        pixels soft.
+        """
         return np.clip(0.5 - distance * self.size / 3, 0, 1)
 
     def circle(self, cx, cy, radius):
@@ -29,9 +34,9 @@ class Sheet:
     def ring(self, radius, half):
         return self.cover(np.abs(self.far - radius) - half)
 
-    def arrow(self, half, wide):
-        """The distance to the edge of one that points up."""
-        return np.maximum(np.abs(np.abs(self.x) * 0.8 + self.y - 0.3) - half, np.abs(self.x) - wide)
+    def arrow(self, half, width):
+        """Returns the distance to the edge of an arrow that points upwards."""
+        return np.maximum(np.abs(np.abs(self.x) * 0.8 + self.y - 0.3) - half, np.abs(self.x) - width)
 
     def save(self, name, cover, shaded=0.0, shade=SHADE):
         tone = (1 - (1 - shade) * shaded) * np.ones_like(self.x)
@@ -41,20 +46,20 @@ class Sheet:
 
 def small():
     s = Sheet()
-    # A slender leaf whose fold catches the light on one side.
+    # A narrow leaf with one brighter half.
     s.save("petal", s.cover(np.abs(s.x) - 0.42 * (1 - np.abs(s.y) ** 1.7) + 0.04), s.cover(-s.x))
-    # Three round heaps, darker below.
+    # A cloud of three round parts, which is darker at the bottom.
     puff = np.minimum.reduce([s.circle(-0.35, -0.15, 0.5), s.circle(0.38, -0.2, 0.45), s.circle(0.02, 0.25, 0.55)])
     lit = np.maximum.reduce([-s.circle(-0.25, 0.05, 0.5), -s.circle(0.42, 0.0, 0.42), -s.circle(0.1, 0.4, 0.5)])
     s.save("puff", s.cover(puff), s.cover(lit))
     s.save("ring", s.ring(0.82, 0.09))
-    # Four points, for what twinkles.
+    # A star with four points, for sparkles.
     s.save("star", s.cover(np.abs(s.x) ** 0.55 + np.abs(s.y) ** 0.55 - 0.96))
-    # What shines: it adds light, so it may be soft.
+    # A soft spot of light.
     s.save("glow", np.clip(1 - s.far, 0, 1) ** 2)
-    # An arrow on the ground, for what comes along there.
+    # An arrow on the ground, for attacks that move along it.
     s.save("arrow", s.cover(s.arrow(0.26, 0.86)))
-    # A flake of snow: six arms, with a pair of twigs each.
+    # A snowflake: six arms with a pair of small branches each.
     arm = np.abs((s.angle + 30) % 60 - 30) * math.pi / 180
     along, aside = s.far * np.cos(arm), s.far * np.sin(arm)
     twigs = np.minimum(np.abs(aside - (along - 0.32) * 0.8), np.abs(aside - (along - 0.58) * 0.8)) - 0.05
@@ -63,15 +68,15 @@ def small():
 
 
 def large():
-    """What is several metres wide in the game, or has fine lines."""
+    """Draws the textures that are several metres wide in the game or have fine lines."""
     s = Sheet(128)
-    # An arrow that leads the hero: its dark rim parts it from ground of its own colour.
+    # An arrow that shows the hero the way. Its dark edge keeps it visible on ground of a similar colour.
     s.save("way", s.cover(s.arrow(0.3, 0.9)), s.cover(-s.arrow(0.215, 0.815)), RIM)
-    # The air behind a blade that goes round against the clock: faint at its end, pointed where the blade is.
-    way = np.clip(s.angle / 260, 0, 1) * (s.angle < 260)
-    half = 0.075 * way * np.sqrt(np.clip((1 - way) / 0.16, 0, 1))
-    s.save("slash", s.cover(np.abs(s.far - 0.9) - half) * way**1.3 * (half > 0.006))
-    # "Stay away": a ring with teeth that point inwards, on a faint disc.
+    # The trail of a blade that moves counterclockwise: nearly transparent at its end, and pointed at the blade.
+    progress = np.clip(s.angle / 260, 0, 1) * (s.angle < 260)
+    half = 0.075 * progress * np.sqrt(np.clip((1 - progress) / 0.16, 0, 1))
+    s.save("slash", s.cover(np.abs(s.far - 0.9) - half) * progress**1.3 * (half > 0.006))
+    # The warning for a round area: a ring with teeth that point inwards, on a nearly transparent disc.
     s = Sheet(256)
     tooth = np.abs((s.angle % 15) - 7.5) / 7.5
     teeth = np.maximum(0.70 + 0.13 * tooth - s.far, s.far - 0.84)
@@ -79,7 +84,7 @@ def large():
     for part, strength in ((s.ring(0.95, 0.025), 1), (s.ring(0.645, 0.008), 0.8), (s.cover(teeth), 0.6)):
         cover = np.maximum(cover, part * strength)
     s.save("warning", cover * s.cover(s.far - 0.975))
-    # The same for a way as broad as a beast, which goes along it: in place of teeth two arrows.
+    # The warning for the path of a charging monster, with two arrows instead of teeth.
     s = Sheet(128)
     across, along = np.abs(s.x) - 0.42, np.abs(s.y) - 0.65
     edge = np.hypot(np.maximum(across, 0), np.maximum(along, 0)) + np.minimum(np.maximum(across, along), 0) - 0.3

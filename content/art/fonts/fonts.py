@@ -1,8 +1,10 @@
-"""The two faces of the interface. Needs Debian's fonts-averia-gwf, fonts-averia-serif-gwf, fonts-lxgw-wenkai and
-python3-fonttools.
+"""
+Creates the two fonts of the interface. This needs the Debian packages fonts-averia-gwf, fonts-averia-serif-gwf,
+fonts-lxgw-wenkai and python3-fonttools.
 
-The display face is Averia Serif Bold as it is. The text face joins Averia's Latin with the Chinese of LXGW WenKai, cut down
-to the characters of GB 2312, and with its other letters: players have names of all kinds. Changed fonts must not carry the names of their sources, so this one has a name of its own.
+The font for titles is an unchanged copy of Averia Serif Bold. The font for other texts combines the Latin letters of Averia
+with the other letters of LXGW WenKai, because players have names in many languages. Its Chinese characters are limited to
+those of GB 2312. Changed fonts must not have the names of their sources, so this one has a name of its own.
 """
 
 import os
@@ -38,18 +40,18 @@ SIGNS = (
     + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
 )
 
-# Greek, Cyrillic, Vietnamese, and what Japanese adds to Chinese.
+# Greek, Cyrillic, Vietnamese, and Japanese kana.
 LETTERS = "".join(map(chr, [*range(0x370, 0x530), *range(0x1E00, 0x2000), *range(0x3040, 0x3100)]))
 
 
 def chinese_characters():
-    """All of GB 2312; its common half has no character for a kite."""
+    """Returns all characters of GB 2312. Its more common half isn't enough, because it has no character for a kite."""
     cells = (bytes((row, cell)) for row in range(0xB0, 0xF8) for cell in range(0xA1, 0xFF))
     return "".join(cell.decode("gb2312", "ignore") for cell in cells)
 
 
 def take_glyphs(target, source, characters):
-    """Replaces glyphs by those of another font, scaled to the target's units."""
+    """Replaces glyphs with those of another font, scaled to the units of the target font."""
     scale = target["head"].unitsPerEm / source["head"].unitsPerEm
     outlines, names, own_names = source.getGlyphSet(), source.getBestCmap(), target.getBestCmap()
     for code in map(ord, characters):

@@ -1,4 +1,4 @@
-"""The hollow under the Old Cairn: its rock, the way stones that shine in it, its mist and its beams of light."""
+"""The hollow, a cavern below the Old Cairn: its rock, standing stones with glowing signs, mist and beams of light."""
 
 import json
 import math
@@ -35,45 +35,45 @@ LOOKS = {
     "morning": "Scene/Hollow/morning.mat",
 }
 ROCKS = "Scene/Hollow/rock.mat"
-# Which signs stand on which way stone, from top to bottom: neighbours differ.
+# The signs on each standing stone, from top to bottom. Neighbouring stones have different signs.
 COLUMNS = [("sun", "kite", "wave"), ("kite", "peaks", "bellflower"), ("wing", "sun", "peaks"), ("wave", "wing", "kite"), ("peaks", "bellflower", "sun"),
            ("wing", "wave", "sun"), ("bellflower", "kite", "peaks"), ("peaks", "wing", "bellflower"), ("sun", "wave", "wing")]
-# Where they stand: degrees around the floor, far out in the water, height and width.
+# The standing stones: the angle around the floor in degrees, the height and the width.
 STONES = (
     (124, 8.4, 3.0), (145, 10.0, 3.4), (165, 7.6, 2.9), (186, 9.2, 3.2), (207, 7.4, 2.8), (229, 8.8, 3.1), (252, 7.8, 2.9),
     (57, 9.0, 3.1), (38, 7.6, 2.9), (19, 9.8, 3.4), (0, 7.9, 3.0), (-20, 8.8, 3.1), (-43, 9.4, 3.2),
 )
 
 
-def way_stone(seed, tall, wide, signs):
-    """A standing stone with a flat front towards -y, the signs on it, and the light around them."""
-    dice, deep = random.Random(seed), wide * 0.62
+def way_stone(seed, tall, width, signs):
+    """Returns a standing stone whose front faces -y, the glowing signs on it, and the light around these."""
+    rng, depth = random.Random(seed), width * 0.62
     body, shine, halo = Solid(), Solid(), Solid()
-    levels = [(-0.4, 1.14), (0.55, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * dice.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
+    levels = [(-0.4, 1.14), (0.55, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * rng.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
     corner = [(-1, -0.55), (-0.7, -1), (0.7, -1), (1, -0.55), (0.9, 0.9), (-0.9, 0.9)]
     rings = []
     for number, (z, share) in enumerate(levels):
-        slip = dice.uniform(-0.06, 0.06) * wide
-        rings.append([(x * wide / 2 * share * dice.uniform(0.95, 1.05) + slip, y * deep / 2 * (share if y > 0 else 0.55 + 0.45 * share),
-                       z + (dice.uniform(-0.12, 0.12) * wide if number > 3 else 0)) for x, y in corner])
+        slip = rng.uniform(-0.06, 0.06) * width
+        rings.append([(x * width / 2 * share * rng.uniform(0.95, 1.05) + slip, y * depth / 2 * (share if y > 0 else 0.55 + 0.45 * share),
+                       z + (rng.uniform(-0.12, 0.12) * width if number > 3 else 0)) for x, y in corner])
     for low, high in zip(rings, rings[1:]):
         for j in range(6):
             k = (j + 1) % 6
-            # Wet where it comes out of the water.
-            tone = shade(ROCK, -0.45 if low is rings[0] else dice.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
-            # The front takes the colour of what shines on it.
+            # The stone is dark near the water, because it is wet there.
+            tone = shade(ROCK, -0.45 if low is rings[0] else rng.uniform(-0.16, 0.12) + (0.12 if j in (0, 2) else 0))
+            # The front has a tint of the glowing signs.
             body.add([low[j], low[k], high[k], high[j]], [(0, 1, 2), (0, 2, 3)], mix(tone, GLOW, 0.55 if j == 1 else 0.24))
     body.add(rings[-1], [(0, 1, 2, 3, 4, 5)], mix(shade(ROCK, 0.2), LEAF, 0.25))
-    # What has come off it lies at its foot, or it would seem to hang above the dark water.
+    # Rocks lie around its foot. Without them, the stone would seem to float above the dark water.
     for number in range(9):
-        t, large = math.tau * (number + dice.uniform(-0.3, 0.3)) / 9, wide * dice.uniform(0.13, 0.26)
+        t, large = math.tau * (number + rng.uniform(-0.3, 0.3)) / 9, width * rng.uniform(0.13, 0.26)
         boulder = Solid().ball(1, lambda p: shade(ROCK, -0.4 + 0.35 * min(1, max(0, p.z + 0.4))), 1, rough=0.8, seed=seed * 9 + number, squash=0.75)
-        body.put(boulder, (0.62 * wide * math.cos(t), (0.62 * deep + 0.2) * math.sin(t), 0.1), dice.uniform(0, 360), large)
-    size = wide * 0.225
+        body.put(boulder, (0.62 * width * math.cos(t), (0.62 * depth + 0.2) * math.sin(t), 0.1), rng.uniform(0, 360), large)
+    size = width * 0.225
 
     def front(z):
         share = numpy.interp(z, [level[0] for level in levels], [level[1] for level in levels])
-        return -deep / 2 * (0.55 + 0.45 * share) - 0.045
+        return -depth / 2 * (0.55 + 0.45 * share) - 0.045
 
     middle = tall * 0.76 - size
     for name in signs:
@@ -87,7 +87,7 @@ def way_stone(seed, tall, wide, signs):
 
 
 def disc(radius, colour, sides=10):
-    """A spot of light that looks towards -y and fades out to its rim."""
+    """Returns a disc of light that faces -y and fades out at its edge."""
     points = [(0, 0, 0)] + [(radius * math.cos(math.tau * i / sides), 0, radius * math.sin(math.tau * i / sides)) for i in range(sides)]
     shape = Solid()
     for i in range(sides):
@@ -96,8 +96,11 @@ def disc(radius, colour, sides=10):
     return shape
 
 
-def tell_sun(shape):
-    """Gives no alpha to faces on which the sun never shines: the game has less to do there."""
+def mark_sunless_faces(shape):
+    """
+    Sets the alpha of the colours: 0 for faces that the sun never reaches, 1 for others. The game can draw the former
+    with less effort.
+    """
     for number, face in enumerate(shape.faces):
         a, b, c = (shape.points[i] for i in face[:3])
         shines = float((b - a).cross(c - a).normalized().dot(cavern.SUN) > -0.05)
@@ -106,37 +109,45 @@ def tell_sun(shape):
 
 
 def way_stones():
-    """They stand in the water all around the floor. What hangs on one fades with it."""
-    things = []
-    for seed, (angle, tall, wide) in enumerate(STONES):
+    """
+    Adds the standing stones in the water around the floor. The lights are children of their stones, so that they fade
+    out together with these.
+    """
+    objects = []
+    for seed, (angle, tall, width) in enumerate(STONES):
         t, r = math.radians(angle), 24 + 1.5 * math.sin(seed * 2.4)
-        stone, *light = (place(part.mesh(f"{kind}{seed}")) for kind, part in zip(("menhir", "sign", "halo"), way_stone(seed + 11, tall, wide, COLUMNS[seed % len(COLUMNS)])))
+        stone, *light = (place(part.mesh(f"{kind}{seed}")) for kind, part in zip(("menhir", "sign", "halo"), way_stone(seed + 11, tall, width, COLUMNS[seed % len(COLUMNS)])))
         stone.location = CENTRE + Vector((r * math.cos(t), r * math.sin(t), WATER))
         stone.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), t - math.pi / 2)
         for part in light:
             part.parent = stone
-        things += [stone, *light]
-    return things
+        objects += [stone, *light]
+    return objects
 
 
 def rings():
-    """Two gates that stand free: through one the evening is seen, and in the other the valley's morning."""
+    """
+    Adds the two stone rings. The evening is visible through the northern one, and the morning of the valley in the
+    southern one.
+    """
     south = place(stonework.ring(BACK_R, ROCK, 2).mesh("ring0"), BACK, 180)
     morning = place(stonework.veil(BACK_R + 0.1, SKY).mesh("morning"))
     morning.parent = south
     return [south, morning, place(stonework.ring(EVENING_R, ROCK, 5).mesh("ring1"), EVENING)]
 
 
-def corners(thing):
+def corners(obj):
     bpy.context.view_layer.update()
-    return [thing.matrix_world @ vertex.co for vertex in thing.data.vertices]
+    return [obj.matrix_world @ vertex.co for vertex in obj.data.vertices]
 
 
-def shades(things):
-    """What they shade of the floor: each stone by itself, but of a ring each of its wedges."""
-    for thing in things:
-        points = corners(thing)
-        step = 16 if thing.name.startswith("ring") else len(points)
+def shades(objects):
+    """
+    Generates the outlines of the shadows on the floor: one for each standing stone, and one for each wedge of a ring.
+    """
+    for obj in objects:
+        points = corners(obj)
+        step = 16 if obj.name.startswith("ring") else len(points)
         for start in range(0, len(points), step):
             outline = cavern.shadow(points[start:start + step])
             if len(outline) > 2:
@@ -144,40 +155,40 @@ def shades(things):
 
 
 def rubble():
-    """Stones that fell from the vault: low ones along the floor's edge, where nobody walks."""
-    dice, things = random.Random(31), []
-    meshes = [tell_sun(Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7))
+    """Adds low stones along the edge of the floor, where players can't walk."""
+    rng, objects = random.Random(31), []
+    meshes = [mark_sunless_faces(Solid().ball(1, lambda p: mix(shade(ROCK, -0.2), mix(shade(ROCK, 0.18), LEAF, 0.12), min(1, max(0, 0.5 + p.z))), 1, rough=0.8, seed=i, squash=0.7))
               .mesh(f"rubble{i}") for i in range(5)]
     for _ in range(70):
-        t, r, size = dice.uniform(0, math.tau), RADIUS + dice.uniform(-1.0, 2.4), dice.uniform(0.2, 0.8)
+        t, r, size = rng.uniform(0, math.tau), RADIUS + rng.uniform(-1.0, 2.4), rng.uniform(0.2, 0.8)
         spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.05 if r < RADIUS else WATER))
         if abs(spot.x - BACK.x) > 3.4 or spot.y > CENTRE.y:
             if abs(spot.x - EVENING.x) > 4.4 or spot.y < CENTRE.y:
-                things.append(place(dice.choice(meshes), spot, dice.uniform(0, 360), size))
-    return things
+                objects.append(place(rng.choice(meshes), spot, rng.uniform(0, 360), size))
+    return objects
 
 
 def guides():
-    """Stones piled up by travellers on both sides of the stairs to the evening, where nobody walks."""
-    dice, things = random.Random(7), []
+    """Adds two piles of stones beside the stairs, where players can't walk."""
+    rng, objects = random.Random(7), []
     for number, (x, y) in enumerate(((-4.7, 0.3), (4.75, 0.6))):
         pile, high = Solid(), 0.0
         for i, size in enumerate((0.62, 0.5, 0.4, 0.3, 0.2)):
             stone = Solid().ball(1, lambda p: mix(shade(ROCK, -0.1 + 0.25 * p.z), LEAF, 0.3 * max(0, p.z)), 1, rough=0.4, seed=number * 9 + i, squash=0.62)
-            pile.put(stone, (dice.uniform(-0.06, 0.06), dice.uniform(-0.06, 0.06), high + 0.5 * size), dice.uniform(0, 360), size)
+            pile.put(stone, (rng.uniform(-0.06, 0.06), rng.uniform(-0.06, 0.06), high + 0.5 * size), rng.uniform(0, 360), size)
             high += 1.02 * size
-        things.append(place(tell_sun(pile).mesh(f"guide{number}"), (EVENING.x + x, cavern.FOOT + y, 0)))
-    return things
+        objects.append(place(mark_sunless_faces(pile).mesh(f"guide{number}"), (EVENING.x + x, cavern.FOOT + y, 0)))
+    return objects
 
 
 def beams():
-    """The evening's light in the dust above the floor: sheets that fade towards all their edges."""
+    """Returns beams of evening light in the dust above the floor. They fade out towards their edges."""
     shape, light = Solid(), mix(GOLD, PARCHMENT, 0.55)
     along, across = [0, 0.15, 0.35, 0.6, 0.8, 1], [0, 0.18, 0.36, 0.5, 0.64, 0.82, 1]
-    for x, wide in ((-15, 3.5), (-9, 5), (-3, 3), (3, 5.5), (10, 4)):
+    for x, width in ((-15, 3.5), (-9, 5), (-3, 3), (3, 5.5), (10, 4)):
         start, end = Vector((x - 2, CENTRE.y + 30, 10)), Vector((x + 2, CENTRE.y - 4, 3))
-        # Each leans, so that none is seen from its edge.
-        side = Vector((wide * 0.55, 0, -wide))
+        # Each beam is tilted, so that it is never seen from its edge.
+        side = Vector((width * 0.55, 0, -width))
 
         def at(a, b, start=start, end=end, side=side):
             return start.lerp(end, a) + side * (b * (1 + 0.5 * a))
@@ -193,7 +204,10 @@ def beams():
 
 
 def mist():
-    """Sheets that hang over the water; the floor stays clear. The higher ones begin behind the way stones, which they would cut."""
+    """
+    Returns layers of mist above the water. There is none above the floor. The higher layers begin behind the standing
+    stones, because they would cut through these.
+    """
     shape, sides = Solid(), 40
     for high, inner, strong in ((-0.25, 16.8, 0.5), (0.2, 19, 0.5), (0.8, 26.5, 0.5), (1.5, 27.5, 0.45)):
         rims = [(inner, 0.0), (inner + 3, strong), (34, strong), (40, 0.0)]
@@ -201,7 +215,7 @@ def mist():
             for i in range(sides):
                 t, u = math.tau * i / sides, math.tau * (i + 1) / sides
                 corners = [CENTRE + Vector((d * math.cos(v), d * math.sin(v), high)) for d, v in ((r, t), (s, t), (s, u), (r, u))]
-                # Towards the evening it is warm and thin.
+                # The mist is warmer and thinner in the direction of the sun.
                 warm = [max(0, (p - CENTRE).normalized().dot(cavern.SUN)) ** 6 for p in corners]
                 shape.add(corners, [(0, 1, 2, 3)], SKY)
                 shape.colours[-1] = [(*mix(mix(SKY, MANA, 0.12), mix(TERRACOTTA, PARCHMENT, 0.6), 0.5 * w), alpha * (1 - 0.7 * w)) for alpha, w in zip((a, b, b, a), warm)]
@@ -213,15 +227,18 @@ def build():
     walls = cavern.walls().put(cavern.columns())
     cavern.check(walls, walkable)
     stones = [*way_stones(), *rings()]
-    solid = [thing for thing in stones if thing.name.startswith(("menhir", "ring"))]
+    solid = [obj for obj in stones if obj.name.startswith(("menhir", "ring"))]
     floor = cavern.floor(shades(solid), list(bars.shades()))
-    things = [place(floor.mesh("floor")), place(tell_sun(cavern.stairs()).mesh("stairs")), *stones, *rubble(), *guides(),
-              place(cavern.dusk(walls).put(cavern.water()).put(outlook()).mesh("far"))]
-    return things, solid, place(walkable.mesh("walkable", smooth=True))
+    objects = [place(floor.mesh("floor")), place(mark_sunless_faces(cavern.stairs()).mesh("stairs")), *stones, *rubble(), *guides(),
+              place(cavern.apply_evening_light(walls).put(cavern.water()).put(outlook()).mesh("far"))]
+    return objects, solid, place(walkable.mesh("walkable", smooth=True))
 
 
 def ground():
-    """What one clicks on, and what the camera keeps above: level also over the water, but for the stairs."""
+    """
+    Returns the surface that receives clicks and above which the camera stays. It also covers the water, and is level
+    except at the stairs.
+    """
     shape, top, side = Solid(), cavern.FOOT + cavern.STAIRS * cavern.RISE, cavern.STAIRS_WIDE
     xs, ys = [-50, *(EVENING.x + x for x in (-side - 6, -side, side, side + 6)), 50], [-60, cavern.FOOT, top, cavern.END, EVENING.y + 8, 60]
 
@@ -235,18 +252,18 @@ def ground():
 
 
 def save(path, objects):
-    for thing in objects:
-        if not thing.data.materials:
-            thing.data.materials.append(material())
+    for obj in objects:
+        if not obj.data.materials:
+            obj.data.materials.append(material())
     glb.save(path, objects, clips=False, look=ROCKS, looks=LOOKS)
 
 
-def save_solid(path, model, things):
+def save_solid(path, model, objects):
     """
-    Single stones are solid, so that the game finds them before the camera and lets them fade. Behind each ring is a sheet that hears
-    clicks which went into it.
+    Writes a template with colliders for single stones, so that the game can detect stones in front of the camera and
+    fade them out. Behind each ring, it also has a surface that receives clicks through the ring.
     """
-    solid = [{"name": thing.name, "components": [{"type": "MeshCollider", "mesh": f"{model}#{thing.data.name}"}]} for thing in things]
+    solid = [{"name": thing.name, "components": [{"type": "MeshCollider", "mesh": f"{model}#{thing.data.name}"}]} for thing in objects]
     for name, spot, turn, radius in (("south", BACK, 0, BACK_R), ("north", EVENING, 180, EVENING_R)):
         place = [round(value, 3) for value in (-spot.x, spot.z, (0.4 if turn == 0 else -0.4) - spot.y)]
         solid.append({"name": f"behind {name}", "layer": "GroundNormal", "position": place, "rotation": [0, turn, 0], "scale": [2 * radius, 2 * radius, 1],

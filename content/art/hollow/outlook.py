@@ -1,4 +1,7 @@
-"""What is seen through the hollow's great opening: the sun low over clouds and mountains. Nothing of it is lit."""
+"""
+The view through the large opening of the hollow: the low sun over clouds and mountains. The game doesn't light these
+objects.
+"""
 
 import math
 import random
@@ -10,16 +13,16 @@ from kit.palette import GOLD, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.solid import Solid, step
 
 LIGHT = mix(GOLD, PARCHMENT, 0.6)
-# From the horizon up.
+# The colours of the sky, from the horizon upwards.
 AIR = mix(GOLD, PARCHMENT, 0.72), mix(mix(GOLD, TERRACOTTA, 0.35), PARCHMENT, 0.25), mix(mix(SKY, NIGHT, 0.45), TERRACOTTA, 0.12)
 DARK, BRIGHT = mix(NIGHT, SKY, 0.3), mix(NIGHT, PARCHMENT, 0.5)
 FAR = 104
-# One sees it a little lower than its light falls, in the northern ring.
+# The visible sun is a little lower than the direction of its light, so that it can be seen through the northern ring.
 DISC = Vector((SUN.x / SUN.y * FAR, FAR, 15))
 
 
 def sky():
-    """Half around, the brighter the nearer to the sun, and the sun itself."""
+    """Returns the northern half of the sky, which is brighter near the sun, and the sun itself."""
     shape, (low, middle, high) = Solid(), AIR
 
     def colour(p):
@@ -36,14 +39,14 @@ def sky():
     return shape
 
 
-def mountains(seed, y, high, low, share, wide):
-    """A range of them: each peak has a side towards the sun, one away from it, and snow."""
-    dice, shape = random.Random(seed), Solid()
+def mountains(seed, y, high, low, share, width):
+    """Returns a mountain range. Each peak has a bright side, a dark side, and snow."""
+    rng, shape = random.Random(seed), Solid()
     dark, light = mix(DARK, LIGHT, share), mix(BRIGHT, LIGHT, share + 0.1)
     foot, x, saddle = low, -100, low + 0.3 * high
     while x < 100:
-        span, top = wide * dice.uniform(0.8, 1.3), low + high * dice.uniform(0.6, 1)
-        peak, ridge, end = Vector((x + span * dice.uniform(0.35, 0.6), y, top)), x + span * dice.uniform(0.3, 0.75), low + high * dice.uniform(0.15, 0.42)
+        span, top = width * rng.uniform(0.8, 1.3), low + high * rng.uniform(0.6, 1)
+        peak, ridge, end = Vector((x + span * rng.uniform(0.35, 0.6), y, top)), x + span * rng.uniform(0.3, 0.75), low + high * rng.uniform(0.15, 0.42)
         left, right = Vector((x, y, saddle)), Vector((x + span, y, end))
         snow = [peak.lerp(p, share) for p, share in ((left, 0.3), (Vector((ridge, y, low)), 0.42), (right, 0.3))]
         shape.add([peak, snow[0], peak.lerp(snow[1], 0.6), snow[1]], [(0, 1, 2), (0, 2, 3)], mix(dark, PARCHMENT, 0.5))
@@ -55,21 +58,23 @@ def mountains(seed, y, high, low, share, wide):
 
 
 def clouds():
-    """A sea of them, below the cavern's edge."""
-    dice, shape = random.Random(9), Solid()
+    """Returns clouds below the edge of the cavern."""
+    rng, shape = random.Random(9), Solid()
     low, high, edge = mix(NIGHT, PARCHMENT, 0.66), mix(GOLD, PARCHMENT, 0.88), CENTRE.y + LONG
     for i in range(34):
-        size = dice.uniform(4, 8)
+        size = rng.uniform(4, 8)
         shape.put(Solid().ball(size, lambda p, s=size: mix(low, high, step(-0.2, 0.7, p.z / s)), 1, squash=0.5),
-                  (-85 + 5 * i + dice.uniform(-3, 3), dice.uniform(edge + 14, 86), WATER - 4 + dice.uniform(-1.5, 1.5)))
+                  (-85 + 5 * i + rng.uniform(-3, 3), rng.uniform(edge + 14, 86), WATER - 4 + rng.uniform(-1.5, 1.5)))
     return shape
 
 
 def outlook():
-    """What is near comes first: then the rest is drawn only where it shows."""
+    """
+    Returns everything in one mesh. Near objects come first, so that hidden parts of the others don't have to be drawn.
+    """
     shape = clouds()
     for part in (mountains(1, 88, 11, -3, 0.3, 20), mountains(6, 96, 19, -2, 0.55, 32), sky()):
         shape.put(part)
-    # No air lies before it.
+    # There is no fog in front of these objects, so the alpha is 0.
     shape.colours = [[(*colour[:3], 0.0) for colour in corners] for corners in shape.colours]
     return shape

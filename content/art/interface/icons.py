@@ -1,4 +1,4 @@
-"""Pictures of skills, and of things that are spoken of in messages."""
+"""Draws the icons of skills, states and goods."""
 
 import math
 import os
@@ -25,12 +25,12 @@ def turned(points, angle, x=0, y=0):
     return [(x + px * c - py * s, y + px * s + py * c) for px, py in points]
 
 
-def blade(made, x, y, angle, size=1.0, colour=PALE):
-    """A leaf of steel, its point in the direction of the angle."""
+def blade(sprite, x, y, angle, size=1.0, colour=PALE):
+    """Draws a blade that points in a direction."""
     for side, shade in ((1, colour), (-1, mix(colour, NIGHT, 0.25))):
         half = [(-9, 0), (0, -9 * side), (22, 0)]
-        made.fill(made.polygon(turned([(a * size, b * size) for a, b in half][::side], angle, x, y)), shade)
-    return made
+        sprite.fill(sprite.polygon(turned([(a * size, b * size) for a, b in half][::side], angle, x, y)), shade)
+    return sprite
 
 
 def skills():
@@ -70,11 +70,11 @@ def skills():
 
 
 def more():
-    """A third shot; what the banner stone gives, and what a foe may do to one."""
+    """Draws the icons of the archer's third skill, of the banner stone's gifts, and of states that enemies cause."""
     volley = icon("volley")
     for angle in (15, 45, 75):
-        way = [turned([(at, 0)], angle, -26, -26)[0] for at in (8, 46)]
-        volley.fill(volley.stroke(way, 4), GOLD)
+        shaft = [turned([(at, 0)], angle, -26, -26)[0] for at in (8, 46)]
+        volley.fill(volley.stroke(shaft, 4), GOLD)
         blade(volley, *turned([(50, 0)], angle, -26, -26)[0], angle, 0.62)
     yield volley
     wind = icon("tailwind")
@@ -114,7 +114,7 @@ def more():
 
 
 def things():
-    """Small, to stand between words."""
+    """Draws small icons for use in texts."""
     bell = icon("skybell", 48)
     bell.fill(bell.stroke([(-8, 20), (2, 16), (6, 6)], 3), LEAF)
     bell.fill(bell.polygon([(-12, -14), (14, -14), (9, 4), (3, 8), (-4, 4)]), SKY).fill(bell.disc(4, 1, -15), PALE)
@@ -137,5 +137,5 @@ def things():
 
 
 if __name__ == "__main__":
-    # Texts name pictures by their place in this order too, so new ones come last.
+    # Texts also refer to icons by their position in this list, so add new ones at the end.
     write([*skills(), *things(), *more()], OUT)

@@ -1,4 +1,4 @@
-"""Portraits of the valley's people and beasts, for the windows above the game: heads before a morning sky."""
+"""Renders the portraits of characters and monsters for the interface: heads in front of a morning sky."""
 
 import os
 import sys
@@ -14,11 +14,11 @@ from kit.palette import GOLD, INK, NIGHT, PARCHMENT, SKY, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/portraits")
 SIZE, TIMES = 112, 3
-# Part of the picture between its upper edge and a spear.
+# The distance between the upper edge of the portrait and the tip of a spear, as a share of the portrait's height.
 ABOVE = 0.06
 
-# Model, moment of its clip "stand", how it is turned, the height of its face, how far aside that is, how much is seen, and
-# perhaps other parts.
+# The model, the moment of its clip "stand", its angle, the height of its face, the x of its face, the size of the
+# visible area, and other parts that it wears.
 SITTERS = {
     "dancer": ("Dancer/dancer", 0, 24, 1.42, -0.03, 0.66),
     "archer": ("Archer/archer", 0, -24, 1.44, 0, 0.68),
@@ -38,39 +38,39 @@ SITTERS = {
 
 
 def lower_spear(parts, top):
-    """What one can tell a spear by is at its upper end, which would be above the picture."""
+    """Moves a spear down so that its tip is visible, because otherwise different spears would look the same."""
     for part in parts:
         if "weaponRight" in part.name:
             part.matrix_world.translation.z -= max(0, max(vertex.co.z for vertex in part.data.vertices) - top)
 
 
 def paint(model, moment, turn, height, aside, span, *wear):
-    """A square, as colours and their cover."""
+    """Returns the colours and the opacity of a square picture."""
     bpy.ops.wm.read_factory_settings(use_empty=True)
     glb.start()
     parts = cast.pose(f"Prefab/Role/{model}.glb", "stand", moment, turn=turn, wear=[f"Prefab/Role/{part}.glb" for part in wear])
     lower_spear(parts, height + (0.5 - ABOVE) * span)
     painting.sunlight((0.5, 0.6, -0.5))
-    camera = painting.look((aside, -12, height + 0.5), (aside, 0, height), 36 / span * 12)
+    camera = painting.add_camera((aside, -12, height + 0.5), (aside, 0, height), 36 / span * 12)
     camera.data.sensor_width = 36
     bpy.context.view_layer.update()
-    passes = painting.measure(SIZE * TIMES, SIZE * TIMES)
+    passes = painting.render_passes(SIZE * TIMES, SIZE * TIMES)
     return np.clip(painting.light(passes), 0, 1), np.clip(passes["cover"][..., 0], 0, 1)
 
 
-def framed(name, colour, cover, high=mix(SKY, PARCHMENT, 0.1), low=mix(PARCHMENT, GOLD, 0.2)):
-    """On a rounded tile, which is the sky of a morning."""
+def add_background(name, colour, cover, high=mix(SKY, PARCHMENT, 0.1), low=mix(PARCHMENT, GOLD, 0.2)):
+    """Returns a portrait on a rounded tile with the colours of a morning sky."""
     tile = Sprite(name, SIZE * TIMES, SIZE * TIMES, 0, INK)
     shape = tile.box(SIZE * TIMES, SIZE * TIMES, 13 * TIMES)
     tile.fill(shape, high, low=low)
     picture = painting.blend(tile.colour, colour, cover)
-    made = painting.shrink(np.dstack((picture * tile.cover[..., None], tile.cover)), TIMES)
-    tile.colour, tile.cover = made[..., :3] / np.maximum(made[..., 3:], 1e-6), made[..., 3]
+    result = painting.shrink(np.dstack((picture * tile.cover[..., None], tile.cover)), TIMES)
+    tile.colour, tile.cover = result[..., :3] / np.maximum(result[..., 3:], 1e-6), result[..., 3]
     return tile
 
 
 if __name__ == "__main__":
-    # For those who have none: a tile at night, on which nobody is to be seen.
+    # An empty tile with a night sky, for characters without a portrait.
     nobody = np.zeros((SIZE * TIMES, SIZE * TIMES))
-    plain = framed("plain", np.dstack([nobody] * 3), nobody, mix(NIGHT, SKY, 0.3), mix(NIGHT, SKY, 0.15))
-    write([framed(name, *paint(*sitter)) for name, sitter in SITTERS.items()] + [plain], OUT)
+    plain = add_background("plain", np.dstack([nobody] * 3), nobody, mix(NIGHT, SKY, 0.3), mix(NIGHT, SKY, 0.15))
+    write([add_background(name, *paint(*sitter)) for name, sitter in SITTERS.items()] + [plain], OUT)

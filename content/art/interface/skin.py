@@ -1,6 +1,9 @@
-"""Draws the interface skin: one picture of nine-slice sprites and icons, twice the design size so that it stays sharp.
+"""
+Draws the images of the interface: one file with icons and resizable frames. It has twice the resolution of the design,
+so that it stays sharp.
 
-Shapes are distances to their edge in pixels, negative inside, which gives smooth edges at any size.
+Shapes are arrays with the distance of each pixel to the shape's edge, negative inside. This gives smooth edges at any
+size.
 """
 
 import json
@@ -24,7 +27,7 @@ BRIGHT, DEEP = mix(GOLD, PARCHMENT, 0.45), mix(GOLD, TERRACOTTA, 0.55)
 
 
 class Sprite:
-    """A canvas with its origin in the middle and y upwards."""
+    """An image whose origin is in its centre, with y pointing upwards."""
 
     def __init__(self, name, width, height, border=0, ground=INK):
         self.name = name
@@ -35,7 +38,9 @@ class Sprite:
         self.y = height / 2 - np.arange(height)[:, None] - 0.5 + np.zeros((1, width))
 
     def fill(self, distance, colour, alpha=1.0, low=None):
-        """Paints a shape; with a second colour it shades from that one at the foot to the first at the top."""
+        """
+        Fills a shape. With a second colour `low`, the colour changes from `low` at the bottom to `colour` at the top.
+        """
         paint = tint(colour)
         if low is not None:
             paint = blend(tint(low), paint, np.linspace(1, 0, len(self.y))[:, None] + self.x * 0)
@@ -47,7 +52,7 @@ class Sprite:
         return self
 
     def line(self, distance, width, colour, alpha=1.0):
-        """Paints the inner edge of a shape."""
+        """Draws a line along the inner edge of a shape."""
         return self.fill(np.maximum(distance, -distance - width), colour, alpha)
 
     def box(self, width, height, radius, x=0, y=0):
@@ -58,7 +63,7 @@ class Sprite:
         return np.hypot(self.x - x, self.y - y) - radius
 
     def stroke(self, points, width):
-        """A line with round ends through points."""
+        """Returns a line with round ends through points."""
         distance = np.full(self.x.shape, np.inf)
         for (ax, ay), (bx, by) in zip(points, points[1:]):
             ux, uy = bx - ax, by - ay
@@ -67,7 +72,7 @@ class Sprite:
         return distance - width / 2
 
     def polygon(self, points):
-        """A convex figure, its corners counter-clockwise."""
+        """Returns a convex polygon. Its corners must be in counterclockwise order."""
         sides = []
         for (ax, ay), (bx, by) in zip(points, points[1:] + points[:1]):
             length = math.hypot(bx - ax, by - ay)
@@ -75,14 +80,14 @@ class Sprite:
         return np.max(sides, 0)
 
     def arc(self, radius, width, start, end):
-        """Part of a ring between two angles in degrees, with round ends."""
+        """Returns a part of a ring between two angles in degrees, with round ends."""
         steps = [math.radians(start + (end - start) * i / 24) for i in range(25)]
         return self.stroke([(radius * math.cos(a), radius * math.sin(a)) for a in steps], width)
 
 
 def panels():
-    """Grounds of windows and what lies on them."""
-    # A dialog's ground is denser, so that nothing behind it disturbs who reads.
+    """Draws the backgrounds of windows and of their parts."""
+    # A dialog has a more opaque background, so that its text is easy to read.
     for name, coats in (("panel", 1), ("dialog", 2)):
         panel = Sprite(name, 80, 80, 28)
         for _ in range(coats):
@@ -134,16 +139,16 @@ def buttons():
 
 
 def field(name, edge, width, alpha):
-    made = Sprite(name, 64, 64, 22)
-    made.fill(made.box(64, 64, 12), mix(INK, "000000", 0.25), 0.9)
-    return made.line(made.box(64, 64, 12), width, edge, alpha)
+    result = Sprite(name, 64, 64, 22)
+    result.fill(result.box(64, 64, 12), mix(INK, "000000", 0.25), 0.9)
+    return result.line(result.box(64, 64, 12), width, edge, alpha)
 
 
 def bar(name, height, colour, low, alpha=1.0, edge=None):
-    made = Sprite(name, height * 2, height, (height - 1, 0, height - 1, 0), low)
-    shape = made.box(height * 2, height, height / 2)
-    made.fill(shape, colour, alpha, low=low)
-    return made.line(shape, 2, edge, 0.9) if edge else made
+    result = Sprite(name, height * 2, height, (height - 1, 0, height - 1, 0), low)
+    shape = result.box(height * 2, height, height / 2)
+    result.fill(shape, colour, alpha, low=low)
+    return result.line(shape, 2, edge, 0.9) if edge else result
 
 
 def controls():
@@ -164,7 +169,7 @@ def controls():
     frame = Sprite("progress_frame", 64, 40, (24, 0, 24, 0))
     yield frame.fill(frame.box(64, 40, 20), INK, 0.85).line(frame.box(64, 40, 20), 3, GOLD)
     yield bar("progress_fill", 24, BRIGHT, mix(GOLD, TERRACOTTA, 0.35))
-    # Above everybody's head, so as thin as can be read.
+    # Health bars above characters are as thin as possible.
     yield bar("life_track", 14, mix(INK, "000000", 0.5), INK, 0.85)
     yield bar("life_friend", 8, mix(LEAF, PARCHMENT, 0.3), LEAF)
     yield bar("life_foe", 8, mix(DANGER, PARCHMENT, 0.25), DANGER)
@@ -172,8 +177,8 @@ def controls():
         ("scroll_track", mix(INK, "000000", 0.4), mix(INK, "000000", 0.4)),
         ("scroll_thumb", GOLD, GOLD),
     ):
-        made = Sprite(name, 12, 40, (0, 8, 0, 8), low)
-        yield made.fill(made.box(12, 40, 6), colour, 0.5 if name == "scroll_track" else 0.9)
+        result = Sprite(name, 12, 40, (0, 8, 0, 8), low)
+        yield result.fill(result.box(12, 40, 6), colour, 0.5 if name == "scroll_track" else 0.9)
     slot = Sprite("slot", 96, 96, 24)
     yield slot.fill(slot.box(96, 96, 16), INK, 0.75).line(slot.box(96, 96, 16), 3, mix(GOLD, PARCHMENT, 0.2), 0.8)
     wait = Sprite("wait", 128, 128, 0, GOLD)
@@ -183,7 +188,7 @@ def controls():
 
 
 def above_the_game():
-    """Life bars, skill buttons and portraits lie on the bright world without a window around them."""
+    """Draws parts that are shown over the world without a window around them."""
     frame = Sprite("frame", 64, 64, 24, GOLD)
     yield frame.line(frame.box(64, 64, 15), 2, mix(GOLD, INK, 0.45)).line(frame.box(61, 61, 14), 3, mix(GOLD, PARCHMENT, 0.35))
     badge = Sprite("badge", 40, 40, 16, GOLD)
@@ -214,13 +219,13 @@ def icon(name):
 
 
 def speaker(name):
-    made = icon(name)
-    made.fill(made.box(14, 20, 3, -20, 0), PARCHMENT)
-    return made.fill(made.polygon([(-18, -8), (-2, -21), (-2, 21), (-18, 8)]), PARCHMENT)
+    result = icon(name)
+    result.fill(result.box(14, 20, 3, -20, 0), PARCHMENT)
+    return result.fill(result.polygon([(-18, -8), (-2, -21), (-2, 21), (-18, 8)]), PARCHMENT)
 
 
 def icons():
-    """Parchment, so that a window can tint them."""
+    """Draws icons in the colour of parchment, so that windows can tint them."""
     close = icon("close")
     yield close.fill(np.minimum(close.stroke([(-15, -15), (15, 15)], 8), close.stroke([(-15, 15), (15, -15)], 8)), PARCHMENT)
     sound = speaker("sound")
@@ -241,32 +246,35 @@ def icons():
         ("arrow_down", [(-14, 7), (0, -8), (14, 7)]),
         ("check", [(-17, 0), (-5, -13), (18, 14)]),
     ):
-        made = icon(name)
-        yield made.fill(made.stroke(points, 8), PARCHMENT)
+        result = icon(name)
+        yield result.fill(result.stroke(points, 8), PARCHMENT)
     person = icon("person")
     shoulders = np.maximum(person.disc(24, 0, -26), -20 - person.y - 4)
     yield person.fill(person.disc(12, 0, 13), PARCHMENT).fill(shoulders, PARCHMENT)
 
 
 def server_states():
-    """Told apart by shape as well as by colour."""
+    """Draws the states of a server, which differ in shape and colour."""
     grey = mix(NIGHT, PARCHMENT, 0.5)
     for name, colour in (("server_smooth", LEAF), ("server_busy", GOLD), ("server_full", DANGER), ("server_closed", grey)):
-        made = Sprite(name, 40, 40, 0, colour)
-        made.fill(made.disc(18), colour, 0.28)
+        result = Sprite(name, 40, 40, 0, colour)
+        result.fill(result.disc(18), colour, 0.28)
         if name == "server_smooth":
-            made.fill(made.disc(11), mix(colour, PARCHMENT, 0.15))
+            result.fill(result.disc(11), mix(colour, PARCHMENT, 0.15))
         elif name == "server_busy":
-            made.line(made.disc(12), 4, colour).fill(np.maximum(made.disc(12), made.y), colour)
+            result.line(result.disc(12), 4, colour).fill(np.maximum(result.disc(12), result.y), colour)
         elif name == "server_full":
-            made.fill(made.disc(12), colour).fill(made.stroke([(-5, 0), (5, 0)], 4), PARCHMENT)
+            result.fill(result.disc(12), colour).fill(result.stroke([(-5, 0), (5, 0)], 4), PARCHMENT)
         else:
-            made.line(made.disc(12), 4, colour).fill(made.stroke([(-7, -7), (7, 7)], 4), colour)
-        yield made
+            result.line(result.disc(12), 4, colour).fill(result.stroke([(-7, -7), (7, 7)], 4), colour)
+        yield result
 
 
 def pack(sprites):
-    """Rows of falling height; gives the left and top of each sprite, and the height of all."""
+    """
+    Arranges the images in rows, starting with the highest ones. Returns the left and upper edge of each image, and the
+    height of all rows.
+    """
     x, y, row, places = GAP, GAP, 0, {}
     for sprite in sorted(sprites, key=lambda s: -s.cover.shape[0]):
         height, width = sprite.cover.shape
@@ -278,7 +286,7 @@ def pack(sprites):
 
 
 def write(sprites, out):
-    """One picture of all sprites, and beside it where they lie."""
+    """Writes a file with all images, and another one with their positions."""
     places, size = pack(sprites)
     picture = np.zeros((size, WIDTH, 4))
     entries = []

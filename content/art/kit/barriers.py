@@ -1,4 +1,4 @@
-"""What ends a pasture: fences, and ways that are closed."""
+"""Fences, and logs that close a path."""
 
 import random
 
@@ -10,36 +10,36 @@ from .solid import Solid
 
 
 def beam(shape, a, b, thick, paint):
-    """A squared beam from one point to another."""
+    """Adds a square beam between two points."""
     a, b = Vector(a), Vector(b)
-    way = (b - a).normalized()
-    side = way.cross(Vector((0, 0, 1)) if abs(way.z) < 0.9 else Vector((0, 1, 0))).normalized() * thick
-    up = side.cross(way).normalized() * thick
+    direction = (b - a).normalized()
+    side = direction.cross(Vector((0, 0, 1)) if abs(direction.z) < 0.9 else Vector((0, 1, 0))).normalized() * thick
+    up = side.cross(direction).normalized() * thick
     ring = [side + up, up - side, -side - up, side - up]
     faces = [(i, (i + 1) % 4, (i + 1) % 4 + 4, i + 4) for i in range(4)] + [(3, 2, 1, 0), (4, 5, 6, 7)]
     return shape.add([end + corner for end in (a, b) for corner in ring], faces, paint)
 
 
 def fence(feet, seed=0):
-    """Posts on points of the ground, with two rails from each to the next."""
-    dice, wood = random.Random(seed), Solid()
+    """Returns a fence. It has a post on each of the given ground points, and two rails between neighbouring posts."""
+    rng, wood = random.Random(seed), Solid()
 
     def weathered():
-        return mix(TIMBER, PARCHMENT, dice.uniform(0.26, 0.42))
+        return mix(TIMBER, PARCHMENT, rng.uniform(0.26, 0.42))
 
     for foot in feet:
-        lean = Vector((dice.uniform(-0.05, 0.05), dice.uniform(-0.05, 0.05), 1.08 + dice.uniform(-0.08, 0.1)))
+        lean = Vector((rng.uniform(-0.05, 0.05), rng.uniform(-0.05, 0.05), 1.08 + rng.uniform(-0.08, 0.1)))
         beam(wood, foot - Vector((0, 0, 0.3)), foot + lean, 0.085, weathered())
     for a, b in zip(feet, feet[1:]):
-        way = (b - a).normalized() * 0.16
+        direction = (b - a).normalized() * 0.16
         for high in (0.45, 0.84):
-            rise = [Vector((0, 0, high + dice.uniform(-0.05, 0.05))) for _ in range(2)]
-            beam(wood, a + rise[0] - way, b + rise[1] + way, 0.05, weathered())
+            rise = [Vector((0, 0, high + rng.uniform(-0.05, 0.05))) for _ in range(2)]
+            beam(wood, a + rise[0] - direction, b + rise[1] + direction, 0.05, weathered())
     return wood
 
 
 def barred(width):
-    """Logs across a way that leads nowhere any more, tied together with a red cloth."""
+    """Returns logs that close a path which leads nowhere. They are tied together with a red cloth."""
     wood, reach = Solid(), width / 2
     for a, b, tone in (
         ((-reach, -0.06, 0.12), (reach, -0.06, 1.12), 0.24), ((-reach, 0.12, 1.08), (reach, 0.12, 0.16), 0.34), ((-reach, 0.02, 0.62), (reach, 0.02, 0.58), 0.16),

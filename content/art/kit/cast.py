@@ -1,4 +1,4 @@
-"""Puts the game's own characters into pictures, frozen in a moment of one of their clips."""
+"""Places the game's own characters in a picture, in the pose of one moment of a clip."""
 
 import math
 import os
@@ -9,20 +9,21 @@ from mathutils import Matrix
 
 from .glb import RESOURCES
 
-numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
+numpy.bool = bool  # Blender 3.4's importer uses this name, which newer versions of numpy don't have
 
 
 def read_model(path):
     before = set(bpy.data.objects)
     bpy.ops.import_scene.gltf(filepath=os.path.join(RESOURCES, path))
-    read = [thing for thing in bpy.data.objects if thing not in before]
-    return read, next(thing for thing in read if thing.type == "ARMATURE")
+    read = [obj for obj in bpy.data.objects if obj not in before]
+    return read, next(obj for obj in read if obj.type == "ARMATURE")
 
 
 def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, wear=()):
     """
-    Reads a model from the resources and stands it there as it is at a moment of a clip, from 0 to 1. It faces -y when
-    unturned. Parts of other files take the place of those that have the same names.
+    Reads a model from the resources and places a copy of it in the scene. The copy has the pose of a clip at `moment`,
+    from 0 for the start to 1 for the end. It faces -y if `turn` is 0. `wear` lists other model files, whose parts
+    replace the model's parts of the same names.
     """
     read, skeleton = read_model(path)
     for file in wear:

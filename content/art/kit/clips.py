@@ -1,4 +1,4 @@
-"""Clips: figures that flow through their keys, and cloth and hair that follow."""
+"""Creates animation clips. Values are interpolated between keys, and cloth and hair are simulated."""
 
 import math
 
@@ -10,7 +10,8 @@ FRAMES = 30
 
 class Track:
     """
-    Figures over time. Keys are {seconds: {name: number or tuple}}; a name that a key leaves out flows on through it.
+    Named values that change over time. Keys are {seconds: {name: number or tuple}}. If a key doesn't contain a name,
+    this value is interpolated between the keys before and after it.
     """
 
     def __init__(self, keys, length=None, rest=None):
@@ -26,11 +27,14 @@ class Track:
 
     def __call__(self, name, time):
         keys = self.curves[name]
-        value = self.flow(keys, time) if len(keys) > 1 else keys[0][1]
+        value = self.interpolate(keys, time) if len(keys) > 1 else keys[0][1]
         return value[0] if len(value) == 1 else Vector(value)
 
-    def flow(self, keys, time):
-        """A curve through all keys that never shoots past them."""
+    def interpolate(self, keys, time):
+        """
+        Returns a value on a smooth curve through all keys. Between two keys, the value is never outside the range of
+        these keys.
+        """
         if self.loop:
             time %= self.loop
             keys = [(t - self.loop, v) for t, v in keys[-2:]] + keys + [(t + self.loop, v) for t, v in keys[:2]]
@@ -61,9 +65,9 @@ def slope(keys, i, axis):
 
 class Strand:
     """
-    A chain of bones that hangs, swings and flutters: hair, a sash, a banner. `stiff` pulls it to the shape that its
-    root carries, `even` keeps it from folding, `drag` takes its swing away, `weight` pulls it down, and the wind blows
-    by `airy`.
+    A chain of bones that hangs and swings: hair, a sash or a banner. `stiff` pulls it towards the shape that it would
+    have as a rigid part of its first bone. `even` keeps it straight. `drag` reduces its speed, `weight` scales the
+    gravity, and `airy` scales the wind.
     """
 
     def __init__(self, bones, stiff=0.1, even=0.0, drag=0.12, weight=1.0, airy=1.0, radius=0.02):
@@ -72,16 +76,16 @@ class Strand:
         self.points = self.before = None
 
     def carried(self, pose):
-        """The tails as the root would carry them, were the chain rigid."""
+        """Returns where the ends of the bones would be if the chain was rigid."""
         skeleton, root = pose.skeleton, self.bones[0]
-        where, turned = pose.at(root)
+        where, turned = pose.get_transform(root)
         return [where + turned @ (skeleton.tails[b] - skeleton.heads[root]) for b in self.bones]
 
     def step(self, pose, seconds, wind, solids):
         for bone in self.bones:
             pose.turns.pop(bone, None)
-        pose.known.clear()
-        goal, anchor = self.carried(pose), pose.at(self.bones[0])[0]
+        pose.cache.clear()
+        goal, anchor = self.carried(pose), pose.get_transform(self.bones[0])[0]
         if self.points is None:
             self.points, self.before = [p.copy() for p in goal], [p.copy() for p in goal]
         skeleton = pose.skeleton
@@ -99,35 +103,38 @@ class Strand:
             for i, bone in enumerate(self.bones):
                 for solid in solids:
                     self.points[i] = solid.push(pose, self.points[i], self.radius)
-                self.points[i] = self.lay(above, self.points[i], (skeleton.tails[bone] - skeleton.heads[bone]).length)
+                self.points[i] = self.place_link(above, self.points[i], (skeleton.tails[bone] - skeleton.heads[bone]).length)
                 above = self.points[i]
 
-    def lay(self, above, point, length):
-        """The end of a link towards a point, but never below the ground."""
-        way = (point - above).normalized()
+    def place_link(self, above, point, length):
+        """
+        Returns a point at the link's length from its start, in the direction of the given point, but not below the
+        ground.
+        """
+        direction = (point - above).normalized()
         up = (self.radius - above.z) / length
-        if way.z < up:
-            flat = Vector((way.x, way.y, 0)).normalized()
+        if direction.z < up:
+            flat = Vector((direction.x, direction.y, 0)).normalized()
             up = min(1.0, up)
-            way = flat * math.sqrt(1 - up * up) + Vector((0, 0, up))
-        return above + way * length
+            direction = flat * math.sqrt(1 - up * up) + Vector((0, 0, up))
+        return above + direction * length
 
     def bend(self, pose):
-        """Turns the bones so that they lie along the points."""
+        """Turns the bones so that their ends are at the simulated points."""
         for i, bone in enumerate(self.bones):
-            where, carried = pose.at(bone)
+            where, carried = pose.get_transform(bone)
             now = carried @ (pose.skeleton.tails[bone] - pose.skeleton.heads[bone])
             pose.set(bone, carried.inverted() @ now.rotation_difference(self.points[i] - where) @ carried)
 
 
 class Solid:
-    """A capsule around the line from one bone's head to a point that it carries; strands stay outside it."""
+    """A capsule that is attached to a bone. Strands stay outside it."""
 
     def __init__(self, bone, start, end, radius):
         self.bone, self.start, self.end, self.radius = bone, Vector(start), Vector(end), radius
 
     def push(self, pose, point, margin):
-        where, turned = pose.at(self.bone)
+        where, turned = pose.get_transform(self.bone)
         head = pose.skeleton.heads[self.bone]
         a, b = where + turned @ (self.start - head), where + turned @ (self.end - head)
         line = b - a
@@ -139,9 +146,9 @@ class Solid:
 
 def bake(armature, name, seconds, pose_at, strands=(), solids=(), loop=False, wind=None, stays=False):
     """
-    Writes a clip: the pose at each moment, with the strands moved by it. A loop is run through several times first, so
-    that its cloth closes as well. The wind blows by the time and the link of a strand. A clip that `stays` holds its last
-    pose.
+    Creates a clip from the pose at each frame, and simulates the strands. The simulation of a loop runs for several
+    rounds before the recording starts, so that the strands end as they began. `wind` returns the wind for a time and
+    the index of a strand's link. With `stays`, the character stays in the last pose at the end of the clip.
     """
     action = bpy.data.actions.new(name)
     action["wrap"] = "Loop" if loop else "ClampForever" if stays else "Once"

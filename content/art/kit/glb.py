@@ -1,4 +1,4 @@
-"""Writes models as `.glb`, small and in the form in which the engine wants them."""
+"""Writes models as small `.glb` files that the engine can read."""
 
 import json
 import os
@@ -7,13 +7,14 @@ import struct
 import bpy
 import numpy
 
-from . import nooks
+from . import occlusion
 
 RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
-# What these files say is how the engine draws those who have them.
+# The material files for players and for other characters.
 PLAYER = "Prefab/Role/Common/player.mat"
 CREATURE = "Prefab/Role/Common/creature.mat"
-# Others keep colours in another way, and their exporter has other parts than "corner_colours" stands in for.
+# The required version of Blender. Other versions store colours in a different way, and their exporter has no function
+# that `corner_colours` could replace.
 BLENDER = (3, 4)
 COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
 WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
@@ -24,7 +25,10 @@ if bpy.app.version[:2] != BLENDER:
 
 
 def corner_colours(creator, attribute):
-    """Reads colours by face corner. Blender 3.4's own version picks them by the point's number, which mixes them up."""
+    """
+    Reads the colours of the face corners. This replaces a function of Blender 3.4, which looks them up by the number of
+    the point and therefore mixes them up.
+    """
     mesh = creator.blender_mesh
     colours = numpy.empty(len(mesh.loops) * 4, numpy.float32)
     mesh.color_attributes[mesh.color_attributes.render_color_index].data.foreach_get("color", colours)
@@ -33,22 +37,23 @@ def corner_colours(creator, attribute):
 
 
 def start():
-    """An empty scene."""
+    """Creates an empty scene."""
     bpy.ops.wm.read_factory_settings(use_empty=True)
     bpy.context.scene.render.fps = 30
 
 
 def save(path, objects, clips=True, look=None, looks={}):
     """
-    Writes objects under a path of content/resources and says how large the result is. "look" is the file of their
-    material, "looks" has others by what the names of their meshes begin with; without any, the engine decides.
+    Exports objects to a path in content/resources and prints the size of the result. `look` is the material file for
+    all meshes. `looks` contains other material files for meshes whose name begins with a key. Without a material file,
+    the engine chooses the material.
     """
     target = os.path.normpath(os.path.join(RESOURCES, path))
     os.makedirs(os.path.dirname(target), exist_ok=True)
     from io_scene_gltf2.blender.exp.gltf2_blender_gather_primitives_extract import PrimitiveCreator
     PrimitiveCreator._PrimitiveCreator__get_color_attribute = corner_colours
     if look in (PLAYER, CREATURE):
-        nooks.shade(objects)
+        occlusion.darken(objects)
     bpy.ops.object.select_all(action='DESELECT')
     for item in objects:
         item.select_set(True)
@@ -56,21 +61,21 @@ def save(path, objects, clips=True, look=None, looks={}):
         filepath=target, export_format='GLB', use_selection=True, export_texcoords=False, export_colors=True,
         export_animations=clips, export_nla_strips=True, export_optimize_animation_size=True, export_apply=False)
     document, data = read(target)
-    fit_skins(document, data)
+    reduce_skins(document, data)
     drop_still_channels(document, data)
     drop_needless_keys(document, data)
     for clip in document.get("animations", []):
         clip["extras"] = {"wrap": bpy.data.actions[clip["name"]]["wrap"]}
-    halve_colours(document, data)
-    weld(document, data)
-    dress(document, look, looks)
+    compress_colours(document, data)
+    merge_corners(document, data)
+    set_materials(document, look, looks)
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
     print(f"{path}: {triangles} triangles, {os.path.getsize(target) // 1024} KB")
 
 
 def read(target):
-    """A file's description, and the numbers of each accessor as an array."""
+    """Returns the JSON document of a file, and an array with the values of each accessor."""
     with open(target, "rb") as file:
         raw = file.read()
     length = struct.unpack_from("<I", raw, 12)[0]
@@ -85,10 +90,10 @@ def read(target):
     return document, data
 
 
-def fit_skins(document, data):
+def reduce_skins(document, data):
     """
-    Gives each mesh a skin with only the bones that move it, so that joined parts stay within few bones. The root stays,
-    for by it other programs know the skeleton.
+    Creates a skin for each mesh that only contains the bones which move it, because the number of bones per mesh is
+    limited. The root always stays, because other programs identify the skeleton by it.
     """
     skins = []
     for node in document["nodes"]:
@@ -113,8 +118,8 @@ def fit_skins(document, data):
 
 def drop_still_channels(document, data):
     """
-    Leaves out scales, and places of bones that no clip moves. A bone that one clip moves stays in all of them, or it
-    would keep its place when another clip takes over.
+    Removes the channels for scales, and for positions of bones that no clip moves. If one clip moves a bone, all clips
+    keep its position. Otherwise the bone would stay displaced when another clip starts.
     """
     def key(channel):
         return channel["target"]["node"], channel["target"]["path"]
@@ -132,16 +137,19 @@ def drop_still_channels(document, data):
         clip["channels"] = [{**c, "sampler": i} for i, c in enumerate(kept)]
 
 
-def halve_colours(document, data):
-    """Stores colours in 16 bits a channel, which is more than any screen shows."""
+def compress_colours(document, data):
+    """Stores colours with 16 bits per channel, which is more precise than any screen."""
     for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes",
                                                                       []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
         data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
         document["accessors"][accessor].update(componentType=5123, normalized=True)
 
 
-def weld(document, data):
-    """Lets triangles share corners that are the same; Blender tells them apart by the last digit of their normals."""
+def merge_corners(document, data):
+    """
+    Merges corners that are practically equal. Blender exports them separately because their normals differ in the last
+    digits.
+    """
     for mesh in document.get("meshes", []):
         for part in mesh["primitives"]:
             names = sorted(part["attributes"])
@@ -156,21 +164,21 @@ def weld(document, data):
             rank[order] = numpy.arange(len(order))
             part["attributes"] = dict(part["attributes"])
             for name, column in zip(names, columns):
-                part["attributes"][name] = add(document, data, document["accessors"][part["attributes"][name]], column[kept[order]])
+                part["attributes"][name] = add_accessor(document, data, document["accessors"][part["attributes"][name]], column[kept[order]])
             corners = rank[places.reshape(-1)][data[part["indices"]].reshape(-1)].reshape(-1, 1)
             kind = {"componentType": 5123 if len(kept) < 65536 else 5125}
-            part["indices"] = add(document, data, {**document["accessors"][part["indices"]], **kind},
+            part["indices"] = add_accessor(document, data, {**document["accessors"][part["indices"]], **kind},
                                   corners.astype(COMPONENTS[kind["componentType"]]))
 
 
-def add(document, data, accessor, values):
+def add_accessor(document, data, accessor, values):
     data.append(values)
     document["accessors"].append(accessor)
     return len(data) - 1
 
 
-def dress(document, look, looks):
-    """A material that is called like a file stands for what that file says."""
+def set_materials(document, look, looks):
+    """Sets the materials. If a material is named like a material file, the engine uses that file instead."""
     used = []
     for mesh in document.get("meshes", []):
         file = next((file for start, file in looks.items() if mesh["name"].startswith(start)), look)
@@ -184,18 +192,19 @@ def dress(document, look, looks):
 
 
 def drop_needless_keys(document, data):
-    """Keeps the keys between which a straight line comes within a hair of all others."""
+    """Removes keys that differ only a little from a straight line between the remaining keys."""
     moments = {}
     for clip in document.get("animations", []):
         for channel in clip["channels"]:
             sampler = clip["samplers"][channel["sampler"]]
             times, values = data[sampler["input"]], data[sampler["output"]]
             if channel["target"]["path"] == "rotation":
-                # A turn has two spellings. Neighbours keep to one, for a straight line to lead from each to the next.
+                # A rotation can be written as two opposite quaternions. Neighbouring keys must use the same one,
+                # because values are interpolated linearly between them.
                 signs = numpy.sign((values[1:] * values[:-1]).sum(axis=1))
                 values[1:] *= numpy.cumprod(numpy.where(signs < 0, -1, 1))[:, None]
-            near = 0.0012 if channel["target"]["path"] == "rotation" else 0.0006
-            kept = needed(times[:, 0], values, near)
+            tolerance = 0.0012 if channel["target"]["path"] == "rotation" else 0.0006
+            kept = find_needed_keys(times[:, 0], values, tolerance)
             name = times[kept].tobytes()
             if name not in moments:
                 moments[name] = len(data)
@@ -206,7 +215,7 @@ def drop_needless_keys(document, data):
             data[sampler["output"]] = values[kept]
 
 
-def needed(times, values, near):
+def find_needed_keys(times, values, tolerance):
     kept, spans = {0, len(times) - 1}, [(0, len(times) - 1)]
     while spans:
         first, last = spans.pop()
@@ -215,14 +224,14 @@ def needed(times, values, near):
         share = ((times[first + 1:last] - times[first]) / (times[last] - times[first]))[:, None]
         away = abs(values[first] * (1 - share) + values[last] * share - values[first + 1:last]).max(axis=1)
         worst = int(away.argmax()) + first + 1
-        if away.max() > near:
+        if away.max() > tolerance:
             kept.add(worst)
             spans += [(first, worst), (worst, last)]
     return sorted(kept)
 
 
 def write(target, document, data):
-    """Writes only the accessors that are still in use."""
+    """Writes the file with only those accessors that are still in use."""
     used = {}
 
     def keep(index):

@@ -1,4 +1,6 @@
-"""The skeleton that all people share, 1.7 m tall, and the parts of the body that don't differ between them."""
+"""
+The skeleton that all people share, which is 1.7 m tall, and the parts of the body that are the same for all of them.
+"""
 
 import math
 
@@ -11,7 +13,7 @@ from .shape import Shape, decal, loft, oval, ring, stroke, tube
 SKIN = mix(PARCHMENT, TERRACOTTA, 0.32)
 BLUSH = mix(SKIN, TERRACOTTA, 0.42)
 
-# The hand in rest: where its fingers point, its thumb's side and its palm (left hand).
+# The left hand in the rest pose: the direction of its fingers, the side of its thumb, and the palm.
 FINGERS, THUMB = Vector((0.7071, 0, -0.7071)), Vector((0, -1, 0))
 PALM = FINGERS.cross(THUMB)
 WRIST = Vector((0.418, 0.01, 0.907))
@@ -78,7 +80,7 @@ SKELETON = Skeleton({
 
 
 def hand(shape, skin=SKIN):
-    """The left hand: a broad palm, four fingers that close as one, and a thumb."""
+    """Adds the left hand. Its four fingers close together, and only the thumb moves by itself."""
     def at(f, t, p=0.0):
         return WRIST + FINGERS * f + THUMB * t * 1.08 + PALM * p
 
@@ -96,18 +98,18 @@ def hand(shape, skin=SKIN):
     return shape
 
 
-# The head from chin to crown: height, half width, front, back.
+# The shape of the head from chin to crown: height, half width, front, back.
 FACE = [(1.312, 0.052, -0.098, -0.005), (1.335, 0.098, -0.138, 0.05), (1.38, 0.14, -0.16, 0.1), (1.435, 0.162, -0.168, 0.138),
         (1.495, 0.168, -0.168, 0.157), (1.555, 0.16, -0.157, 0.157), (1.61, 0.136, -0.13, 0.135), (1.65, 0.094, -0.088, 0.095)]
 CROWN, MIDDLE = Vector((0, 0, 1.672)), Vector((0, 0.005, 1.5))
 
 
-# Closed lids wait inside the head until a blink brings them forward.
+# Metres by which closed eyelids are moved into the head. Blinking moves them to the front.
 LIDS_INSIDE = 0.035
 
 
 def head(shape, skin=SKIN):
-    """The bare head with its neck, without a face."""
+    """Adds the head and the neck, without hair and face."""
     rings = [[Vector((0, -0.045, 1.3))]]
     for z, width, front, back in FACE:
         rings.append(ring(Vector((0, (front + back) / 2, z)), Vector((1, 0, 0)), Vector((0, 1, 0)), width, (back - front) / 2, 18, 2.15))
@@ -118,7 +120,7 @@ def head(shape, skin=SKIN):
 
 
 def face(shape, brow=INK, skin=SKIN, rosy=True):
-    """Draws the face on a head: large eyes, a small nose, a smile, warm cheeks."""
+    """Adds eyes, eyelids, brows, mouth, nose and cheeks to a head."""
     tree = shape.tree()
     bone = "Bip001 Head"
     for s in (-1, 1):
@@ -144,7 +146,7 @@ def face(shape, brow=INK, skin=SKIN, rosy=True):
 
 
 def ears(shape, skin=SKIN, ring_colour=GOLD):
-    """The left ear, with a drop of gold."""
+    """Adds the left ear with a golden earring."""
     tube(shape, [((0.158, -0.004, 1.405), 0.012, 0.01), ((0.176, 0.004, 1.43), 0.024, 0.013), ((0.182, 0.012, 1.462), 0.022, 0.012)],
          skin, "Bip001 Head", sides=7, across=(0, 1, 0), round_start=0.6, round_end=0.6)
     return tube(shape, [((0.174, 0, 1.397), 0.006, 0.006), ((0.176, 0, 1.372), 0.0125, 0.0125)], ring_colour, "Bip001 Head", sides=6,
@@ -152,14 +154,20 @@ def ears(shape, skin=SKIN, ring_colour=GOLD):
 
 
 def on_head(tree, around, down, lift):
-    """A point over the head's surface: degrees around it (0 in front, to her left) and down from the crown."""
+    """
+    Returns a point at a distance from the head's surface. Its position is given in degrees around the head (0 in front,
+    positive to the character's left) and down from the crown.
+    """
     around, down = math.radians(around), math.radians(down)
-    way = Vector((math.sin(down) * math.sin(around), -math.sin(down) * math.cos(around), math.cos(down)))
-    return tree.ray_cast(MIDDLE + way, -way)[0] + way * lift
+    direction = Vector((math.sin(down) * math.sin(around), -math.sin(down) * math.cos(around), math.cos(down)))
+    return tree.ray_cast(MIDDLE + direction, -direction)[0] + direction * lift
 
 
 def hair_cap(shape, tree, colour, line, thick=0.024, sides=26, rows=6):
-    """Hair that lies close to the head. `line` gives for degrees around the head how many it reaches down."""
+    """
+    Adds hair that lies close to the head. `line` is a function that returns for an angle around the head how far down
+    the hair reaches, in degrees.
+    """
     rings = [[on_head(tree, 0, 0, thick * 1.1)]]
     for row in range(1, rows + 2):
         lift = -0.012 if row > rows else thick * (1 - 0.35 * (row / rows) ** 4)
@@ -169,12 +177,12 @@ def hair_cap(shape, tree, colour, line, thick=0.024, sides=26, rows=6):
 
 
 def lock(shape, line, widths, thickness, colour, skin="Bip001 Head", sides=6):
-    """A lock of hair: flat towards the head, ending in a point."""
+    """Adds a flat lock of hair that ends in a point."""
     line = [Vector(p) for p in line]
     rings = []
     for i, point in enumerate(line[:-1]):
-        way = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
         out = point - MIDDLE
-        out = (out - way * out.dot(way)).normalized()
-        rings.append(ring(point, way.cross(out), out, widths[i], thickness, sides))
+        out = (out - direction * out.dot(direction)).normalized()
+        rings.append(ring(point, direction.cross(out), out, widths[i], thickness, sides))
     return loft(shape, rings + [[line[-1]]], colour, skin, lambda p: p - MIDDLE)

@@ -1,4 +1,4 @@
-"""The lie of the land: terraced hills, the sea of clouds, mountain ranges."""
+"""The distant landscape: terraced hills, the sea of clouds, and mountains."""
 
 import math
 import random
@@ -13,8 +13,8 @@ CLOUD = mix(mix(PARCHMENT, "FFFFFF", 0.5), SKY, 0.14)
 
 
 def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=144):
-    """A hill that steps down in fields. Returns places for trees on its treads."""
-    dice = random.Random(seed)
+    """Adds a hill with terraced fields. Returns positions for trees on the fields."""
+    rng = random.Random(seed)
     fields = [
         mix(LEAF, GOLD, 0.22),
         LEAF,
@@ -32,7 +32,7 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
         out *= 1 + 0.34 * swell * min(1, (levels - level) / 3)
         return Vector((centre[0] + out * stretch * math.cos(angle), centre[1] + out * math.sin(angle), 0))
 
-    # Each field climbs from its dry-stone bank to the foot of the next, so that one sees it from below.
+    # Each field rises from its stone bank to the foot of the next one, so that it is visible from below.
     hill, spots = Solid(), []
     for level in range(levels):
         foot_z = centre[2] + level * tread
@@ -40,7 +40,7 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
         left, field = 0, None
         for side in range(sides):
             if left == 0:
-                left, field = dice.randint(sides // 28, sides // 11), dice.choice([f for f in fields if f != field])
+                left, field = rng.randint(sides // 28, sides // 11), rng.choice([f for f in fields if f != field])
             left -= 1
             here, there = [], []
             for s, row in ((side, here), (side + 1, there)):
@@ -51,8 +51,8 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
                 hill.add([here[i], there[i], there[i + 1], here[i + 1]], [(0, 1, 2, 3)], colour)
             foot = here[0]
             grove = noise.noise(Vector((foot.x * 0.03, foot.y * 0.03, seed + 3)))
-            if grove > 0.14 and dice.random() < 0.5:
-                spots.append(tuple(here[2].lerp(here[3], dice.uniform(0.1, 0.9))))
+            if grove > 0.14 and rng.random() < 0.5:
+                spots.append(tuple(here[2].lerp(here[3], rng.uniform(0.1, 0.9))))
     top_z = centre[2] + levels * tread
     hill.add([edge(levels, s) + Vector((0, 0, top_z)) for s in range(sides)], [tuple(range(sides))], LEAF)
     place(hill.mesh(f"hill{seed}"))
@@ -60,58 +60,59 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
 
 
 def clouds(count, near, far, width, level, seed, size=(5, 13)):
-    """Puffs that lie on the sea of clouds."""
-    dice = random.Random(seed)
+    """Adds clouds on top of the sea of clouds."""
+    rng = random.Random(seed)
     puffs = []
     for kind in range(6):
         puff = Solid()
         for _ in range(9):
-            x = dice.uniform(-1.7, 1.7)
+            x = rng.uniform(-1.7, 1.7)
             puff.put(
-                Solid().ball(dice.uniform(0.5, 1.0) * (1.15 - abs(x) * 0.4), CLOUD, 3, 0.25, dice.random() * 9),
-                (x, dice.uniform(-0.6, 0.6), dice.uniform(-0.1, 0.25) * (1.6 - abs(x))),
+                Solid().ball(rng.uniform(0.5, 1.0) * (1.15 - abs(x) * 0.4), CLOUD, 3, 0.25, rng.random() * 9),
+                (x, rng.uniform(-0.6, 0.6), rng.uniform(-0.1, 0.25) * (1.6 - abs(x))),
                 scale=(1.25, 1, 0.62),
             )
         puffs.append(puff.mesh(f"cloud{kind}", smooth=True))
     for _ in range(count):
-        t = dice.random() ** 0.8
+        t = rng.random() ** 0.8
         y = near + (far - near) * t
         reach = width * (0.35 + 0.65 * t)
         place(
-            dice.choice(puffs),
-            (dice.uniform(-reach, reach), y, level + dice.uniform(-2.5, 1)),
-            dice.uniform(-25, 25),
-            dice.uniform(*size) * (0.7 + 1.5 * t),
+            rng.choice(puffs),
+            (rng.uniform(-reach, reach), y, level + rng.uniform(-2.5, 1)),
+            rng.uniform(-25, 25),
+            rng.uniform(*size) * (0.7 + 1.5 * t),
         )
 
 
 def peaks(distance, width, height, seed, colour, snow, base=-30):
-    """A mountain range."""
-    dice = random.Random(seed)
+    """Adds a mountain range."""
+    rng = random.Random(seed)
     shape = Solid()
     x = -width
     while x < width:
-        tall = height * dice.uniform(0.45, 1.0) * (0.7 + 0.5 * abs(x / width))
-        broad = tall * dice.uniform(0.9, 1.4)
+        tall = height * rng.uniform(0.45, 1.0) * (0.7 + 0.5 * abs(x / width))
+        broad = tall * rng.uniform(0.9, 1.4)
         shape.put(
-            peak(tall, broad, seed + x * 0.01, colour, snow), (x, distance + dice.uniform(-0.12, 0.12) * distance, base)
+            peak(tall, broad, seed + x * 0.01, colour, snow), (x, distance + rng.uniform(-0.12, 0.12) * distance, base)
         )
-        x += broad * dice.uniform(0.7, 1.2)
+        x += broad * rng.uniform(0.7, 1.2)
     place(shape.mesh("range"))
 
 
 def peak(tall, broad, seed, colour, snow):
-    """A mountain cut into sunny and shady faces, white above the share `snow` of its height."""
+    """Returns a mountain with bright and dark faces. It has snow above `snow`, a share of its height."""
     rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
     shape = Solid().lathe(rings, 12, colour, capped=False)
     wild = Vector((seed, seed * 0.7, 0))
     for p in shape.points:
-        # The tip goes with what is below it, or it would be a bent horn.
+        # Move the tip by the same offset as the points below it. Otherwise the mountain would look like a bent horn.
         spot = Vector((p.x, p.y, min(p.z, 0.8 * tall))) * (2.1 / tall)
         p.x += broad * 0.30 * noise.noise(spot + wild)
         p.y += broad * 0.30 * noise.noise(spot + wild * 2)
         p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
-    # Each face breaks into two of its own tone; snow reaches down in gullies, and rock out of it on ridges.
+    # Split each face into two triangles with different colours. The border of the snow is irregular, so that snow
+    # reaches into gullies and rock sticks out on ridges.
     white, faces = mix(PARCHMENT, "FFFFFF", 0.5), []
     shape.colours = []
     for a, b, c, d in shape.faces:
@@ -127,6 +128,6 @@ def peak(tall, broad, seed, colour, snow):
 
 
 def woods(trees, spots, size=(0.8, 1.25), seed=3):
-    dice = random.Random(seed)
+    rng = random.Random(seed)
     for x, y, z in spots:
-        place(dice.choice(trees), (x, y, z - 0.3), dice.uniform(0, 360), dice.uniform(*size))
+        place(rng.choice(trees), (x, y, z - 0.3), rng.uniform(0, 360), rng.uniform(*size))

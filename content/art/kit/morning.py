@@ -1,4 +1,4 @@
-"""The air of the pictures: a golden morning above the clouds."""
+"""The sky, fog and light of the launch pictures: a golden morning above the clouds."""
 
 import bpy
 import numpy as np
@@ -6,13 +6,14 @@ import numpy as np
 from .painting import blend, glow, light, soft, tint
 from .palette import GOLD, MANA, PARCHMENT, SKY, TERRACOTTA, mix
 
-DAWN = np.array((-0.60, 0.80, 0.06))  # where the horizon glows
+DAWN = np.array((-0.60, 0.80, 0.06))  # the direction in which the horizon glows
 
 
 def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
     """
-    Paints a golden morning: light, fog, sky and glow. The sea of clouds lies between two heights, the air is clear up to a
-    distance and thickens over `reach` metres.
+    Paints light, fog, sky and glow of a golden morning, and returns the picture. `clouds` contains the two heights
+    between which the sea of clouds begins. The air is clear up to the distance `clear`, and the fog increases over
+    `reach` metres behind it.
     """
     height, width = passes["cover"].shape[:2]
     eye = camera.location
@@ -34,12 +35,12 @@ def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
     away = np.sqrt((offset**2).sum(-1))
     fog = blend(tint(mix(SKY, PARCHMENT, 0.42)), tint(mix(PARCHMENT, GOLD, 0.30)), np.clip(warm * 1.3 + 0.08, 0, 1))
     fog = blend(fog, tint(mix(PARCHMENT, GOLD, 0.16)), soft(2000, 9000, away))
-    thick = 1 - np.exp(-np.clip(away - clear, 0, None) / reach)
+    thickness = 1 - np.exp(-np.clip(away - clear, 0, None) / reach)
     high_clouds = soft(280, 420, place[..., 2]) * soft(1900, 2200, away) * soft(2700, 2600, away)
-    thick *= 1 - 0.62 * high_clouds
+    thickness *= 1 - 0.62 * high_clouds
     low = soft(*clouds, place[..., 2]) * soft(clear * 0.65, clear * 2.1, away) * 0.62
     wash = soft(260, 0, place[..., 2]) * soft(500, 1600, away) * 0.5
-    amount = 1 - (1 - thick) * (1 - low) * (1 - wash)
+    amount = 1 - (1 - thickness) * (1 - low) * (1 - wash)
     surface = blend(light(passes), fog, amount)
 
     picture = blend(sky, surface, passes["cover"][..., 0])
@@ -49,7 +50,7 @@ def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
 
 
 def sight(camera, width, height):
-    """The direction of sight through each pixel."""
+    """Returns the viewing direction of each pixel."""
     corners = [camera.matrix_world.to_3x3() @ p for p in camera.data.view_frame(scene=bpy.context.scene)]
     right_top, right_low, left_low, left_top = (np.array(c) for c in corners)
     across = (np.arange(width) + 0.5)[None, :, None] / width

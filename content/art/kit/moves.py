@@ -1,4 +1,4 @@
-"""Moves that people share, and the hair, cloth and wind that go with them."""
+"""Clips that all people share, and the hair, cloth and wind for them."""
 
 import math
 
@@ -6,7 +6,7 @@ from mathutils import Vector
 
 from .clips import Solid, Strand, Track, bake
 from .human import SKELETON
-from .stance import REST, stand
+from .stance import REST, create_pose
 
 STRANDS = [
     Strand(["Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13"], stiff=0.07, drag=0.1, weight=0.5, airy=0.75,
@@ -30,7 +30,10 @@ SOLIDS = [
 
 
 def breeze(seconds, strength=2.6):
-    """A wind from her front right that swells and sinks, runs along the cloth in waves, and closes with the loop."""
+    """
+    Returns a wind from the front right. Its strength changes, and it moves the cloth in waves. The wind repeats after
+    the given seconds, so that a looped clip has no jump.
+    """
     def wind(time, link):
         t = 2 * math.pi * time / seconds
         wave = math.sin(3 * t - 1.3 * link) * (0.5 + 0.5 * link)
@@ -44,15 +47,15 @@ def calm(time, link):
 
 
 def blink(time, seconds=0.1):
-    """Keys that close her eyes for a moment."""
+    """Returns keys that close the eyes for a moment."""
     return {time - 0.01: {"lids": 0}, time: {"lids": 1}, time + seconds: {"lids": 1}, time + seconds + 0.01: {"lids": 0}}
 
 
-def change(key, **figures):
-    return {**key, **figures}
+def change(key, **values):
+    return {**key, **values}
 
 
-# Arms while running, by the share of the step: the spear rides low in the right hand.
+# The arms while running, by the share of the step's time. The right hand holds the spear low.
 SPEAR_LOW = {
     0.22: {"spear": (-0.26, -0.17, 0.97), "way": (6, 16), "handL": (0.27, 0.17, 0.98), "fingersL": (0.05, -0.3, -1),
            "thumbL": (-0.2, -1, 0.3)},
@@ -61,13 +64,14 @@ SPEAR_LOW = {
 }
 
 
-# The same run, under a name by which the tables give it other steps.
+# The clip with the same run for stone floors. The tables give this name other sounds of steps.
 ON_STONE = "run_stone"
 
 
-def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, lean=0, stride=1.0):
+def run_clip(armature, arms=SPEAR_LOW, pose_of=create_pose, name="run", length=0.6, lean=0, stride=1.0):
     """
-    Fits a pace of 4.5 metres a second: so fast does a foot on the ground move back. The arms swing against the legs.
+    Adds a running clip for a speed of 4.5 metres per second: a foot on the ground moves back at this speed. The arms
+    swing against the legs.
     """
     foot = [(0.0, (0, -0.25, 0.0), -14), (0.04, (0, -0.17, 0), 0), (0.1, (0, -0.01, 0), 2), (0.22, (0, 0.3, 0), 32),
             (0.34, (0, 0.44, 0.2), 68),
@@ -86,8 +90,8 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, le
         0.75: {"hips": (0, -0.02, -0.045), "hipsTurn": (16, 0, -11), "chest": (4, 0, 20), "shrugL": (0, 0, -8), "shrugR": (0, 0, -8)},
         0.87: {"hips": (0, -0.02, 0.0), "hipsTurn": (14, -1, -9), "chest": (3, 0, 17)},
     }
-    for phase, figures in [*body.items(), *arms.items()]:
-        keys.setdefault(phase * length, {}).update(figures)
+    for phase, values in [*body.items(), *arms.items()]:
+        keys.setdefault(phase * length, {}).update(values)
     track = Track(keys, length, change(REST, look=(5, 0, 0), spine=(4 + lean, 0, 0), elbowL=(0.35, 1, -0.3), elbowR=(-0.4, 1, -0.2),
                                        fistL=0.85))
     bake(armature, name, length, lambda t: pose_of(track, t), STRANDS, SOLIDS, True,
@@ -95,7 +99,7 @@ def run_clip(armature, arms=SPEAR_LOW, pose_of=stand, name="run", length=0.6, le
                                  4 + 2 * math.sin(4 * math.pi * t / length - 1.2 * link))))
 
 
-# On the back, one knee up, an arm flung out.
+# Lying on the back, with one knee up and one arm stretched out.
 LYING = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-48, 0, 30), "footRTurn": (0, 0, -8), "kneeR": 6,
          "hips": (0, 0.25, -0.69),
          "hipsTurn": (-85, -6, 4), "spine": (2, 0, 0), "chest": (4, 0, 0), "look": (-70, -56, 0), "spear": (-0.44, 0.03, 1.26),
@@ -104,8 +108,10 @@ LYING = {"footR": (-0.03, -0.16, 0), "footL": (0.05, -0.42, 0), "footLTurn": (-4
          "elbowR": (-0.2, 0.1, -1), "fistL": 0.3}
 
 
-def falling(easy):
-    """From an easy stand: a stagger, the knees give way, and down on the back with closed eyes."""
+def create_death_track(easy):
+    """
+    Returns a track of dying. The character staggers, its knees give way, and it falls on its back with closed eyes.
+    """
     return Track({
         0.0: easy,
         0.13: {"hips": (-0.01, 0.06, -0.05), "hipsTurn": (-8, -2, -6), "spine": (-10, 2, 2), "chest": (-14, 2, 2), "look": (-24, 4, 4),

@@ -1,7 +1,8 @@
-"""Renders a scene as a storybook picture: flat colours in soft steps of light, and fog like watercolour.
+"""
+Renders a scene like an illustration in a picture book: with flat colours, light in soft steps, and soft fog.
 
-Cycles only measures (colour, sunlight, nooks, place of each pixel); the picture is painted from that in display colours,
-as the game itself draws, so that palette colours come out as they are.
+Cycles only computes the colour, the sunlight, the ambient occlusion and the position of each pixel. The picture is then
+painted from these values in display colours, like in the game, so that the colours of the palette don't change.
 """
 
 import os
@@ -19,7 +20,10 @@ PASSES = {"colour": "DiffCol", "sun": "DiffDir", "nook": "AO", "place": "Positio
 
 
 def paper(thin=False):
-    """The one material: vertex colours, seen from both sides. What is thin, like grass, takes the light of the ground."""
+    """
+    Returns the material of all meshes. It shows the vertex colours on both sides. Thin things such as grass are lit
+    like the ground, so their normal always points upwards.
+    """
     name = "grass" if thin else "paper"
     material = bpy.data.materials.get(name) or bpy.data.materials.new(name)
     material.use_nodes = True
@@ -42,7 +46,7 @@ def paper(thin=False):
 
 
 def sunlight(direction, softness=1.5):
-    """A sun that shines along a direction."""
+    """Adds a sun that shines in a direction."""
     lamp = bpy.data.objects.new("sun", bpy.data.lights.new("sun", "SUN"))
     lamp.data.energy = np.pi
     lamp.data.angle = np.radians(softness)
@@ -50,8 +54,8 @@ def sunlight(direction, softness=1.5):
     bpy.context.scene.collection.objects.link(lamp)
 
 
-def look(eye, target, lens, shift=0.0):
-    """Puts the scene's camera at eye."""
+def add_camera(eye, target, lens, shift=0.0):
+    """Adds the scene's camera at a position and turns it towards a target."""
     camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
     camera.location = eye
     camera.rotation_euler = (Vector(target) - Vector(eye)).to_track_quat("-Z", "Y").to_euler()
@@ -61,8 +65,8 @@ def look(eye, target, lens, shift=0.0):
     return camera
 
 
-def measure(width, height, samples=12):
-    """Renders the passes; arrays with the top row first."""
+def render_passes(width, height, samples=12):
+    """Renders the passes and returns an array for each of them. The first row of an array is the top of the picture."""
     materials = {thin: paper(thin) for thin in (False, True)}
     for mesh in bpy.data.meshes:
         mesh.materials.clear()
@@ -122,7 +126,7 @@ def display(linear):
 
 
 def light(passes, key=(1.14, 1.03, 0.82), shadow=(0.58, 0.63, 0.84)):
-    """The surfaces in two soft steps of light, without fog."""
+    """Returns the colours of the surfaces with light in two soft steps, without fog."""
     cover = np.maximum(passes["cover"][..., :1], 1e-3)
     colour = display(passes["colour"] / cover)
     sun = passes["sun"].mean(-1) / cover[..., 0]
@@ -133,7 +137,7 @@ def light(passes, key=(1.14, 1.03, 0.82), shadow=(0.58, 0.63, 0.84)):
 
 
 def glow(picture, threshold, strength, radius):
-    """Lets bright places shine over their edges."""
+    """Adds a glow around bright areas."""
     bright = np.clip(picture - threshold, 0, None)
     halo = sum(gaussian_filter(bright, (radius * k, radius * k, 0)) for k in (1, 3, 8)) / 3
     return picture + halo * strength

@@ -1,4 +1,4 @@
-"""The colours of Kestrun's world. Art uses these and mixtures of them, nothing else."""
+"""The colours of Kestrun's world. All art only uses these colours and mixtures of them."""
 
 INK = "1B2030"
 PARCHMENT = "F3E6C8"
@@ -12,17 +12,22 @@ MANA = "4C8DD8"
 
 
 def rgb(colour):
-    """A colour as three display values from 0 to 1; takes a hex text or such a triple."""
+    """
+    Returns a colour as three display values from 0 to 1. The parameter is a hexadecimal text or a tuple of such values.
+    """
     if isinstance(colour, str):
         return tuple(int(colour[i:i + 2], 16) / 255 for i in (0, 2, 4))
     return tuple(colour[:3])
 
 
 def mix(a, b, t):
-    """The colour a share t of the way from a to b."""
+    """Returns a mixture of two colours: `a` if t is 0, `b` if t is 1."""
     return tuple(x + (y - x) * t for x, y in zip(rgb(a), rgb(b)))
 
 
 def linear(colour):
-    """Linear values with alpha (a fourth value, or 1), which Blender's colour attributes and glTF's COLOR_0 hold."""
+    """
+    Returns the linear values of a colour with alpha (the fourth value of the tuple, or 1). Blender's colour attributes
+    and glTF's COLOR_0 contain such values.
+    """
     return tuple(c / 12.92 if c <= 0.04045 else ((c + 0.055) / 1.055) ** 2.4 for c in rgb(colour)) + (colour[3] if len(colour) == 4 else 1.0,)

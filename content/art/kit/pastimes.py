@@ -1,4 +1,6 @@
-"""Clips beyond a plain fight: long jumps, blows with the valley's help, a wave, a dance, a rest on the ground."""
+"""
+Clips that don't belong to normal fights: long jumps, attacks with help of the valley, waving, dancing and meditating.
+"""
 
 import math
 
@@ -12,13 +14,13 @@ from .moves import SOLIDS, STRANDS, breeze, change
 
 def add_pastimes(armature, easy, hands, pose_of):
     """
-    Adds all of them but the wave, which has a file of its own. `hands` tells what they do when "ready" in
-    motion and "resting" in the lap.
+    Adds all of these clips except waving, which is in a file of its own. `hands` contains the values of the hands for
+    some situations: "ready" is for movement, "resting" for sitting, and "hanging" for the flight with a kite.
     """
     moving = change(easy, **hands["ready"])
-    add = adder(armature, easy, pose_of)
+    add = get_clip_adder(armature, easy, pose_of)
 
-    # Down through the air, legs ready for the ground.
+    # Falling, with the legs ready for landing.
     falling = change(moving, curl=1, hips=(0, 0, 0.03), hipsTurn=(8, 0, 0), spine=(4, 0, 0), chest=(-4, 0, 0), look=(22, 0, 0),
                      footL=(0.02, -0.12, 0.16), footR=(-0.02, 0.1, 0.24), footLTurn=(24, 0, 0), footRTurn=(40, 0, 0), kneeL=8, kneeR=-8,
                      handL=(0.46, -0.05, 1.3), fingersL=(1, -0.2, 0.3), thumbL=(0, -1, 0.2))
@@ -26,7 +28,7 @@ def add_pastimes(armature, easy, hands, pose_of):
         0.0: falling, 0.3: {"handL": (0.47, 0.02, 1.24), "footL": (0.02, -0.1, 0.19), "footR": (-0.02, 0.13, 0.21), "chest": (-2, 0, 4)},
     }, loop=True, wind=lambda t, link: Vector((2 * math.sin(2 * math.pi * t / 0.6 - link), 6, 24)))
 
-    # Up by a kite, from which one arm hangs while the legs swing after.
+    # Flying up while one arm holds a kite. The legs swing behind the body.
     hanging = change(moving, curl=1, hips=(0, 0, 0.06), hipsTurn=(4, 0, 0), spine=(-4, 0, 0), chest=(-4, 0, 0), look=(-12, 0, 0),
                      footL=(0.02, 0.06, 0.1), footR=(-0.02, 0.12, 0.16), footLTurn=(44, 0, 0), footRTurn=(50, 0, 0), kneeL=8, kneeR=-8,
                      **hands["hanging"])
@@ -45,7 +47,7 @@ def add_pastimes(armature, easy, hands, pose_of):
         0.05: change(crouch, hips=(0, 0, -0.12), hipsTurn=(14, 0, 0)), 0.14: crouch, 0.22: {"hips": (0, -0.02, -0.33)}, 0.6: easy,
     }, wind=lambda t, link: Vector((0, 3, 16 * max(0.0, 1 - 5 * t))))
 
-    # Legs crossed, back straight, eyes closed.
+    # Sitting with crossed legs, a straight back and closed eyes.
     sitting = change({**easy, **hands["resting"]}, hips=(0, 0.03, -0.735), hipsTurn=(-4, 0, 0), spine=(4, 0, 0), chest=(2, 0, 0), look=(8, 0, 0), curl=0,
                      footL=(-0.2, -0.3, 0.03), footR=(0.12, -0.4, 0.02), footLTurn=(0, 30, 62), footRTurn=(0, -30, -62), kneeL=28, kneeR=-28,
                      carried=1, lids=1)
@@ -53,28 +55,31 @@ def add_pastimes(armature, easy, hands, pose_of):
         0.0: sitting, 2.0: {"spine": (1.5, 0, 0), "chest": (-1, 0, 0), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0), "look": (6, 0, 0)},
     }, loop=True)
 
-    dance(add, moving)
-    call(add, moving)
+    add_dance(add, moving)
+    add_valley_attacks(add, moving)
 
 
-def adder(armature, easy, pose_of):
-    """Adds a clip, by its name, seconds and keys."""
+def get_clip_adder(armature, easy, pose_of):
+    """Returns a function that adds a clip with a name, its length in seconds and its keys."""
     def add(name, seconds, keys, loop=False, wind=None):
         track = Track(keys, seconds if loop else None, easy)
         bake(armature, name, seconds, lambda t: pose_of(track, t), STRANDS, SOLIDS, loop, wind or breeze(seconds if loop else 3.2))
     return add
 
 
-def call(add, moving):
-    """Blows for which the valley lends a hand: one shows the kestrel its prey, the other lifts the wind."""
-    high = {"handL": (0.26, -0.06, 1.72), "fingersL": (0, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **freed(moving)}
-    ahead = {"handL": (0.2, -0.52, 1.3), "fingersL": (0, -1, 0.05), "thumbL": (-1, 0, 0.2), "elbowL": (0.8, 0.2, -0.5), **freed(moving)}
+def add_valley_attacks(add, moving):
+    """
+    Adds two attacks in which the valley helps: in one, the hero shows the kestrel its target; in the other, the hero
+    raises the wind.
+    """
+    high = {"handL": (0.26, -0.06, 1.72), "fingersL": (0, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **open_hand(moving)}
+    ahead = {"handL": (0.2, -0.52, 1.3), "fingersL": (0, -1, 0.05), "thumbL": (-1, 0, 0.2), "elbowL": (0.8, 0.2, -0.5), **open_hand(moving)}
     add("attack3", 0.95, {
         0.0: moving, 0.22: change(moving, look=(-14, 0, 0), chest=(-6, 0, 6), shrugL=(0, -10, 0), **high),
         0.42: change(moving, hips=(0, -0.04, -0.04), chest=(6, 0, -12), look=(0, 0, 0), **ahead),
         0.62: {"hips": (0, -0.04, -0.04)}, 0.95: moving,
     })
-    low = {"handL": (0.42, -0.2, 0.86), "fingersL": (0.3, -0.6, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.8, 0.6, 0), **freed(moving)}
+    low = {"handL": (0.42, -0.2, 0.86), "fingersL": (0.3, -0.6, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.8, 0.6, 0), **open_hand(moving)}
     add("attack4", 1.0, {
         0.0: moving, 0.2: change(moving, hips=(0, 0, -0.13), hipsTurn=(14, 0, 0), chest=(8, 0, 0), look=(6, 0, 0), **low),
         0.38: change(moving, hips=(0, 0, 0.0), hipsTurn=(-2, 0, 0), chest=(-8, 0, 0), look=(-12, 0, 0), shrugL=(0, -10, 0), **high),
@@ -82,11 +87,13 @@ def call(add, moving):
     })
 
 
-def dance(add, moving):
-    """A reel: step, hop, the free hand high, then the same to the other side, and a turn to end it."""
+def add_dance(add, moving):
+    """
+    Adds a dance: a step and a hop with the free hand raised, then the same to the other side, and a turn at the end.
+    """
     beat = 0.4
-    up = {"handL": (0.24, -0.08, 1.72), "fingersL": (-0.3, -0.2, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **freed(moving)}
-    low = {"handL": (0.36, -0.02, 0.98), "fingersL": (0.7, -0.4, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.6, 0.8, 0), **freed(moving)}
+    up = {"handL": (0.24, -0.08, 1.72), "fingersL": (-0.3, -0.2, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), **open_hand(moving)}
+    low = {"handL": (0.36, -0.02, 0.98), "fingersL": (0.7, -0.4, -0.6), "thumbL": (0, -1, 0), "elbowL": (0.6, 0.8, 0), **open_hand(moving)}
     keys = {}
     for i in range(8):
         side = 1 if i % 2 == 0 else -1
@@ -101,24 +108,26 @@ def dance(add, moving):
     add("dance", 8 * beat, keys, loop=True, wind=lambda t, link: Vector((4 * math.sin(5 * t - link), 2, 3 + 5 * abs(math.sin(math.pi * t / beat)))))
 
 
-def freed(easy):
-    """The left hand opens, unless it holds something."""
+def open_hand(easy):
+    """Returns the values for an open left hand. They are empty if this hand holds an object."""
     return {} if easy["fistL"] == 1 else {"fistL": 0}
 
 
 def save_gestures(path, easy, hands, pose_of):
-    """Writes a file of clips without a model: what people say without words."""
+    """Writes a file with clips for gestures, without a model."""
     glb.start()
     armature = SKELETON.to_armature("gestures")
-    add = adder(armature, easy, pose_of)
-    wave(add, easy)
-    dance(add, change(easy, **hands["ready"]))
+    add = get_clip_adder(armature, easy, pose_of)
+    add_wave(add, easy)
+    add_dance(add, change(easy, **hands["ready"]))
     glb.save(path, [armature])
 
 
-def wave(add, easy):
-    """The free arm high, to and fro, and a while at ease, for it goes on until somebody has seen it."""
-    high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3), **freed(easy),
+def add_wave(add, easy):
+    """
+    Adds a clip of waving with the free arm. It ends with a pause, because it repeats until another player has seen it.
+    """
+    high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3), **open_hand(easy),
             "shrugL": (0, -10, 0), "look": (-4, 2, 4), "chest": (-3, 3, 4), "hipsTurn": (0, -5, -6)}
     keys = {0.0: easy, 0.3: high, 1.55: {"shrugL": (0, -10, 0), "look": (-4, 2, 4)}, 2.0: easy, 2.9: easy}
     for i in range(5):

@@ -1,9 +1,9 @@
 """
-Pictures of finished models, to look at while working on them: a turnaround and eight moments of every clip.
+Renders pictures of a finished model: from several sides, and in eight moments of each clip.
 
     xvfb-run -a blender -b --factory-startup --python content/art/kit/preview.py -- model.glb out/folder [part.glb …] [clip …]
 
-Reads the file that the game reads, so it also shows what the export did to it.
+The script reads the same file as the game, so mistakes of the export are visible too.
 """
 
 import math
@@ -15,7 +15,7 @@ import numpy
 from mathutils import Matrix, Vector
 
 
-numpy.bool = bool  # Blender 3.4 reads models by this name, which newer numpy has dropped
+numpy.bool = bool  # Blender 3.4's importer uses this name, which newer versions of numpy don't have
 
 
 LOOPS = ("stand", "run", "run_quick", "stun", "float", "fly", "collect", "jump_decline", "meditation", "dance", "wave")
@@ -38,7 +38,7 @@ def stage():
 
 
 def toon(material):
-    """Two steps of light over the vertices' colours, much as the game shades them."""
+    """Gives a material two steps of light over the vertex colours, similar to the game's shaders."""
     nodes, links = material.node_tree.nodes, material.node_tree.links
     nodes.clear()
     add = nodes.new
@@ -58,8 +58,8 @@ def toon(material):
     links.new(glow.outputs[0], out.inputs[0])
 
 
-def frozen(models, where, turn):
-    """A still copy of the models as they stand, set down somewhere else."""
+def copy_frozen(models, where, turn):
+    """Adds copies of the models in their current pose, at another position, and returns them."""
     graph = bpy.context.evaluated_depsgraph_get()
     copies = []
     for model in models:
@@ -71,8 +71,11 @@ def frozen(models, where, turn):
     return copies
 
 
-def lowest(models, action):
-    """How far a clip sinks into the ground or keeps above it, and when."""
+def measure_feet(models, action):
+    """
+    Returns the lowest point of a clip, with its frame and its mesh, and the height of the lowest point in the frame in
+    which the models are highest.
+    """
     depths = []
     for frame in range(int(action.frame_range[0]), int(action.frame_range[1]) + 1):
         bpy.context.scene.frame_set(frame)
@@ -86,7 +89,7 @@ def lowest(models, action):
     return min(depths), max(min(d for d in depths if d[1] == f) for f in {d[1] for d in depths})
 
 
-def shoot(target, left, right, bottom, top, pixels, tilt=8):
+def render_view(target, left, right, bottom, top, pixels, tilt=8):
     camera = bpy.data.objects.new("camera", bpy.data.cameras.new("camera"))
     camera.data.type, camera.data.clip_end = 'ORTHO', 200
     camera.data.ortho_scale = max(right - left, top - bottom)
@@ -150,10 +153,10 @@ def main():
         bpy.context.scene.frame_set(0)
         copies = []
         for i, turn in enumerate((0, 45, 90, 180, 225)):
-            copies += frozen(models, Vector((i * width, 0, 0)), turn)
-        shoot(f"{folder}/turn.png", -width / 2, 4.5 * width, low, high, 2000)
+            copies += copy_frozen(models, Vector((i * width, 0, 0)), turn)
+        render_view(f"{folder}/turn.png", -width / 2, 4.5 * width, low, high, 2000)
         for name, middle in (("front", 0), ("side", 1), ("back", 4)):
-            shoot(f"{folder}/{name}.png", (middle - 0.5) * width, (middle + 0.5) * width, low, high, 1000)
+            render_view(f"{folder}/{name}.png", (middle - 0.5) * width, (middle + 0.5) * width, low, high, 1000)
         for copy in copies:
             bpy.data.objects.remove(copy)
     for name, action in clips.items():
@@ -161,15 +164,15 @@ def main():
             continue
         armature.animation_data.action = action
         first, last = action.frame_range
-        print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *lowest(models, action))
+        print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *measure_feet(models, action))
         wide, tall = (width, high - low) if flies else (width - 0.1, high + 0.1)
         for view, turn in (("", 35), ("-side", 110)):
             copies = []
             for i in range(8):
                 time = first + (last - first) * i / (7 if name not in LOOPS else 8)
                 bpy.context.scene.frame_set(int(time), subframe=time % 1)
-                copies += frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * tall)), turn)
-            shoot(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - tall, high, 1560)
+                copies += copy_frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * tall)), turn)
+            render_view(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - tall, high, 1560)
             for copy in copies:
                 bpy.data.objects.remove(copy)
 

@@ -1,4 +1,6 @@
-"""Skeletons, and poses of them told in the character's own directions: x to its left, y to its back, z up."""
+"""
+Skeletons and their poses. All directions are relative to the character: x points to its left, y to its back, and z up.
+"""
 
 import bpy
 from mathutils import Euler, Matrix, Quaternion, Vector
@@ -7,7 +9,10 @@ import math
 
 
 class Skeleton:
-    """Bones by name in order from the root: parent, head and tail in rest. Only the `moving` ones leave their place."""
+    """
+    A skeleton. `bones` contains the parent, head and tail of each bone in the rest pose, with parents before their
+    children. Only the bones in `moving` can change their position relative to their parent.
+    """
 
     def __init__(self, bones, moving=("Bip001",)):
         self.moving = moving
@@ -19,13 +24,16 @@ class Skeleton:
         return (self.tails[bone] - self.heads[bone]).normalized()
 
     def along(self, *bones, soft=0.04):
-        """Weights for a limb: each point follows the nearest bone, and two of them softly around a joint."""
+        """
+        Returns a function that computes the bone weights of a point on a limb. Each point follows the nearest bone.
+        Around a joint, the weights of both bones are mixed within a distance of `soft`.
+        """
         def beyond(joint, point):
             before, after = bones[joint - 1], bones[joint]
-            way = self.direction(after)
-            if way.dot(self.direction(before)) > 0:
-                way = (way + self.direction(before)).normalized()
-            t = min(1.0, max(0.0, (point - self.heads[after]).dot(way) / soft / 2 + 0.5))
+            direction = self.direction(after)
+            if direction.dot(self.direction(before)) > 0:
+                direction = (direction + self.direction(before)).normalized()
+            t = min(1.0, max(0.0, (point - self.heads[after]).dot(direction) / soft / 2 + 0.5))
             return t * t * (3 - 2 * t)
 
         def skin(point):
@@ -46,87 +54,93 @@ class Skeleton:
         return (self.heads[bone] + line * t - point).length
 
     def to_armature(self, name):
-        """Makes the armature; its object is the model's root, the bones lie directly below."""
+        """Creates the armature. Its object is the root of the model, and the bones are its direct children."""
         data = bpy.data.armatures.new(name)
-        made = bpy.data.objects.new(name, data)
-        bpy.context.scene.collection.objects.link(made)
-        bpy.context.view_layer.objects.active = made
+        result = bpy.data.objects.new(name, data)
+        bpy.context.scene.collection.objects.link(result)
+        bpy.context.view_layer.objects.active = result
         bpy.ops.object.mode_set(mode='EDIT')
         for bone, parent in self.parents.items():
             edit = data.edit_bones.new(bone)
             edit.head, edit.tail = self.heads[bone], self.tails[bone]
             edit.parent = data.edit_bones[parent] if parent else None
         bpy.ops.object.mode_set(mode='OBJECT')
-        for bone in made.pose.bones:
+        for bone in result.pose.bones:
             bone.rotation_mode = 'QUATERNION'
-        return made
+        return result
 
 
 def turn(x=0.0, y=0.0, z=0.0):
-    """A turn in degrees: x bows forward, y leans to the left, z turns to the left."""
+    """Returns a rotation from angles in degrees: x bends forwards, y leans to the left, z turns to the left."""
     return Euler((math.radians(x), math.radians(y), math.radians(z)), 'XYZ').to_quaternion()
 
 
 class Pose:
-    """How far each bone is turned from its rest, first relative to its parent, and where that brings it."""
+    """
+    A pose of a skeleton. It contains the rotation of each bone relative to its parent, and computes the resulting
+    positions.
+    """
 
     def __init__(self, skeleton):
         self.skeleton = skeleton
         self.turns = {}
         self.places = {}
-        self.known = {}
+        self.cache = {}
 
     def set(self, bone, turn, place=None):
-        """Turns a bone against its parent; `place` puts its head somewhere else than its parent carries it."""
+        """
+        Sets a bone's rotation relative to its parent. `place` sets another position for its head than the one that
+        results from the parent.
+        """
         self.turns[bone] = turn
         if place is not None:
             self.places[bone] = Vector(place)
-        self.known.clear()
+        self.cache.clear()
 
     def set_world(self, bone, turn, place=None):
-        """Turns a bone to a stand in the world, whatever its parent does."""
+        """Sets a bone's rotation in the world, whatever the rotation of its parent is."""
         parent = self.skeleton.parents[bone]
-        self.set(bone, (self.at(parent)[1].inverted() @ turn) if parent else turn, place)
+        self.set(bone, (self.get_transform(parent)[1].inverted() @ turn) if parent else turn, place)
 
-    def at(self, bone):
-        """Where a bone's head is, and the turn that it has in the world."""
-        if bone not in self.known:
+    def get_transform(self, bone):
+        """Returns the position of a bone's head and its rotation in the world."""
+        if bone not in self.cache:
             parent, heads = self.skeleton.parents[bone], self.skeleton.heads
-            where, turned = self.at(parent) if parent else (Vector(), Quaternion())
+            where, turned = self.get_transform(parent) if parent else (Vector(), Quaternion())
             carried = where + turned @ (heads[bone] - (heads[parent] if parent else Vector()))
-            self.known[bone] = self.places.get(bone, carried), turned @ self.turns.get(bone, Quaternion())
-        return self.known[bone]
+            self.cache[bone] = self.places.get(bone, carried), turned @ self.turns.get(bone, Quaternion())
+        return self.cache[bone]
 
     def tail(self, bone):
-        where, turned = self.at(bone)
+        where, turned = self.get_transform(bone)
         return where + turned @ (self.skeleton.tails[bone] - self.skeleton.heads[bone])
 
     def reach(self, upper, lower, end, target, pole, rest_pole):
         """
-        Bends a limb so that the head of `end` comes to the target or as near as it can. `pole` is the way the joint
-        between points, `rest_pole` the way it points in rest.
+        Bends a limb so that the head of the bone `end` comes as close to the target as possible. `pole` is the
+        direction in which the middle joint points, and `rest_pole` its direction in the rest pose.
         """
         heads = self.skeleton.heads
         long, short = (heads[lower] - heads[upper]).length, (heads[end] - heads[lower]).length
-        start = self.at(upper)[0]
-        way = Vector(target) - start
-        distance = min(max(way.length, abs(long - short) + 0.01), (long + short) * 0.999)
-        way.normalize()
+        start = self.get_transform(upper)[0]
+        direction = Vector(target) - start
+        distance = min(max(direction.length, abs(long - short) + 0.01), (long + short) * 0.999)
+        direction.normalize()
         pole = Vector(pole)
-        pole = (pole - way * pole.dot(way)).normalized()
+        pole = (pole - direction * pole.dot(direction)).normalized()
         cosine = (long ** 2 + distance ** 2 - short ** 2) / (2 * long * distance)
-        joint = start + way * (long * cosine) + pole * (long * math.sqrt(max(0.0, 1 - cosine ** 2)))
-        goal = start + way * distance
+        joint = start + direction * (long * cosine) + pole * (long * math.sqrt(max(0.0, 1 - cosine ** 2)))
+        goal = start + direction * distance
         self.set_world(upper, aim(heads[lower] - heads[upper], rest_pole, joint - start, pole))
         self.set_world(lower, aim(heads[end] - heads[lower], rest_pole, goal - joint, pole))
 
     def apply(self, armature, frame):
-        """Writes the pose as keys at a frame."""
+        """Writes the pose as keyframes at a frame."""
         bones = armature.data.bones
         stands = {}
         for name, parent in self.skeleton.parents.items():
             rest = bones[name].matrix_local
-            where, turned = self.at(name)
+            where, turned = self.get_transform(name)
             stands[name] = Matrix.Translation(where) @ (turned @ rest.to_quaternion()).to_matrix().to_4x4()
             bone = armature.pose.bones[name]
             if parent:
@@ -144,7 +158,7 @@ class Pose:
 
 
 def aim(way, side, new_way, new_side):
-    """The turn that brings a direction and its side to new ones."""
+    """Returns the rotation that turns a direction and its side to the new ones."""
     return frame(new_way, new_side) @ frame(way, side).inverted()
 
 

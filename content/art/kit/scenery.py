@@ -1,4 +1,4 @@
-"""The things that stand in the highlands: larches, rocks, grass, banners, kites, the kestrel."""
+"""Objects of the highlands: trees, rocks, grass, banners, kites and the kestrel."""
 
 import math
 import random
@@ -11,18 +11,20 @@ from .solid import Solid
 BARK = mix(TERRACOTTA, INK, 0.55)
 SUNNY_BARK = mix(mix(TERRACOTTA, GOLD, 0.25), INK, 0.3)
 STONE = mix(PARCHMENT, NIGHT, 0.36)
-COOL = mix(STONE, MANA, 0.1)  # rock that the sun warms
+COOL = mix(STONE, MANA, 0.1)  # rock that looks warmer in the sunlight
 TIMBER = mix(TERRACOTTA, INK, 0.6)
 NEEDLE = mix(LEAF, NIGHT, 0.28)
 
 
 def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.17):
     """
-    A larch: ragged skirts that droop, narrow to a tip, and are gilded by the sun at their hems. So much of its height is bare below
-    them; they hardly droop there where people walk under them.
+    Returns a larch with several layers of drooping branches. The ends of the branches have a golden tint. `bare` is the
+    share of the trunk below the lowest branches. Trees with a long bare trunk stand where people walk, so their lowest
+    branches droop less.
     """
-    dice = random.Random(seed)
-    # Lighter at the foot and along every other edge: trunks that stand before one another stay apart.
+    rng = random.Random(seed)
+    # The trunk is lighter at its foot and on every other edge, so that trunks in front of each other are easy to
+    # distinguish.
     tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6,
                          lambda p: mix(BARK, SUNNY_BARK, (0.75 if p.z < 0 else 0) + (0.25 if math.cos(3 * math.atan2(p.y, p.x)) > 0 else 0)), capped=False)
     tip, shadow = mix(LEAF, GOLD, gold), mix(needle, NIGHT, 0.3)
@@ -31,12 +33,12 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
         radius = height * (0.21 * (1 - t) ** 0.9 + 0.035)
         low = height * (bare + (0.85 - bare) * t)
         rise = height * (0.26 - 0.07 * t)
-        turn = dice.uniform(0, 6.28)
+        turn = rng.uniform(0, 6.28)
         points = [(0, 0, low + rise)]
         for j in range(sides):
             angle = turn + 2 * math.pi * j / sides
-            out = radius * dice.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
-            hem = low + (0.05 if j % 2 == 0 else -0.16 if i or bare < 0.2 else -0.06) * rise + dice.uniform(-0.05, 0.05) * rise
+            out = radius * rng.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
+            hem = low + (0.05 if j % 2 == 0 else -0.16 if i or bare < 0.2 else -0.06) * rise + rng.uniform(-0.05, 0.05) * rise
             for r, z in ((out * 0.45, low + rise * 0.42), (out, hem)):
                 points.append((r * math.cos(angle), r * math.sin(angle), z))
         points.append((0, 0, low + rise * 0.2))
@@ -46,7 +48,7 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
             crown.append((0, a, b))
             hem += [(a, a + 1, b + 1), (a, b + 1, b)]
             under.append((len(points) - 1, b + 1, a + 1))
-        # Dark below the next skirt, for little light gets there.
+        # The upper part of each layer is dark, because it is in the shade of the next one.
         tree.add(points, crown, lambda p: needle if p.x or p.y else mix(needle, NIGHT, 0.45))
         tree.add(points, hem, lambda p, radius=radius: mix(needle, tip, min(1, math.hypot(p.x, p.y) / radius) ** 1.5))
         tree.add(points, under, shadow)
@@ -54,7 +56,7 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
 
 
 def rock(seed, size=1.0, detail=1):
-    """A boulder with a sunny top."""
+    """Returns a rock with a bright top."""
 
     def paint(p):
         return mix(mix(COOL, NIGHT, 0.42), mix(COOL, NIGHT, 0.06), min(1, max(0, 0.5 + p.z / size)))
@@ -63,29 +65,29 @@ def rock(seed, size=1.0, detail=1):
 
 
 def shrub(seed, size=0.8, colour=LEAF):
-    """Two clumps of leafy skirts, dark inside and light at their tips."""
-    dice, bush = random.Random(seed), Solid()
-    for wide, beside, sides in ((0.94, -0.22, 8), (0.62, 0.66, 6)):
+    """Returns a bush of two clumps, which are dark inside and bright at the tips of their leaves."""
+    rng, bush = random.Random(seed), Solid()
+    for width, beside, sides in ((0.94, -0.22, 8), (0.62, 0.66, 6)):
         clump = Solid()
         for radius, low, high in ((1.0, -0.3, 0.66), (0.7, 0.16, 1.0)):
-            points, turn = [(0, 0, high)], dice.uniform(0, 6.28)
+            points, turn = [(0, 0, high)], rng.uniform(0, 6.28)
             for j in range(sides):
-                angle, out = turn + 2 * math.pi * j / sides, radius * dice.uniform(0.9, 1.14) * (1 if j % 2 else 0.72)
-                for r, z in ((out * 0.6, low + 0.78 * (high - low)), (out, low + (0 if j % 2 else 0.12) + dice.uniform(-0.05, 0.05))):
+                angle, out = turn + 2 * math.pi * j / sides, radius * rng.uniform(0.9, 1.14) * (1 if j % 2 else 0.72)
+                for r, z in ((out * 0.6, low + 0.78 * (high - low)), (out, low + (0 if j % 2 else 0.12) + rng.uniform(-0.05, 0.05))):
                     points.append((r * math.cos(angle), r * math.sin(angle), z))
             around = [(1 + j * 2, 1 + (j + 1) % sides * 2) for j in range(sides)]
             clump.add(points, [(0, a, b) for a, b in around] + [face for a, b in around for face in ((a, a + 1, b + 1), (a, b + 1, b))],
                       lambda p, r=radius: mix(mix(colour, NIGHT, 0.3), mix(colour, GOLD, 0.2), min(1, math.hypot(p.x, p.y) / r)))
-        bush.put(clump, (beside * size, 0.1 * size, 0), scale=wide * size)
+        bush.put(clump, (beside * size, 0.1 * size, 0), scale=width * size)
     return bush
 
 
 def tuft(seed):
-    """A tuft of grass, sometimes with a flower."""
-    dice = random.Random(seed)
+    """Returns a tuft of grass. Some have a flower."""
+    rng = random.Random(seed)
     shape = Solid()
     for i in range(6):
-        angle, tall = dice.uniform(0, 6.28), dice.uniform(0.18, 0.36)
+        angle, tall = rng.uniform(0, 6.28), rng.uniform(0.18, 0.36)
         x, y = 0.1 * math.cos(angle), 0.1 * math.sin(angle)
         shape.add(
             [(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, tall)],
@@ -98,7 +100,7 @@ def tuft(seed):
 
 
 def felled(length=7.0):
-    """A trunk that lies along x, with the stumps of its branches."""
+    """Returns a felled tree trunk along x, with the stumps of its branches."""
     cut = mix(PARCHMENT, TERRACOTTA, 0.3)
     trunk = Solid().lathe([(0.34, 0), (0.3, length * 0.5), (0.2, length)], 8, lambda p: mix(BARK, PARCHMENT, 0.1 + 0.12 * max(0, -p.y)), capped=False)
     for at, radius in ((0, 0.34), (length, 0.2)):
@@ -112,7 +114,10 @@ def felled(length=7.0):
 
 
 def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=None, pieces=12, backed=True, notch=0.0):
-    """Cloth that streams along x from the pole at 0. Tail narrows its end, trim colours its lower edge. A notch lets it end in two tips."""
+    """
+    Returns a strip of cloth that flies along x, from a pole at 0. `tail` makes its end narrower, and `trim` is the
+    colour of its lower edge. With `notch`, the cloth ends in two tips.
+    """
     points, faces = [], []
     for i in range(pieces + 1):
         t = i / pieces
@@ -133,13 +138,13 @@ def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=
 
 
 def banner(height=6.0, colour=TERRACOTTA, length=3.2, width=1.1, seed=0, backed=True):
-    """A pole with a streaming pennant; its cloth needs no back where the shader shows both sides."""
+    """Returns a pole with a flag. The flag only needs a back side if its shader doesn't draw both sides of a face."""
     pole = Solid().lathe([(0.09, -0.5), (0.06, height)], 6, TIMBER).put(Solid().ball(0.16, GOLD, 0), (0, 0, height))
     return pole.put(ribbon(length, width, colour, 0.65, seed=seed, trim=GOLD, backed=backed), (0.05, 0, height - width * 0.7))
 
 
 def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False, tail=3.4):
-    """A diamond kite with a long tail, leaning into the wind. It needs a back where one sees it from behind."""
+    """Returns a diamond-shaped kite with a long tail. It only needs a back side if it is visible from behind."""
     top, right, low, left, nose = (0, 0, 1), (0.72, 0, 0.25), (0, 0, -1.1), (-0.72, 0, 0.25), (0, -0.16, 0.25)
     body = Solid()
     for a, b, paint in ((top, right, colour), (right, low, second), (low, left, colour), (left, top, second)):
@@ -151,7 +156,7 @@ def kite(size=1.5, colour=TERRACOTTA, second=PARCHMENT, seed=0, backed=False, ta
 
 
 def kestrel(flap=0.2):
-    """A kestrel on the wing, a metre from tip to tip, its beak towards -y."""
+    """Returns a flying kestrel with a wingspan of about a metre. Its beak points to -y."""
     back, pale, dark = mix(TERRACOTTA, GOLD, 0.25), PARCHMENT, mix(INK, TERRACOTTA, 0.18)
     slate = mix(NIGHT, PARCHMENT, 0.4)
 
@@ -171,7 +176,8 @@ def kestrel(flap=0.2):
     )
     for side in (-1, 1):
         bird.put(Solid().ball(0.013, INK, 0), (side * 0.045, -0.215, 0.018))
-        # From shoulder to tip: leading edge, joint of coverts and flight feathers, trailing edge.
+        # Cross sections of the wing from the shoulder to the tip: x, and the y of the leading edge, of the border
+        # between coverts and flight feathers, and of the trailing edge.
         stations = [
             (0.04, -0.10, 0.01, 0.10),
             (0.14, -0.155, 0.0, 0.125),

@@ -1,4 +1,7 @@
-"""Builds meshes from rings and ribbons: points, faces with flat or flowing colours, and the bones that move them."""
+"""
+Builds meshes of characters from rings and ribbons. A mesh consists of points, coloured faces, and weights for the bones
+that move it.
+"""
 
 import math
 
@@ -13,14 +16,14 @@ FRONT = Vector((0, -1, 0))
 
 
 class Bands:
-    """Colour by a function of a face's middle, so that colours meet in a clean edge instead of flowing."""
+    """Colours each face by a function of its centre, so that there is a sharp edge between two colours."""
 
     def __init__(self, pick):
         self.pick = pick
 
 
 class Shape:
-    """A mesh in the making. Each part added to it stays a closed shell of its own."""
+    """A mesh that grows by adding parts. Each part stays separate from the others."""
 
     def __init__(self):
         self.points = []
@@ -31,10 +34,10 @@ class Shape:
 
     def add(self, points, faces, colour, skin, front=None, light=None):
         """
-        Adds a shell. `colour` is one colour, one for each face, `Bands`, or a function of a point. `skin` is a bone's name or a
-        function of a point that gives weights by bone. A shell that isn't closed says which way it looks by `front`.
-        `light` is a function of a point that gives the way it faces the light: tufts and locks take it from what they lie
-        on, and melt into it.
+        Adds a part. `colour` is one colour, a list with one colour for each face, `Bands`, or a function of a point.
+        `skin` is the name of a bone, or a function that returns the weights of the bones for a point. `front` is the
+        direction in which an open surface faces; closed ones don't need it. `light` is a function that returns the
+        normal of a point. Tufts and locks use the normals of the surface below them, so that they are lit like it.
         """
         first = len(self.points)
         volume = 0.0
@@ -55,7 +58,7 @@ class Shape:
         for point in points:
             self.points.append(Vector(point))
             self.normals.append(light(point).normalized() if light else Vector())
-            self.weights.append(strongest({skin: 1.0} if isinstance(skin, str) else skin(point)))
+            self.weights.append(limit_weights({skin: 1.0} if isinstance(skin, str) else skin(point)))
         return self
 
     def join(self, other):
@@ -68,7 +71,7 @@ class Shape:
         return self
 
     def mirrored(self):
-        """The same on the other side of the body, moved by that side's bones."""
+        """Returns the mirror image of this mesh, which is moved by the bones of the other side."""
         other = Shape()
         other.points = [Vector((-p.x, p.y, p.z)) for p in self.points]
         other.weights = [{opposite(bone): w for bone, w in weights.items()} for weights in self.weights]
@@ -85,7 +88,7 @@ class Shape:
         return BVHTree.FromPolygons(self.points, self.faces)
 
     def to_object(self, name, armature=None, crease=60):
-        """Makes the mesh. Edges sharper than `crease` degrees read as edges, all others are smooth."""
+        """Creates a Blender object. Edges with an angle above `crease` degrees look sharp, all others smooth."""
         mesh = bpy.data.meshes.new(name)
         mesh.from_pydata(self.points, [], self.faces)
         mesh.polygons.foreach_set("use_smooth", [True] * len(mesh.polygons))
@@ -98,47 +101,49 @@ class Shape:
         layer = mesh.color_attributes.new("colour", 'FLOAT_COLOR', 'CORNER')
         layer.data.foreach_set("color", [v for face in self.colours for colour in face for v in colour])
         mesh.materials.append(material())
-        made = bpy.data.objects.new(name, mesh)
-        bpy.context.scene.collection.objects.link(made)
+        result = bpy.data.objects.new(name, mesh)
+        bpy.context.scene.collection.objects.link(result)
         if armature:
             for bone in dict.fromkeys(b for weights in self.weights for b in weights):
-                group = made.vertex_groups.new(name=bone)
+                group = result.vertex_groups.new(name=bone)
                 for index, weights in enumerate(self.weights):
                     if bone in weights:
                         group.add([index], weights[bone], 'REPLACE')
-            made.parent = armature
-            made.modifiers.new("skin", 'ARMATURE').object = armature
-        return made
+            result.parent = armature
+            result.modifiers.new("skin", 'ARMATURE').object = armature
+        return result
 
 
-def both(build):
-    """A left part together with its mirror image."""
+def build_both_sides(build):
+    """Builds a part for the left side and adds its mirror image."""
     left = build(Shape())
     return left.join(left.mirrored())
 
 
 def material():
-    """The one material of all art: white, coloured by the vertices."""
+    """Returns the material of all models: white, multiplied by the vertex colours."""
     found = bpy.data.materials.get("colour")
     if found:
         return found
-    made = bpy.data.materials.new("colour")
-    made.use_nodes = True
-    made.use_backface_culling = True
-    nodes, links = made.node_tree.nodes, made.node_tree.links
+    result = bpy.data.materials.new("colour")
+    result.use_nodes = True
+    result.use_backface_culling = True
+    nodes, links = result.node_tree.nodes, result.node_tree.links
     nodes["Principled BSDF"].inputs["Roughness"].default_value = 1.0
     colour = nodes.new("ShaderNodeVertexColor")
     colour.layer_name = "colour"
     links.new(colour.outputs["Color"], nodes["Principled BSDF"].inputs["Base Color"])
-    return made
+    return result
 
 
 def opposite(bone):
     return bone.replace(" L ", " # ").replace(" R ", " L ").replace(" # ", " R ")
 
 
-def strongest(weights, most=4):
-    """At most four bones a point, as the engine takes them, together 1."""
+def limit_weights(weights, most=4):
+    """
+    Returns the strongest weights of a point, scaled so that their sum is 1. The engine supports four bones per point.
+    """
     kept = sorted(((w, b) for b, w in weights.items() if w > 0.01), reverse=True)[:most]
     total = sum(w for w, _ in kept)
     return {bone: w / total for w, bone in kept}
@@ -150,7 +155,10 @@ def smooth(low, high, value):
 
 
 def ring(centre, across, up, width, height, sides, square=2.0, turn=0.0):
-    """A closed curve: an ellipse at `square` 2, boxier above it."""
+    """
+    Returns the points of a closed curve. It is an ellipse if `square` is 2, and looks more like a rectangle with higher
+    values.
+    """
     points = []
     for i in range(sides):
         angle = 2 * math.pi * (i + turn) / sides
@@ -162,8 +170,9 @@ def ring(centre, across, up, width, height, sides, square=2.0, turn=0.0):
 
 def loft(shape, rings, colour, skin, light=None):
     """
-    Joins rings of equal count into a closed shell. A ring of a single point closes to a tip; open ends get a flat lid.
-    `colour` may be a list with one colour for each gap between rings.
+    Connects rings to a closed surface. All rings have the same number of points, except those with a single point,
+    which form a tip. The first and last ring are closed with a flat face. `colour` can be a list with one colour for
+    each gap between two rings.
     """
     points, faces, bands = [], [], []
     starts = []
@@ -195,22 +204,23 @@ def loft(shape, rings, colour, skin, light=None):
 
 def tube(shape, stations, colour, skin, sides=10, across=(1, 0, 0), square=2.0, round_start=0.0, round_end=0.0, turn=0.0):
     """
-    A limb: rings around a line of stations (centre, half width, half height), the width lying along `across`. An end is
-    domed by its share `round_…` of the radius, or flat at 0.
+    Adds a limb. `stations` contains the cross sections along its line: centre, half width, half height. `across` is the
+    direction of the width. The ends are flat if `round_start` and `round_end` are 0, and domes otherwise. These values
+    are the height of the dome as a share of the radius.
     """
     stations = [(Vector(c), w, h) for c, w, h in stations]
     across = Vector(across)
     rings = []
     for i, (centre, width, height) in enumerate(stations):
-        way = (stations[min(i + 1, len(stations) - 1)][0] - stations[max(i - 1, 0)][0]).normalized()
-        side = (across - way * across.dot(way)).normalized()
-        up = way.cross(side)
+        direction = (stations[min(i + 1, len(stations) - 1)][0] - stations[max(i - 1, 0)][0]).normalized()
+        side = (across - direction * across.dot(direction)).normalized()
+        up = direction.cross(side)
         here = ring(centre, side, up, width, height, sides, square, turn)
         dome = round_start if i == 0 else round_end if i == len(stations) - 1 else 0
         if not dome:
             rings.append(here)
             continue
-        outwards = way * (-1 if i == 0 else 1) * dome * (width + height) / 2
+        outwards = direction * (-1 if i == 0 else 1) * dome * (width + height) / 2
         cap = [here, ring(centre + outwards * 0.62, side, up, width * 0.76, height * 0.76, sides, square, turn), [centre + outwards]]
         rings += cap[::-1] if i == 0 else cap
     if isinstance(colour, list):
@@ -220,20 +230,20 @@ def tube(shape, stations, colour, skin, sides=10, across=(1, 0, 0), square=2.0, 
 
 def ribbon(shape, line, widths, thickness, face, colour, skin, tip=0.0, notch=0.0):
     """
-    Cloth: a thin closed strip along a line. `face` is the way it looks, `tip` lets it end in a point, `notch` in a
-    swallow's tail, each so many metres long.
+    Adds a thin strip of cloth along a line. `face` is the direction in which it faces. `tip` is the length of a point
+    at its end, and `notch` the length of two points at the sides, in metres.
     """
     line = [Vector(p) for p in line]
     points, faces, rows = [], [], []
     for i, centre in enumerate(line):
-        way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+        direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
         look = Vector(face(i) if callable(face) else face)
-        look = (look - way * look.dot(way)).normalized()
-        side = way.cross(look)
+        look = (look - direction * look.dot(direction)).normalized()
+        side = direction.cross(look)
         last = i == len(line) - 1
         rows.append(len(points))
         for s, along in ((-1, notch), (0, tip), (1, notch)):
-            middle = centre + side * widths[i] * s + (way * along if last else Vector())
+            middle = centre + side * widths[i] * s + (direction * along if last else Vector())
             points += [middle + look * thickness / 2, middle - look * thickness / 2]
     for a, b in zip(rows, rows[1:]):
         faces += [[a, a + 2, b + 2, b], [a + 2, a + 4, b + 4, b + 2],
@@ -245,7 +255,7 @@ def ribbon(shape, line, widths, thickness, face, colour, skin, tip=0.0, notch=0.
 
 
 def decal(shape, tree, outline, colour, skin, lift=0.003):
-    """Lays a flat round figure, given by its outline in x and z, upon a surface as seen from the front."""
+    """Places a flat shape on a surface. `outline` contains its x and z, as seen from the front."""
     middle = sum((Vector(p) for p in outline), Vector((0, 0))) / len(outline)
     inner = [middle.lerp(Vector(p), 0.55) for p in outline]
     count = len(outline)
@@ -257,12 +267,12 @@ def decal(shape, tree, outline, colour, skin, lift=0.003):
 
 
 def stroke(shape, tree, line, widths, colour, skin, lift=0.003):
-    """Draws a line upon a surface as seen from the front: a brow, a mouth."""
+    """Draws a line on a surface, for example a brow or a mouth. `line` contains its x and z, as seen from the front."""
     line = [Vector(p) for p in line]
     outline = []
     for i, p in enumerate(line):
-        way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
-        side = Vector((-way.y, way.x)) * widths[i]
+        direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+        side = Vector((-direction.y, direction.x)) * widths[i]
         outline += [p + side, p - side]
     faces = [[i, i + 1, i + 3, i + 2] for i in range(0, len(outline) - 2, 2)]
     return shape.add(project(tree, outline, lift), faces, colour, skin, front=FRONT)
@@ -277,7 +287,7 @@ def project(tree, outline, lift):
 
 
 def oval(x, z, width, height, count=12, tilt=0.0):
-    """The outline of an oval for `decal`."""
+    """Returns the outline of an ellipse for `decal`."""
     c, s = math.cos(math.radians(tilt)), math.sin(math.radians(tilt))
     points = []
     for i in range(count):

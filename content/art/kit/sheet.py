@@ -1,4 +1,7 @@
-"""Ground as a sheet of triangles in which lines of any shape separate colours, without a blur and without layers."""
+"""
+Builds the ground as a mesh of triangles. The borders between its colours can have any shape and stay sharp, without
+textures or additional layers.
+"""
 
 import math
 
@@ -8,12 +11,12 @@ from mathutils.geometry import delaunay_2d_cdt
 
 from .solid import Solid
 
-# What people leave on each side of them, in metres, and a little more.
+# The distance that people keep from obstacles, in metres, with a small reserve.
 ROOM = 0.5
 
 
 class Sheet:
-    """Collects points, lines and areas; `triangles` joins them all."""
+    """Collects points, lines and areas. `triangles` creates a triangulation that contains all of them."""
 
     def __init__(self):
         self.points, self.lines, self.areas, self.kinds = [], [], [], []
@@ -29,16 +32,19 @@ class Sheet:
             self.lines.append((first + len(corners) - 1, first))
 
     def area(self, kind, corners):
-        """Triangles in it will bear the name of its kind."""
+        """Adds an area. `triangles` returns the name `kind` for each triangle in it."""
         first, around = len(self.points), list(range(len(corners)))
         if sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(corners, [*corners[1:], corners[0]])) < 0:
-            around.reverse()  # the other way round, all that lies outside would be in it
+            around.reverse()  # in the opposite order, everything outside the outline would belong to the area
         self.points += [Vector(p[:2]) for p in corners]
         self.areas.append([first + i for i in around])
         self.kinds.append(kind)
 
     def lattice(self, cell, low, high, pieces=lambda x, y: 1):
-        """Squares with a diagonal each, between two corners. Pieces(x, y) says in how many an edge is cut there; none, where it isn't needed."""
+        """
+        Adds a grid of squares with a diagonal each, between two corners. `pieces(x, y)` returns the number of parts
+        into which an edge is split at that position. With 0, the edge is left out.
+        """
         (a, b), (c, d) = ([math.floor(v / cell) for v in low], [math.ceil(v / cell) for v in high])
         for i in range(a, c + 1):
             for j in range(b, d + 1):
@@ -50,15 +56,18 @@ class Sheet:
                         self.line([((i + di * k / count) * cell, (j + dj * k / count) * cell) for k in range(count + 1)])
 
     def triangles(self):
-        """The points, and for each triangle its corners and the kind of each area that it lies in."""
+        """
+        Returns the points of the triangulation. Also returns for each triangle the numbers of its corners and the kinds
+        of all areas that contain it.
+        """
         points, _, faces, _, _, origins = delaunay_2d_cdt(self.points, self.lines, self.areas, 0, 1e-3, True)
         return points, [(face, [self.kinds[i] for i in origin]) for face, origin in zip(faces, origins)]
 
 
 def union(outlines, near=0.05, hole=0.0):
     """
-    The borders of all that lies in any of the outlines. Holes have borders of their own, if they are as large as that: who is in two
-    is outside.
+    Returns the borders of the union of all outlines. Holes in the union have borders of their own if their area is at
+    least `hole`.
     """
     sheet = Sheet()
     for outline in outlines:
@@ -70,18 +79,18 @@ def union(outlines, near=0.05, hole=0.0):
             for a, b in zip(face, [*face[1:], face[0]]):
                 if edges.pop((b, a), None) is None:
                     edges[a, b] = True
-    ways = {}
+    next_points = {}
     for a, b in edges:
-        ways.setdefault(a, []).append(b)
+        next_points.setdefault(a, []).append(b)
     lines = []
-    while ways:
-        first = at = next(iter(ways))
+    while next_points:
+        first = at = next(iter(next_points))
         line = []
-        while at in ways:
+        while at in next_points:
             line.append(points[at])
-            step = ways[at].pop()
-            if not ways[at]:
-                del ways[at]
+            step = next_points[at].pop()
+            if not next_points[at]:
+                del next_points[at]
             at = step
             if at == first:
                 break
@@ -95,14 +104,15 @@ def _area(line):
 
 def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds=()):
     """
-    The mesh for navigation: few large triangles over all that one can stand on. Holes are outlines to walk around. Where these and
-    other borders leave a notch, wide as it may be, they are joined, so that whoever runs along them isn't caught. Folds are lines at
-    which the ground bends.
+    Returns the mesh for navigation: few large triangles that cover the whole area where characters can stand. `holes`
+    are outlines of obstacles. `folds` are lines at which the slope of the ground changes. With `notch`, gaps between
+    obstacles are closed if they are narrower than this, so that players who run along the obstacles don't get caught in
+    them.
     """
-    holds = without_notches(can_stand, low, high, holes, notch, kept) if notch else can_stand
+    contains = without_notches(can_stand, low, high, holes, notch, kept) if notch else can_stand
     sheet = Sheet()
     sheet.lattice(cell, low, high)
-    for outline in contours(holds, low, high, *((0.25, 0.04) if notch else ())):
+    for outline in contours(contains, low, high, *((0.25, 0.04) if notch else ())):
         sheet.line(outline, True)
     for hole in [] if notch else holes:
         sheet.area("hole", hole)
@@ -112,7 +122,7 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds
     shape, shared = Solid(), {}
     for face, kinds in triangles:
         middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
-        if "hole" in kinds or not holds(*middle):
+        if "hole" in kinds or not contains(*middle):
             continue
         for i in face:
             if i not in shared:
@@ -120,7 +130,8 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds
                 shape.points.append(Vector((flat[i].x, flat[i].y, height(flat[i].x, flat[i].y))))
         shape.faces.append([shared[i] for i in face])
         shape.colours.append([(1.0, 1.0, 1.0)] * 3)
-    # A narrow triangle on a bank can be too steep to stand on, and would part the ground on both sides of it.
+    # A narrow triangle on a bank can be too steep to stand on. It would separate the ground on both sides of it, so
+    # make it flatter.
     for face in shape.faces:
         low, middle, high = sorted((shape.points[i] for i in face), key=lambda p: p.z)
         if abs((middle - low).cross(high - low).normalized().z) < 0.75:
@@ -130,8 +141,9 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds
 
 def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
     """
-    Where one can stand and a disc as wide as that fits, too. Ways that are narrower stay if they lead on, or to a place that is kept.
-    Returns a function like the one it got.
+    Returns a function that says where characters can stand, without narrow gaps. A position stays free if a disc with
+    the diameter `notch` fits there. Narrower passages stay free if they connect two free areas, or if they lead to a
+    position in `kept`.
     """
     from scipy import ndimage
 
@@ -144,7 +156,8 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
             for j in range(max(0, math.floor((b - low[1]) / cell)), min(rows, math.ceil((d - low[1]) / cell) + 1)):
                 if free[i, j] and is_in(low[0] + i * cell, low[1] + j * cell, hole):
                     free[i, j] = False
-    # Metres to what is in the way, and from where there is room back to there.
+    # `far` is the distance to the next obstacle. `inside` is positive where a disc fits, and says how far it is to the
+    # border of this area. All distances are in metres.
     far = ndimage.distance_transform_edt(free) * cell
     inside = notch / 2 - ndimage.distance_transform_edt(far < notch / 2) * cell
     pieces, _ = ndimage.label((far > ROOM) & (inside <= 0))
@@ -155,7 +168,8 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
         if ndimage.label(beside, numpy.ones((3, 3)))[1] > 1:
             own = ndimage.binary_dilation(own, iterations=round(ROOM / cell)) & (inside[where] <= 0)
             inside[where][own] = far[where][own]
-    # What stands by itself is round, or one would have to turn back from its hollows. What has met another thing by it is one with it.
+    # Fill hollows in the outline of separate obstacles, because players would have to turn back there. This can connect
+    # obstacles with each other, so repeat it until nothing changes.
     filled, count = inside <= 0, -1
     while count != numpy.count_nonzero(filled):
         count = numpy.count_nonzero(filled)
@@ -168,16 +182,16 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
                 inside[i, j] = max(inside[i, j], 5 * cell)
     inside = ndimage.gaussian_filter(inside, 1.0)
 
-    def holds(x, y):
+    def contains(x, y):
         u, v = (x - low[0]) / cell, (y - low[1]) / cell
         i, j = min(max(int(u), 0), columns - 2), min(max(int(v), 0), rows - 2)
         u, v = u - i, v - j
         return (inside[i, j] * (1 - u) + inside[i + 1, j] * u) * (1 - v) + (inside[i, j + 1] * (1 - u) + inside[i + 1, j + 1] * u) * v > 0
-    return holds
+    return contains
 
 
 def fill_hollows(filled, near, kept, room):
-    """Blocks become their hulls, with those that are near, but for hollows around a place that is kept."""
+    """Replaces each group of close obstacles with its convex hull, except for hollows around a position in `kept`."""
     from scipy import ndimage
 
     blocks, _ = ndimage.label(ndimage.binary_dilation(filled, iterations=near))
@@ -196,23 +210,23 @@ def fill_hollows(filled, near, kept, room):
                 filled[pieces == piece] = True
 
 
-def contours(holds, low, high, cell=0.5, near=0.12):
-    """The outlines of where something holds, as closed lines."""
+def contours(contains, low, high, cell=0.5, near=0.12):
+    """Returns the outlines of the area in which `holds` returns true, as closed lines."""
     columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
     inside = {
-        (i, j): 0 < i < columns - 1 and 0 < j < rows - 1 and holds(low[0] + i * cell, low[1] + j * cell)
+        (i, j): 0 < i < columns - 1 and 0 < j < rows - 1 and contains(low[0] + i * cell, low[1] + j * cell)
         for i in range(columns)
         for j in range(rows)
     }
-    ways = {}
+    next_points = {}
 
     def edge(a, b):
-        """Where the border crosses the line between two points, to a sixteenth of a cell."""
+        """Returns where the border crosses the line between two points, with a precision of a sixteenth of a cell."""
         (ai, aj), (bi, bj) = a, b
         p, q = (Vector((low[0] + i * cell, low[1] + j * cell)) for i, j in ((ai, aj), (bi, bj)))
         for _ in range(4):
             middle = (p + q) / 2
-            if holds(*middle) == inside[a]:
+            if contains(*middle) == inside[a]:
                 p = middle
             else:
                 q = middle
@@ -227,32 +241,32 @@ def contours(holds, low, high, cell=0.5, near=0.12):
                 a, b = corners[k], corners[(k + 1) % 4]
                 if inside[a] != inside[b]:
                     cuts.append((tuple(sorted((a, b))), inside[a]))
-            # The inside lies to the left of the way.
+            # The area is on the left side of its outline.
             starts, ends = [c for c, leaving in cuts if leaving], [c for c, leaving in cuts if not leaving]
             for start, end in zip(starts, ends):
-                ways[start] = end
+                next_points[start] = end
     lines = []
-    while ways:
-        key, line = next(iter(ways)), []
-        while key in ways:
+    while next_points:
+        key, line = next(iter(next_points)), []
+        while key in next_points:
             if key not in found:
                 found[key] = edge(*key)
             line.append(found[key])
-            key = ways.pop(key)
+            key = next_points.pop(key)
         if len(line) > 2:
             lines.append(simplify(line, near))
     return [line for line in lines if len(line) > 2]
 
 
 def simplify(line, near):
-    """Leaves out corners of a closed line that lie near the straight way past them."""
+    """Removes corners of a closed line if they are close to a straight line between the remaining ones."""
     kept, spans = {0, len(line) // 2, len(line) - 1}, [(0, len(line) // 2), (len(line) // 2, len(line) - 1)]
     while spans:
         first, last = spans.pop()
         if last - first < 2:
             continue
-        a, way = line[first], line[last] - line[first]
-        far = [abs(way.cross(p - a)) / max(way.length, 1e-6) for p in line[first + 1 : last]]
+        a, direction = line[first], line[last] - line[first]
+        far = [abs(direction.cross(p - a)) / max(direction.length, 1e-6) for p in line[first + 1 : last]]
         worst = max(range(len(far)), key=far.__getitem__)
         if far[worst] > near:
             middle = first + 1 + worst
@@ -262,7 +276,7 @@ def simplify(line, near):
 
 
 def hull(points):
-    """The outline around points."""
+    """Returns the convex hull of points."""
     points = sorted({(round(p[0], 4), round(p[1], 4)) for p in points})
 
     def half(points):

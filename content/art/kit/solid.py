@@ -1,4 +1,4 @@
-"""Bodies made of coloured faces, from which scenery is put together."""
+"""Builds meshes of scenery from coloured faces."""
 
 import math
 
@@ -9,7 +9,7 @@ from .palette import linear, mix, rgb
 
 
 class Solid:
-    """Grows by adding bodies to it; `mesh` turns it into a Blender mesh with vertex colours."""
+    """A mesh that grows by adding parts. `mesh` converts it to a Blender mesh with vertex colours."""
 
     def __init__(self):
         self.points = []
@@ -17,7 +17,7 @@ class Solid:
         self.colours = []  # one display colour for each corner of each face
 
     def add(self, points, faces, paint):
-        """Adds faces. Paint is a colour, or a function that gives the colour at a point."""
+        """Adds faces. `paint` is a colour, or a function that returns the colour of a point."""
         first = len(self.points)
         self.points += [Vector(p) for p in points]
         for face in faces:
@@ -26,7 +26,10 @@ class Solid:
         return self
 
     def put(self, other, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0):
-        """Adds a copy of another shape: scaled, leant over, turned about the vertical (degrees), moved."""
+        """
+        Adds a copy of another mesh. The copy is first scaled, then tilted by `lean`, turned around the vertical axis by
+        `turn`, and moved. Angles are in degrees.
+        """
         size = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
         place = (
             Matrix.Translation(at)
@@ -46,7 +49,10 @@ class Solid:
         return self.add(corners, [(3, 2, 1, 0), (4, 5, 6, 7), (0, 1, 5, 4), (1, 2, 6, 5), (2, 3, 7, 6), (3, 0, 4, 7)], paint)
 
     def lathe(self, rings, sides, paint, star=0.0, turn=0.0, capped=True):
-        """A body of rings (radius, height) from bottom to top. Star pulls every other corner in by that share."""
+        """
+        Adds a body that consists of rings, which are given as (radius, height) from bottom to top. `star` moves every
+        other corner inwards by this share of the radius.
+        """
         points, faces = [], []
         for radius, height in rings:
             for i in range(sides):
@@ -63,14 +69,19 @@ class Solid:
         return self.add(points, faces, paint)
 
     def ball(self, radius, paint, detail=1, rough=0.0, seed=0, squash=1.0):
-        """A ball of triangles, dented by up to the share `rough`: rocks, shrubs, clouds."""
+        """
+        Adds a ball for rocks, bushes and clouds. `rough` is the largest depth of its dents, as a share of the radius.
+        """
         points, faces = _icosphere(detail)
         offset = Vector((seed * 7.31, seed * 3.17, seed * 5.43))
         dented = [p * radius * (1 + rough * noise.noise(p * 1.4 + offset)) for p in points]
         return self.add([(p.x, p.y, p.z * squash) for p in dented], faces, paint)
 
     def two_sided(self):
-        """Gives every face a back a finger's breadth behind it, for cloth; the game shows a face from its front only."""
+        """
+        Adds a back side to each face, 12 mm behind it. Cloth needs this, because the game draws faces only from their
+        front.
+        """
         for face, colours in list(zip(self.faces, self.colours)):
             corners = [self.points[i] for i in face]
             behind = (corners[1] - corners[0]).cross(corners[2] - corners[0]).normalized() * -0.012
@@ -82,8 +93,8 @@ class Solid:
 
     def mesh(self, name, smooth=False, upright=False):
         """
-        The Blender mesh of this shape. Upright normals let grass take the light of the ground it stands on; a number
-        in place of True gives them only to faces whose own normals are as upright as that.
+        Returns the Blender mesh. With `upright`, all normals point upwards, so that grass is lit like the ground below
+        it. If `upright` is a number, only faces whose own normal has a higher z than this get such normals.
         """
         mesh = bpy.data.meshes.new(name)
         mesh.from_pydata(self.points, [], self.faces)
@@ -109,7 +120,10 @@ class Solid:
 
 
 def ground(low, high, step, height, paint):
-    """A sheet over a rectangle. Height(x, y) gives its z, paint(point, slope) a face's colour."""
+    """
+    Returns a grid of triangles over a rectangle. `height(x, y)` returns the z of a point, and `paint(point, slope)` the
+    colour of a face.
+    """
     shape = Solid()
     columns = round((high[0] - low[0]) / step) + 1
     rows = round((high[1] - low[1]) / step) + 1
@@ -136,23 +150,23 @@ def ground(low, high, step, height, paint):
 
 
 def place(mesh, at=(0, 0, 0), turn=0.0, scale=1.0, name=None):
-    """Puts a mesh into the scene; the same mesh may stand there many times."""
-    thing = bpy.data.objects.new(name or mesh.name, mesh)
-    thing.location = at
-    thing.rotation_euler = (0, 0, math.radians(turn))
-    thing.scale = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
-    bpy.context.scene.collection.objects.link(thing)
-    return thing
+    """Adds an object with a mesh to the scene. Several objects can share a mesh."""
+    obj = bpy.data.objects.new(name or mesh.name, mesh)
+    obj.location = at
+    obj.rotation_euler = (0, 0, math.radians(turn))
+    obj.scale = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
+    bpy.context.scene.collection.objects.link(obj)
+    return obj
 
 
 def step(low, high, x):
-    """0 below low, 1 above high, soft between."""
+    """Returns 0 below `low`, 1 above `high`, and a smooth transition in between."""
     t = min(max((x - low) / (high - low), 0), 1)
     return t * t * (3 - 2 * t)
 
 
 def shade(colour, amount):
-    """Lighter towards parchment above 0, darker towards night below."""
+    """Returns a lighter colour if `amount` is above 0, and a darker one if it is below 0."""
     return mix(colour, "F3E6C8" if amount > 0 else "2A3557", abs(amount))
 
 

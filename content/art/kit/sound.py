@@ -1,4 +1,4 @@
-"""Instruments, room and files for music and sounds. Signals are arrays of samples, from -1 to 1."""
+"""Instruments, effects and file output for music and sounds. Signals are arrays of samples from -1 to 1."""
 
 import os
 import subprocess
@@ -13,7 +13,7 @@ NOTES = {name: i for i, name in enumerate(("C", "C#", "D", "D#", "E", "F", "F#",
 
 
 def pitch(name):
-    """The frequency of a note such as "F#4"."""
+    """Returns the frequency of a note such as "F#4"."""
     return 440 * 2 ** ((NOTES[name[:-1]] + 12 * int(name[-1]) - 57) / 12)
 
 
@@ -34,7 +34,10 @@ def below(signal, limit, order=2):
 
 
 def pluck(frequency, seconds=3.5, bright=0.5, ring=0.996, seed=1):
-    """A plucked string: a burst of noise that runs round and round through a dulling loop."""
+    """
+    Returns the sound of a plucked string. A burst of noise repeats in a loop that removes its high frequencies
+    gradually.
+    """
     period = RATE / frequency
     dull = 0.5 - 0.38 * bright
     whole = int(period - dull)
@@ -43,14 +46,14 @@ def pluck(frequency, seconds=3.5, bright=0.5, ring=0.996, seed=1):
     start = np.zeros(round(seconds * RATE))
     burst = below(np.random.default_rng(seed).uniform(-1, 1, whole * 3), 900 + 6500 * bright)[whole : 2 * whole]
     start[:whole] = burst - burst.mean()
-    picked = round(whole * 0.21)  # where the finger is: that place's overtones stay silent
+    picked = round(whole * 0.21)  # the position at which the finger plucks the string; overtones with a node there stay silent
     start[picked : picked + whole] -= 0.8 * start[:whole]
     string = lfilter([1], np.concatenate(([1], np.zeros(whole - 1), -loop)), start)
     return fade(string / np.abs(string).max(), 0.001, 0.25)
 
 
 def flute(frequency, seconds, seed=1):
-    """A wooden flute with breath in it, its vibrato waking late in a long note."""
+    """Returns the sound of a wooden flute with some breath. In a long note, the vibrato starts late."""
     t = times(seconds + 0.16)
     wake = np.clip((t - 0.25) / 0.5, 0, 1)
     phase = (
@@ -73,21 +76,21 @@ def fade(signal, attack, release):
 
 
 class Loop:
-    """Stereo music without a seam: whatever sounds on past the end is heard at the beginning."""
+    """Stereo music that repeats without a gap. Sounds that continue after the end are mixed into the beginning."""
 
     def __init__(self, seconds):
         self.left = np.zeros(round(seconds * RATE))
         self.right = self.left.copy()
 
     def add(self, signal, at, loud=1.0, side=0.0):
-        """Side runs from -1 (left) to 1 (right)."""
+        """Adds a signal at a time in seconds. `side` is -1 for the left and 1 for the right."""
         places = (round(at * RATE) + np.arange(len(signal))) % len(self.left)
         angle = (side + 1) * np.pi / 4
         np.add.at(self.left, places, signal * loud * np.cos(angle))
         np.add.at(self.right, places, signal * loud * np.sin(angle))
 
     def room(self, share, seconds=2.4, seed=5):
-        """Adds the echo of a wide, soft room."""
+        """Adds the echo of a large, soft room."""
         t = times(seconds)
         for i, name in enumerate(("left", "right")):
             echo = below(noise(seconds, seed + i), 3800, 1) * np.exp(-t * 6.9 / seconds) * np.clip((t - 0.012) / 0.03, 0, 1)
@@ -102,7 +105,7 @@ class Loop:
 
 
 def save(name, signal, peak=0.7):
-    """Writes a .wav, or an .ogg with the help of vorbis-tools."""
+    """Writes a .wav file, or an .ogg file with the program oggenc."""
     signal = signal / np.abs(signal).max() * peak
     target = os.path.join(OUT, name)
     os.makedirs(os.path.dirname(target), exist_ok=True)

@@ -1,4 +1,6 @@
-"""Turns a few figures that an animator thinks in (where the hips, feet and hands are) into a whole person's pose."""
+"""
+Computes the pose of a person from a few values that are easy to animate, such as the positions of hips, feet and hands.
+"""
 
 import math
 
@@ -8,9 +10,10 @@ from .human import FINGERS, GRIP, LIDS_INSIDE, SKELETON, THUMB, WRIST
 from .rig import Pose, aim, turn
 from .shape import smooth
 
-# What each figure is when a clip doesn't say otherwise. Places are in metres, turns in degrees as `turn` takes them.
-# Hands and spear are told as if the chest were in rest; they move along with it by the share `carried`. Feet and gaze
-# belong to the world, and to the body by the share `curl`.
+# The default of each value. Positions are in metres, turns in degrees as in `turn`. The positions of hands and spear
+# are relative to the chest in its rest pose. `carried` says how much the spear moves with the chest. The feet and the
+# direction of the head are relative to the world. With `curl` 1 they are relative to the body instead, and values in
+# between mix both.
 REST = {
     "hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "look": (0, 0, 0),
     "footL": (0, 0, 0), "footR": (0, 0, 0), "footLTurn": (0, 0, 0), "footRTurn": (0, 0, 0), "kneeL": 0, "kneeR": 0,
@@ -22,47 +25,50 @@ REST = {
 BALL, HEEL = Vector((0.108, -0.11, 0)), Vector((0.1, 0.08, 0))
 
 
-def heading(way):
-    """A direction from degrees around (0 in front, to her left) and up."""
+def get_direction(way):
+    """
+    Returns a direction from two angles in degrees: around the vertical axis (0 in front, positive to the character's
+    left), and up.
+    """
     around, up = (math.radians(a) for a in way)
     return Vector((math.sin(around) * math.cos(up), -math.cos(around) * math.cos(up), math.sin(up)))
 
 
-def stand(figures, time):
-    """The pose of a track's figures at a time."""
+def create_pose(values, time):
+    """Returns the pose for the values of a track at a time."""
     pose, rest = Pose(SKELETON), SKELETON.heads
-    f = lambda name: figures(name, time)
+    f = lambda name: values(name, time)
     pose.set("Bip001", turn(*f("hipsTurn")), rest["Bip001"] + f("hips"))
     pose.set("Bip001 Spine", turn(*f("spine")))
     pose.set("Bip001 Spine1", turn(*f("chest")))
-    chest, look, curl = pose.at("Bip001 Spine1")[1], turn(*f("look")), f("curl")
+    chest, look, curl = pose.get_transform("Bip001 Spine1")[1], turn(*f("look")), f("curl")
     look = look.slerp(chest @ look, curl)
     pose.set_world("Bip001 Neck", chest.slerp(look, 0.5))
     pose.set_world("Bip001 Head", look)
     if f("lids") > 0.5:
-        pose.set("Bip001 Lids", Quaternion(), pose.at("Bip001 Lids")[0] + look @ Vector((0, -LIDS_INSIDE, 0)))
+        pose.set("Bip001 Lids", Quaternion(), pose.get_transform("Bip001 Lids")[0] + look @ Vector((0, -LIDS_INSIDE, 0)))
     for side, sign in (("L", 1), ("R", -1)):
-        leg(pose, side, sign, f("foot" + side), f(f"foot{side}Turn"), f("knee" + side), curl)
+        place_leg(pose, side, sign, f("foot" + side), f(f"foot{side}Turn"), f("knee" + side), curl)
         pose.set(f"Bip001 {side} Clavicle", turn(*f("shrug" + side)))
-        fist(pose, side, f("fist" + side))
-    spear(pose, f)
+        bend_fingers(pose, side, f("fist" + side))
+    place_hands(pose, f)
     for side in ("L", "R"):
-        swivel(pose, side)
+        turn_forearm(pose, side)
     whirl = turn(0, 0, f("whirl"))
-    # What has a place of its own, as the spear in her hand, comes along.
+    # Bones with a position of their own, such as the spear in the hand, must also turn.
     pose.places = {bone: whirl @ place for bone, place in pose.places.items()}
     pose.set("Bip001", whirl @ pose.turns["Bip001"])
     return pose
 
 
-def leg(pose, side, sign, place, twist, knee, curl):
-    """Sets a foot down; it tips over its ball or heel, so that it never sinks into the ground."""
+def place_leg(pose, side, sign, place, twist, knee, curl):
+    """Places a foot. It tips over its ball or its heel, so that it never sinks into the ground."""
     foot = f"Bip001 {side} Foot"
     turned = turn(*twist)
     pivot = Vector(BALL if twist[0] > 0 else HEEL)
     pivot.x *= sign
     ankle = pivot + turned @ (SKELETON.heads[foot] - pivot) + place
-    where, hips = pose.at("Bip001 Pelvis")
+    where, hips = pose.get_transform("Bip001 Pelvis")
     ankle = ankle.lerp(where + hips @ (ankle - SKELETON.heads["Bip001 Pelvis"]), curl)
     body = Quaternion().slerp(hips, curl)
     forward = turn(0, 0, twist[2] + knee) @ Vector((0, -1, 0))
@@ -73,8 +79,8 @@ def leg(pose, side, sign, place, twist, knee, curl):
     pose.set(f"Bip001 {side} Toe0", turn(-max(0.0, twist[0]) * 0.85 * on_ground))
 
 
-def fist(pose, side, closed):
-    """Closes the fingers around the shaft, or opens the hand at 0."""
+def bend_fingers(pose, side, closed):
+    """Bends the fingers: 0 for an open hand, 1 for a hand that holds a shaft."""
     bends = {"Finger1": Quaternion((0, 1, 0), math.radians(72 * closed)), "Finger11": Quaternion((0, 1, 0), math.radians(98 * closed)),
              "Finger0": Quaternion(FINGERS, math.radians(55 * closed))}
     for finger, bend in bends.items():
@@ -85,43 +91,46 @@ def mirrored(turned):
     return Quaternion((turned.w, turned.x, -turned.y, -turned.z))
 
 
-def spear(pose, f):
-    """Brings the right hand to the spear, and the left one too as far as it holds on."""
-    where, chest = pose.at("Bip001 Spine1")
+def place_hands(pose, f):
+    """Moves the right hand to the spear. `hold` says how much the left hand holds the spear, too."""
+    where, chest = pose.get_transform("Bip001 Spine1")
     origin, share = SKELETON.heads["Bip001 Spine1"], f("carried")
     carry = Quaternion().slerp(chest, share)
 
     def carried(point):
         return Vector(point).lerp(where + chest @ (Vector(point) - origin), share)
 
-    way, grip = carry @ heading(f("way")), carried(f("spear"))
-    take(pose, "R", grip, way, chest, f("elbowR"))
-    hand = pose.at("Bip001 R Hand")[1]
+    direction, grip = carry @ get_direction(f("way")), carried(f("spear"))
+    place_hand(pose, "R", grip, direction, chest, f("elbowR"))
+    hand = pose.get_transform("Bip001 R Hand")[1]
     spin = Quaternion(hand @ mirror(FINGERS.cross(THUMB)), math.radians(f("twirl")))
     slide = f("slide")
-    held, turned = pose.at("Bip001 Prop1")
+    held, turned = pose.get_transform("Bip001 Prop1")
     pose.set_world("Bip001 Prop1", spin @ turned, held + spin @ turned @ THUMB * slide)
 
     wrist, held = where + chest @ (Vector(f("handL")) - origin), aim(FINGERS, THUMB, chest @ f("fingersL"), chest @ f("thumbL"))
     hold = f("hold")
     if hold > 0:
-        take(pose, "L", grip - way * f("gap"), way, chest, f("elbowL"))
-        on_shaft, gripping = pose.at("Bip001 L Hand")
+        place_hand(pose, "L", grip - direction * f("gap"), direction, chest, f("elbowL"))
+        on_shaft, gripping = pose.get_transform("Bip001 L Hand")
         wrist, held = wrist.lerp(on_shaft, hold), held.slerp(gripping, hold)
     pose.reach("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", wrist, chest @ f("elbowL"), (0, 1, 0))
     pose.set_world("Bip001 L Hand", held)
 
 
-def swivel(pose, side, share=0.65):
-    """Lets the forearm turn with the hand, as its two bones do; a shield strapped to it looks where the hand's back does."""
+def turn_forearm(pose, side, share=0.65):
+    """
+    Turns the forearm together with the hand, as the two bones in a real forearm do. A shield on the forearm then faces
+    the same way as the back of the hand.
+    """
     arm, hand = f"Bip001 {side} Forearm", f"Bip001 {side} Hand"
     axis = FINGERS if side == "L" else mirror(FINGERS)
-    turned, held = pose.at(arm)[1], pose.at(hand)[1]
+    turned, held = pose.get_transform(arm)[1], pose.get_transform(hand)[1]
     between = turned.inverted() @ held
     along = Vector((between.x, between.y, between.z)).dot(axis)
     angle = 2 * math.atan2(along, between.w)
     angle = (angle + math.pi) % (2 * math.pi) - math.pi
-    # No arm turns half round: towards that it turns less again, so that it never jumps to the other side.
+    # The angle jumps from 180 to -180 degrees. Reduce the turn close to these values, so that the arm doesn't jump.
     share *= 1 - smooth(1.6, math.pi, abs(angle))
     pose.set_world(arm, turned @ Quaternion(axis, angle * share))
     pose.set_world(hand, held)
@@ -131,18 +140,18 @@ def mirror(vector):
     return Vector((-vector.x, vector.y, vector.z))
 
 
-def take(pose, side, grip, way, chest, elbow):
+def place_hand(pose, side, grip, way, chest, elbow):
     """
-    Closes a hand around a shaft: the thumb's side lies along it, the wrist stays as straight as that allows. Where the
-    shaft runs along the arm, the fingers reach down and forward.
+    Places a hand on a shaft. The side of the thumb lies along the shaft, and the wrist stays as straight as possible.
+    If the shaft runs along the arm, the fingers point down and forwards.
     """
     elbow, forward = chest @ Vector(elbow), chest @ Vector((0, -0.2, -1))
     flip = Vector if side == "L" else mirror
     arm = [f"Bip001 {side} {b}" for b in ("UpperArm", "Forearm", "Hand")]
     rest_fingers, rest_grip = flip(FINGERS), flip(GRIP - WRIST)
-    along = (grip - pose.at(arm[0])[0]).normalized()
+    along = (grip - pose.get_transform(arm[0])[0]).normalized()
     for _ in range(4):
         turned = aim(THUMB, rest_fingers, way, along * 0.7 + forward)
         pose.reach(*arm, grip - turned @ rest_grip, elbow, (0, 1, 0))
-        along = (pose.at(arm[2])[0] - pose.at(arm[1])[0]).normalized()
+        along = (pose.get_transform(arm[2])[0] - pose.get_transform(arm[1])[0]).normalized()
     pose.set_world(arm[2], turned)

@@ -1,4 +1,4 @@
-"""Clips for what else can happen to a fighter: thrown up, stunned, on the ground, in a leap."""
+"""Clips for other states in a fight: stunned, thrown into the air, on the ground, rolling and jumping."""
 
 import math
 
@@ -7,15 +7,16 @@ from mathutils import Vector
 from .clips import Track, bake
 from .moves import LYING, SOLIDS, STRANDS, breeze, calm, change, run_clip
 
-# A tight ball, feet at the hips.
+# Rolled up, with the feet at the hips.
 BALLED = {"curl": 1, "spine": (34, 0, 0), "chest": (28, 0, 0), "look": (30, 0, 0), "footL": (0, -0.2, 0.4), "footR": (0, -0.2, 0.4),
           "footLTurn": (30, 0, 0), "footRTurn": (30, 0, 0)}
 
 
 def add_states(armature, easy, hands, arms, pose_of):
     """
-    Adds them for a person with an `easy` stand and `arms` that swing while running. `hands` tells what they do when
-    "ready" in motion, "across" the body in a roll, "lying", "waking", "rising" from the ground and "kneeling".
+    Adds these clips for a person. `easy` contains the values of its normal stance, and `arms` the movement of its arms
+    while running. `hands` contains the values of the hands for some situations: "ready" is for movement, "across" for a
+    roll, "lying", "waking" and "rising" are for the ground, and "kneeling" is for collecting things.
     """
     ready, lying = hands["ready"], change(LYING, **hands["lying"])
     low = change(easy, **ready, hips=(0, 0, -0.16), hipsTurn=(12, 0, 0), spine=(8, 0, 0), chest=(6, 0, 0), look=(6, 0, 0),

@@ -1,4 +1,4 @@
-"""Old dry-stone walls, in pieces that lock into one another."""
+"""Old walls of stones without mortar, in pieces that fit together."""
 
 import math
 import random
@@ -11,20 +11,22 @@ from .solid import Solid, shade, step
 
 LENGTH = 2.4
 WARM = mix(STONE, GOLD, 0.16)
-CAIRN = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)  # what the Old Cairn is made of
+CAIRN = mix(mix(PARCHMENT, NIGHT, 0.42), TERRACOTTA, 0.08)  # the stone of the Old Cairn, a giant monster
 
 
 def facing(seed, height=1.3, lean=0.16):
     """
-    The wall that holds a terrace: from its lip at z = 0 down to its foot. Only the fronts of its stones are there, in
-    front of the dark bank; every other course reaches into the next piece.
+    Returns a piece of the wall below a terrace, from its top at z = 0 down to its foot. It only has the front faces of
+    its stones, because there is dark ground behind it. Every other row of stones reaches into the next piece.
     """
-    dice = random.Random(seed)
+    rng = random.Random(seed)
     wall = Solid()
     shares = (1.08, 0.68, 0.42, 0.2, -0.02)
 
     def line(course, x):
-        """Courses sway, and meet those of the next piece."""
+        """
+        Returns the height of the border below a row of stones. It moves up and down a little, and fits the next piece.
+        """
         sway = 0.055 * math.sin(2 * math.pi * (x / LENGTH + 0.31 * course))
         sway += 0.025 * math.sin(4 * math.pi * (x / LENGTH + 0.17 * course))
         return -height * shares[course] + (sway if 0 < course < 4 else 0)
@@ -32,26 +34,29 @@ def facing(seed, height=1.3, lean=0.16):
     for course in range(4):
         x, end = -LENGTH / 2 + 0.28 * (course % 2), LENGTH / 2 + 0.28 * (course % 2)
         while x < end - 0.01:
-            wide = dice.choice((dice.uniform(0.34, 0.54), dice.uniform(0.6, 0.85), dice.uniform(0.85, 1.1)))
-            wide = end - x if end - x - wide < 0.32 else wide
-            rim = [(x, line(course, x)), (x + wide, line(course, x + wide)), (x + wide, line(course + 1, x + wide)),
+            width = rng.choice((rng.uniform(0.34, 0.54), rng.uniform(0.6, 0.85), rng.uniform(0.85, 1.1)))
+            width = end - x if end - x - width < 0.32 else width
+            rim = [(x, line(course, x)), (x + width, line(course, x + width)), (x + width, line(course + 1, x + width)),
                    (x, line(course + 1, x))]
-            colour = mix(shade(WARM, dice.uniform(-0.14, 0.22)), LEAF, (0.3, 0.12, 0.05, 0.16)[course] * dice.random())
-            if wide > 0.45 and dice.random() < 0.2:  # two flat ones in place of a high one
-                left, right = ((a[0], a[1] + (b[1] - a[1]) * dice.uniform(0.4, 0.6)) for a, b in ((rim[0], rim[3]), (rim[1], rim[2])))
-                stone(wall, [rim[0], rim[1], right, left], lambda z: lean * (1 + z / height), dice, colour)
-                rim, colour = [left, right, rim[2], rim[3]], shade(colour, dice.uniform(-0.08, 0.1))
-            stone(wall, rim, lambda z: lean * (1 + z / height), dice, colour)
-            x += wide
+            colour = mix(shade(WARM, rng.uniform(-0.14, 0.22)), LEAF, (0.3, 0.12, 0.05, 0.16)[course] * rng.random())
+            if width > 0.45 and rng.random() < 0.2:  # two flat stones instead of a high one
+                left, right = ((a[0], a[1] + (b[1] - a[1]) * rng.uniform(0.4, 0.6)) for a, b in ((rim[0], rim[3]), (rim[1], rim[2])))
+                stone(wall, [rim[0], rim[1], right, left], lambda z: lean * (1 + z / height), rng, colour)
+                rim, colour = [left, right, rim[2], rim[3]], shade(colour, rng.uniform(-0.08, 0.1))
+            stone(wall, rim, lambda z: lean * (1 + z / height), rng, colour)
+            x += width
     return wall
 
 
-def stone(wall, rim, bank, dice, colour):
-    """A stone's front between the corners (x, z), and its bevels; nobody sees the one below."""
+def stone(wall, rim, bank, rng, colour):
+    """
+    Adds the front of a stone between corners (x, z), and its bevelled edges. The lower edge is left out, because it
+    isn't visible.
+    """
     x, z = (sum(corner[i] for corner in rim) / 4 for i in (0, 1))
-    out, face, back = dice.uniform(0.05, 0.11), [], []
+    out, face, back = rng.uniform(0.05, 0.11), [], []
     for a, b in rim:
-        share = dice.uniform(0.7, 0.84)
+        share = rng.uniform(0.7, 0.84)
         face.append((x + (a - x) * share, bank(b) - out, z + (b - z) * (share - 0.04)))
         back.append((x + (a - x) * 0.97, bank(b) - 0.015, z + (b - z) * 0.95))
     wall.add(back + face, [(4, 5, 6, 7)], colour)
@@ -60,50 +65,50 @@ def stone(wall, rim, bank, dice, colour):
 
 
 def parapet(seed):
-    """Knee-high: a course of broad stones, and upright ones in a row on top."""
-    dice = random.Random(seed)
+    """Returns a low wall: a row of broad stones with a row of upright ones on top."""
+    rng = random.Random(seed)
     wall = Solid()
     x = -LENGTH / 2
     while x < LENGTH / 2 - 0.01:
-        wide = dice.uniform(0.45, 0.8)
-        wide = LENGTH / 2 - x if LENGTH / 2 - x - wide < 0.35 else wide
-        block(wall, (x, -0.1), (x + wide, 0.34 + dice.uniform(-0.03, 0.02)), 0.24 + dice.uniform(-0.01, 0.02), dice, sides=False)
-        x += wide
+        width = rng.uniform(0.45, 0.8)
+        width = LENGTH / 2 - x if LENGTH / 2 - x - width < 0.35 else width
+        block(wall, (x, -0.1), (x + width, 0.34 + rng.uniform(-0.03, 0.02)), 0.24 + rng.uniform(-0.01, 0.02), rng, sides=False)
+        x += width
     x = -LENGTH / 2
     while x < LENGTH / 2 - 0.01:
-        wide = dice.uniform(0.28, 0.46)
-        wide = LENGTH / 2 - x if LENGTH / 2 - x - wide < 0.2 else wide
-        block(wall, (x, 0.3), (x + wide, 0.56 + dice.uniform(-0.07, 0.07)), 0.2 + dice.uniform(-0.02, 0.04), dice, 0.06)
-        x += wide
+        width = rng.uniform(0.28, 0.46)
+        width = LENGTH / 2 - x if LENGTH / 2 - x - width < 0.2 else width
+        block(wall, (x, 0.3), (x + width, 0.56 + rng.uniform(-0.07, 0.07)), 0.2 + rng.uniform(-0.02, 0.04), rng, 0.06)
+        x += width
     return wall
 
 
 def pier(seed):
-    """Ends a wall where it opens: a pile of squared stones under a flat one."""
-    dice = random.Random(seed)
+    """Returns a pillar for the end of a wall: a stack of square stones under a flat one."""
+    rng = random.Random(seed)
     pile = Solid()
     heights = (-1.6, -0.85, -0.4, 0.04, 0.42, 0.72, 0.83)
     for low, high, half in zip(heights, heights[1:], (0.42, 0.4, 0.41, 0.37, 0.35, 0.44)):
-        turn = dice.uniform(-7, 7)
-        pile.put(block(Solid(), (-half, low), (half, high), half, dice, 0.02), turn=turn)
+        turn = rng.uniform(-7, 7)
+        pile.put(block(Solid(), (-half, low), (half, high), half, rng, 0.02), turn=turn)
     return pile
 
 
-def block(wall, low, high, deep, dice, taper=0.03, sides=True):
-    """A stone that nobody sees from below, nor from its sides if it has neighbours."""
+def block(wall, low, high, depth, rng, taper=0.03, sides=True):
+    """Adds a stone without a bottom. Stones between two others also need no sides, because these are never visible."""
     (a, b), (c, d) = low, high
-    colour = mix(shade(WARM, dice.uniform(-0.12, 0.24)), LEAF, 0.12 * dice.random())
-    slip = dice.uniform(-0.02, 0.02)
+    colour = mix(shade(WARM, rng.uniform(-0.12, 0.24)), LEAF, 0.12 * rng.random())
+    slip = rng.uniform(-0.02, 0.02)
     if not sides:
-        taper = slip = 0  # neighbours close up
-    foot = [(a, -deep, b), (c, -deep, b), (c, deep, b), (a, deep, b)]
-    top = [(x + (taper if x == a else -taper) + slip, y * (1 - taper * 3), d + dice.uniform(-0.02, 0.02)) for x, y, _ in foot]
+        taper = slip = 0  # there must be no gaps between neighbours
+    foot = [(a, -depth, b), (c, -depth, b), (c, depth, b), (a, depth, b)]
+    top = [(x + (taper if x == a else -taper) + slip, y * (1 - taper * 3), d + rng.uniform(-0.02, 0.02)) for x, y, _ in foot]
     wall.add(foot + top, [(0, 1, 5, 4), (2, 3, 7, 6)] + [(1, 2, 6, 5), (3, 0, 4, 7)] * sides, colour)
     return wall.add(top, [(0, 1, 2, 3)], shade(colour, 0.16))
 
 
 def banner_stone():
-    """A standing stone with a band of cloth, mossy at its foot; its sign is a kite."""
+    """Returns a standing stone with a band of cloth, moss at its foot, and the sign of a kite."""
     pale = mix(STONE, PARCHMENT, 0.30)
 
     def paint(p):
@@ -129,29 +134,29 @@ def banner_stone():
 
 
 def cloths():
-    """The ribbons tied round the banner stone: each with its place, and how far it is turned."""
-    for seed, length, wide, colour, at, turn in ((2, 1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8),
+    """Generates the ribbons at the banner stone, each with its position and its turn."""
+    for seed, length, width, colour, at, turn in ((2, 1.5, 0.27, TERRACOTTA, (0.48, -0.12, 0.88), -8),
                                                  (4, 1.1, 0.22, mix(SKY, MANA, 0.3), (0.48, 0.05, 0.80), 10)):
-        yield ribbon(length, wide, colour, 0.5, seed=seed, trim=GOLD, depth=0.14, backed=False), at, turn
+        yield ribbon(length, width, colour, 0.5, seed=seed, trim=GOLD, depth=0.14, backed=False), at, turn
 
 
 def ring(radius, colour, seed=0):
-    """Wedges of stone around a round gate, which is looked through along y, and dark joints between them."""
-    dice, gate = random.Random(seed), Solid()
+    """Returns a round gate of wedge-shaped stones with dark joints. The opening faces along y."""
+    rng, gate = random.Random(seed), Solid()
     count = round(radius * 6)
-    wide = math.tan(math.pi / count)
+    width = math.tan(math.pi / count)
     for i in range(count):
         turn = Matrix.Rotation(math.pi / 2 - math.tau * (i + 0.5) / count, 4, "Y")
-        one = Solid().box((-0.97 * wide, -0.9 + dice.uniform(-0.06, 0.06), radius - 0.05), (0.97 * wide, 0.3, 1.2 * radius + 0.3), shade(colour, dice.uniform(0, 0.15)))
-        # Dark between two of them, or the joints would shine where the stones lie in the shade.
+        one = Solid().box((-0.97 * width, -0.9 + rng.uniform(-0.06, 0.06), radius - 0.05), (0.97 * width, 0.3, 1.2 * radius + 0.3), shade(colour, rng.uniform(0, 0.15)))
+        # The sides of the stones are dark. Otherwise the joints would be brighter than stones in the shade.
         one.colours[3] = one.colours[5] = [rgb(shade(colour, -0.75))] * 4
-        one.box((0.96 * wide, -0.8, radius), (1.04 * wide, 0.25, 1.2 * radius + 0.25), shade(colour, -0.4))
+        one.box((0.96 * width, -0.8, radius), (1.04 * width, 0.25, 1.2 * radius + 0.25), shade(colour, -0.4))
         one.points = [turn @ Vector((p.x * p.z, p.y, p.z)) for p in one.points]
         gate.put(one)
     return gate
 
 
 def veil(radius, colour, sides=20):
-    """What fills a round gate; its shader shows a way into the rock."""
+    """Returns the surface inside a round gate. Its shader shows a tunnel into the rock."""
     rim = [(radius * math.cos(math.tau * i / sides), 0, radius * math.sin(math.tau * i / sides)) for i in range(sides)]
     return Solid().add(rim, [tuple(range(sides))], colour)

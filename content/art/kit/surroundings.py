@@ -1,4 +1,4 @@
-"""What one sees from the meadow without ever getting there."""
+"""The distant scenery around the meadow, which players can't reach."""
 
 import math
 import random
@@ -17,7 +17,9 @@ TOWN = (31, 172, -14.4)
 
 
 def surroundings():
-    """Terraced hills with the town on one of them, a sea of clouds, and two ranges of mountains behind each other."""
+    """
+    Adds terraced hills with a town on one of them, a sea of clouds, and two mountain ranges. Returns the new objects.
+    """
     before = set(bpy.data.objects)
     hills()
     place(town().mesh("town"), TOWN, 0, 0.85)
@@ -29,12 +31,12 @@ def surroundings():
     ):
         place(scenery.kite(size, colour, second, seed=size).mesh("kite"), spot, turn)
     bpy.context.view_layer.update()
-    scenes = [thing for thing in bpy.data.objects if thing not in before]
+    scenes = [obj for obj in bpy.data.objects if obj not in before]
     done = set()
-    for thing in scenes:
-        if thing.data.users == 1 and not thing.name.startswith("kite") and thing.data not in done:
-            drop_unseen(thing)
-            done.add(thing.data)
+    for obj in scenes:
+        if obj.data.users == 1 and not obj.name.startswith("kite") and obj.data not in done:
+            drop_unseen(obj)
+            done.add(obj.data)
     return scenes
 
 
@@ -53,16 +55,16 @@ def hills():
 
 
 def clouds():
-    """A sea of clouds towards the north, with round heaps upon it."""
+    """Adds the sea of clouds in the north, with single clouds on it."""
     sea = Solid()
     columns = 44
-    # The first lie under the meadow's edge, so that its cliff ends in them.
+    # The first rows are under the edge of the meadow, so that its cliff ends in the clouds.
     rows = [8, 14, 20, *(26 + 554 * (j / 33) ** 1.9 for j in range(34))]
     for y in rows:
         for i in range(columns):
             x = (i / (columns - 1) - 0.5) * 2 * (70 + 0.9 * y)
             if i in (0, columns - 1):
-                x = math.copysign(max(abs(x), 420), x)  # as far as the mountains beside it
+                x = math.copysign(max(abs(x), 420), x)  # the sea must reach as far as the mountains beside it
             puff = sum(share * abs(noise.noise(Vector((x * size, y * size, seed)))) for share, size, seed in ((1, 0.022, 3), (0.45, 0.055, 8), (0.18, 0.13, 5)))
             sea.points.append(Vector((x, y, -29 + 17 * puff)))
     for j in range(len(rows) - 1):
@@ -71,40 +73,44 @@ def clouds():
             sea.faces.append([a, a + 1, a + columns + 1, a + columns])
             sea.colours.append([landscape.CLOUD] * 4)
     place(sea.mesh("clouds", smooth=True))
-    dice = random.Random(17)
-    heaps = [heap(dice).mesh(f"heap{kind}", smooth=True) for kind in range(3)]
+    rng = random.Random(17)
+    heaps = [heap(rng).mesh(f"heap{kind}", smooth=True) for kind in range(3)]
     for x, y, size in (
         (-24, 60, 7), (-12, 72, 6.5), (-34, 84, 10), (2, 92, 8), (-18, 104, 10), (-50, 108, 12), (14, 122, 8), (-4, 138, 11), (-38, 142, 13),
         (72, 112, 10), (92, 140, 13), (60, 128, 7), (-62, 210, 15), (8, 215, 13), (100, 200, 16),
     ):
-        place(heaps[dice.randrange(3)], (x, y, -22.5 + 0.01 * y), dice.uniform(-25, 25), (size * 1.25, size, size * 0.8))
-    # In the east they lie before a mountain that would rise out of the sea along a ruler.
+        place(heaps[rng.randrange(3)], (x, y, -22.5 + 0.01 * y), rng.uniform(-25, 25), (size * 1.25, size, size * 0.8))
+    # In the east, clouds hide the foot of a mountain, because its border with the sea of clouds would be a straight
+    # line.
     for i, (x, y, size) in enumerate(((104, 36, 9), (136, 18, 12), (176, 52, 15), (150, -20, 13))):
         place(heaps[i % 3], (x, y, -22), 40 * i, (size * 1.3, size, size * 0.8))
-    # Others sail before the mountains.
-    sailing = [heap(dice, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
+    # Other clouds are in the sky in front of the mountains.
+    sailing = [heap(rng, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
     for i in range(9):
-        turn, away, high = 0.25 + i * 2.4, dice.uniform(330, 430), dice.uniform(95, 200)
-        size = dice.uniform(9, 17)
+        turn, away, high = 0.25 + i * 2.4, rng.uniform(330, 430), rng.uniform(95, 200)
+        size = rng.uniform(9, 17)
         place(sailing[i % 2], (away * math.sin(turn), away * math.cos(turn), high), math.degrees(-turn), (size * 1.9, size, size * 0.8))
 
 
-def heap(dice, whole=False):
-    """Round heaps side by side, only their upper halves unless one sees them from below."""
+def heap(rng, whole=False):
+    """
+    Returns a cloud of several round parts. Only clouds that are visible from below need the lower halves of these
+    parts.
+    """
     angles = (-1.5, -0.5, 0.1, 0.6, 1.05, 1.5) if whole else (-0.2, 0.45, 0.98, 1.5)
     shape = Solid()
     for k in range(5):
-        x = -1.6 + 3.2 * k / 4 + dice.uniform(-0.2, 0.2)
-        r = dice.uniform(0.62, 1.0) * (1.15 - abs(x) * 0.36)
+        x = -1.6 + 3.2 * k / 4 + rng.uniform(-0.2, 0.2)
+        r = rng.uniform(0.62, 1.0) * (1.15 - abs(x) * 0.36)
         rings = [(r * math.cos(a), r * (0.74 if a > 0 or not whole else 0.3) * math.sin(a)) for a in angles]
-        shape.put(Solid().lathe(rings, 10, landscape.CLOUD, capped=False), (x, dice.uniform(-0.55, 0.55), 0), dice.uniform(0, 36))
+        shape.put(Solid().lathe(rings, 10, landscape.CLOUD, capped=False), (x, rng.uniform(-0.55, 0.55), 0), rng.uniform(0, 36))
     return shape
 
 
 def mountains():
     landscape.peaks(400, 520, 74, 2, mix(NIGHT, LEAF, 0.30), 0.66, base=-44)
     landscape.peaks(560, 760, 132, 5, mix(NIGHT, SKY, 0.28), 0.50, base=-50)
-    # The others look over the woods at the sides and behind.
+    # More mountains are visible above the woods at the sides and in the south.
     for i in range(15):
         turn = math.radians(68 + 224 * i / 14)
         away, tall = 360 + 40 * math.sin(i * 2.3), 96 + 34 * math.sin(i * 1.7)
@@ -112,12 +118,12 @@ def mountains():
         place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
 
 
-def drop_unseen(thing):
-    """Takes away what shows its back to everybody on the meadow."""
+def drop_unseen(obj):
+    """Removes faces that are never visible from the meadow."""
     eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 30) for z in (-2, 16)]
     mesh = bmesh.new()
-    mesh.from_mesh(thing.data)
-    placed = thing.matrix_world
+    mesh.from_mesh(obj.data)
+    placed = obj.matrix_world
     unseen = []
     for face in mesh.faces:
         corners = [placed @ corner.co for corner in face.verts]
@@ -125,5 +131,5 @@ def drop_unseen(thing):
         if all(normal.dot(eye - corner) <= 0 for eye in eyes for corner in corners):
             unseen.append(face)
     bmesh.ops.delete(mesh, geom=unseen, context="FACES")
-    mesh.to_mesh(thing.data)
+    mesh.to_mesh(obj.data)
     mesh.free()

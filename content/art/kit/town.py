@@ -1,4 +1,4 @@
-"""The walled market town and its houses, towers and walls."""
+"""The walled market town with its houses, towers and walls."""
 
 import math
 import random
@@ -13,8 +13,8 @@ PLASTER = shade(PARCHMENT, -0.04)
 
 
 def town():
-    """A walled market town that climbs to its hall."""
-    dice = random.Random(11)
+    """Returns the town. Its houses stand on a hill with a large hall at the top."""
+    rng = random.Random(11)
     shape = Solid()
     rim, corners = 25, 11
     posts = []
@@ -27,16 +27,16 @@ def town():
     roofs = [TERRACOTTA, mix(TERRACOTTA, GOLD, 0.3), mix(TERRACOTTA, INK, 0.2), mix(NIGHT, SKY, 0.35), TERRACOTTA]
     for ring, (radius, count, rise) in enumerate(((20.5, 15, 2.4), (14.5, 11, 7.2), (8.5, 7, 12))):
         for i in range(count):
-            angle = 2 * math.pi * (i + 0.5 * ring + dice.uniform(-0.14, 0.14)) / count
+            angle = 2 * math.pi * (i + 0.5 * ring + rng.uniform(-0.14, 0.14)) / count
             spot = (radius * 1.1 * math.cos(angle), radius * 0.84 * math.sin(angle), rise)
             home = house(
-                dice.uniform(3.6, 4.8),
-                dice.uniform(4.6, 6.2),
-                dice.choice((1, 2, 2)),
-                dice.choice(roofs),
+                rng.uniform(3.6, 4.8),
+                rng.uniform(4.6, 6.2),
+                rng.choice((1, 2, 2)),
+                rng.choice(roofs),
                 seed=ring * 20 + i,
             )
-            shape.put(home, spot, math.degrees(angle) + dice.choice((0, 90)) + dice.uniform(-14, 14))
+            shape.put(home, spot, math.degrees(angle) + rng.choice((0, 90)) + rng.uniform(-14, 14))
     for radius, low, high in ((20.5, -4, 3), (16, 0, 7.6), (10.5, 4, 12.4)):
         shape.put(Solid().lathe([(radius * 1.08, low), (radius, high)], 18, mix(STONE, LEAF, 0.35)), scale=(1.1, 0.84, 1))
     shape.put(house(7.5, 12, 4, mix(NIGHT, SKY, 0.3), seed=5), (0, 0, 12.4), 62)
@@ -65,8 +65,8 @@ def town():
 
 
 def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
-    """A town house: plaster over a stone foot, timber bands, a steep roof, lit windows."""
-    dice = random.Random(seed)
+    """Returns a house with plastered walls, a stone base, timber bands, a steep roof and lit windows."""
+    rng = random.Random(seed)
     wall = 2.5 * storeys
     w, d = width / 2, depth / 2
     body = (
@@ -105,11 +105,11 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
         if side < 0:
             faces = [tuple(reversed(face)) for face in faces]
         body.add(points, faces, lambda p, low=low: mix(shade(roof, -0.14), shade(roof, 0.1), (p.z - low) / (ridge - low)))
-    chimney = dice.choice((-1, 1)) * w * 0.5
+    chimney = rng.choice((-1, 1)) * w * 0.5
     body.box((chimney - 0.35, d * 0.3, wall), (chimney + 0.35, d * 0.3 + 0.7, ridge + 0.5), STONE)
     for floor in range(storeys):
         z = 2.5 * floor + (1.35 if floor else 1.2)
-        glow = GOLD if dice.random() < 0.5 else mix(NIGHT, INK, 0.3)
+        glow = GOLD if rng.random() < 0.5 else mix(NIGHT, INK, 0.3)
         for along, half, out in ((0, w, d * 0.985), (1, d, w * 0.985)):
             for middle in ((-half * 0.5, half * 0.5), (-half * 0.55, 0, half * 0.55))[along]:
                 for side in (-1, 1):
@@ -123,7 +123,7 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
 
 
 def tower(radius=2.6, height=11.0, roof=None, sides=8):
-    """A round tower; with a roof colour it wears a pointed hat, otherwise battlements."""
+    """Returns a round tower. It has a pointed roof if a roof colour is given, and battlements otherwise."""
     body = Solid().lathe(
         [
             (radius * 1.12, -8),
@@ -163,7 +163,7 @@ def tower(radius=2.6, height=11.0, roof=None, sides=8):
 
 
 def rampart(start, end, height=5.0, thick=1.3):
-    """A stretch of town wall with battlements between two points."""
+    """Returns a part of the town wall with battlements, between two points."""
     start, end = Vector(start), Vector(end)
     along = end - start
     length = along.length

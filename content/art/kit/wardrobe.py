@@ -1,21 +1,26 @@
-"""Clothes that fit the skeleton of all people. Who wears them brings the colours."""
+"""Clothes for the skeleton that all people share. Each character chooses its own colours."""
 
 from mathutils import Vector
 
 from . import human
 from .human import SKELETON
 from .palette import GOLD, INK, mix
-from .shape import Bands, both, loft, ribbon, ring, smooth, tube
+from .shape import Bands, build_both_sides, loft, ribbon, ring, smooth, tube
 
 
 def rings(rows, sides=16, square=2.2):
-    """Level rings around the body: height, middle (to the back), half width, half depth."""
+    """
+    Returns horizontal rings around the body. A row contains the height, the centre's y, half the width and half the
+    depth.
+    """
     return [ring(Vector((0, middle, z)), Vector((1, 0, 0)), Vector((0, 1, 0)), width, depth, sides, square) for z, middle, width,
             depth in rows]
 
 
 def hem(point):
-    """The tunic hangs from the hips and is carried a little by the thighs."""
+    """
+    Returns the bone weights for the lower part of the tunic. It hangs from the hips, and the thighs move it a little.
+    """
     low = smooth(0.93, 0.79, point.z) * 0.62
     left = smooth(-0.08, 0.08, point.x)
     return {"Bip001 Pelvis": 1 - low, "Bip001 L Thigh": low * left, "Bip001 R Thigh": low * (1 - left)}
@@ -32,31 +37,31 @@ def tunic(shape, cloth, trim):
 
 
 def scarf(shape, colour, clasp=GOLD):
-    """Wound thick around the neck, its ends held by a clasp."""
+    """Adds a thick scarf around the neck. A clasp holds its ends."""
     loft(shape, rings([(1.205, 0.004, 0.085, 0.075), (1.215, 0, 0.112, 0.1), (1.25, -0.004, 0.118, 0.108), (1.285, -0.002, 0.1, 0.094),
                        (1.298, 0, 0.078, 0.07),
                        (1.27, 0, 0.05, 0.05)], 14, 2), colour, SKELETON.along("Bip001 Spine1", "Bip001 Neck", soft=0.1))
-    for aside, low, wide in ((0.026, 1.08, 0.027), (0.094, 1.105, 0.024)):
+    for aside, low, width in ((0.026, 1.08, 0.027), (0.094, 1.105, 0.024)):
         ribbon(shape, [(0.05 + (aside - 0.06) * 0.5, -0.104, 1.225), (aside, -0.108, 1.17), (0.06 + (aside - 0.06) * 1.5, -0.1, low)],
-               [wide * 0.7, wide, wide * 1.15], 0.013, (0.15, -1, 0),
+               [width * 0.7, width, width * 1.15], 0.013, (0.15, -1, 0),
                mix(colour, INK, 0.1), "Bip001 Spine1", tip=0.025)
     return tube(shape, [((0.05, -0.1, 1.236), 0.026, 0.026), ((0.051, -0.117, 1.236), 0.026, 0.026),
                         ((0.052, -0.124, 1.236), 0.018, 0.018)], clasp, "Bip001 Spine1", sides=10)
 
 
 def sash(shape, colour, tips):
-    """Knotted behind, with two tails that fly."""
+    """Adds a sash with a knot and two long ends at the back."""
     loft(shape, rings([(0.905, 0, 0.108, 0.09), (0.915, 0, 0.124, 0.103), (0.945, 0, 0.122, 0.101), (0.975, 0, 0.112, 0.092),
                        (0.985, 0, 0.096, 0.078)]),
          colour, "Bip001 Pelvis")
     tube(shape, [((-0.05, 0.112, 0.945), 0.03, 0.022), ((0, 0.118, 0.945), 0.024, 0.026), ((0.05, 0.112, 0.945), 0.03, 0.022)], colour,
          "Bip001 Pelvis",
          sides=8, across=(0, 0, 1), round_start=0.7, round_end=0.7)
-    return shape.join(both(lambda left: tail(left, colour, tips)))
+    return shape.join(build_both_sides(lambda left: tail(left, colour, tips)))
 
 
 def tail(shape, colour, tips, widths=(0.03, 0.038, 0.046, 0.052, 0.056, 0.058, 0.058, 0.056, 0.05)):
-    """The left one of two long strips behind the hips."""
+    """Adds the left one of the two strips behind the hips."""
     bones = [f"Bip001 L Sash{i}" for i in (1, 2, 3, 4)]
     line = [SKELETON.heads[bones[0]]]
     for bone in bones:
@@ -77,7 +82,7 @@ def sleeve(shape, cloth, trim, shoulder=None):
 
 
 def forearm(shape, leather, metal=GOLD, skin=human.SKIN):
-    """The bare arm with its bracer, and the hand."""
+    """Adds the lower arm with a bracer, and the hand."""
     upper, lower, wrist = (SKELETON.heads[f"Bip001 L {b}"] for b in ("UpperArm", "Forearm", "Hand"))
     bend = SKELETON.along("Bip001 L Clavicle", "Bip001 L UpperArm", "Bip001 L Forearm", soft=0.06)
     tube(shape, [(upper.lerp(lower, 0.4), 0.03, 0.03), (upper.lerp(lower, 0.8), 0.031, 0.031), (lower, 0.031, 0.031),
@@ -91,7 +96,7 @@ def forearm(shape, leather, metal=GOLD, skin=human.SKIN):
 
 
 def breeches(shape, cloth):
-    """Wide ones, gathered below the knee."""
+    """Adds the left leg of wide trousers, which are narrow below the knee."""
     hip, knee, ankle = (SKELETON.heads[f"Bip001 L {b}"] for b in ("Thigh", "Calf", "Foot"))
     skin = SKELETON.along("Bip001 Pelvis", "Bip001 L Thigh", "Bip001 L Calf", soft=0.08)
     return tube(shape, [(hip + Vector((-0.014, 0, 0.08)), 0.05, 0.06), (hip + Vector((-0.006, 0, 0.01)), 0.072, 0.084),

@@ -1,4 +1,7 @@
-"""The window's icon: the kestrel before a morning sky, over the valley's hills. It has to be known at 16 pixels too."""
+"""
+Draws the icon of the window: a kestrel in front of a morning sky and hills. It must be recognisable with a size of 16
+pixels.
+"""
 
 import os
 import sys
@@ -11,16 +14,16 @@ sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."
 from interface.skin import Sprite
 from kit import painting
 from kit.palette import GOLD, INK, LEAF, PARCHMENT, SKY, mix
-from launch.logo import bird, grown, lay
+from launch.logo import bird, grow, blend_over
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../package/icon.png")
 SIZE, TIMES = 256, 2
-# The bird's larger side in the tile.
+# The size of the bird, as a share of the icon.
 SPAN = 0.84
 
 
 def ground(size):
-    """A rounded tile with a golden rim."""
+    """Returns a rounded tile with a golden border."""
     tile = Sprite("icon", size, size, 0, INK)
     shape = tile.box(size, size, size * 0.2)
     tile.fill(shape, mix(SKY, "4C8DD8", 0.35), low=mix(PARCHMENT, GOLD, 0.35))
@@ -33,23 +36,23 @@ def ground(size):
 
 
 def centred(feathers, shape, size):
-    """The bird as large as it shall be, in the middle of a square."""
+    """Returns the bird with the right size, in the centre of a square."""
     rows, columns = (np.flatnonzero(shape.max(axis) > 0.5) for axis in (1, 0))
     reach = int(max(np.ptp(rows), np.ptp(columns)) / SPAN / 2)
     y, x = (rows[0] + rows[-1]) // 2, (columns[0] + columns[-1]) // 2
-    made = np.dstack((feathers * shape[..., None], shape))
-    made = np.pad(made, ((reach, reach), (reach, reach), (0, 0)))[y : y + 2 * reach, x : x + 2 * reach]
-    made = zoom(made, (size / len(made), size / len(made), 1), order=1)
-    return made[..., :3] / np.maximum(made[..., 3:], 1e-6), made[..., 3]
+    result = np.dstack((feathers * shape[..., None], shape))
+    result = np.pad(result, ((reach, reach), (reach, reach), (0, 0)))[y : y + 2 * reach, x : x + 2 * reach]
+    result = zoom(result, (size / len(result), size / len(result), 1), order=1)
+    return result[..., :3] / np.maximum(result[..., 3:], 1e-6), result[..., 3]
 
 
 def draw():
     size = SIZE * TIMES
     tile = ground(size)
     feathers, shape = centred(*bird(int(size * 1.5)), size)
-    outline = grown(shape, size * 0.022)
-    canvas, total = lay(tile.colour, tile.cover, painting.tint(INK), outline * tile.cover)
-    canvas, total = lay(canvas, total, feathers, shape * tile.cover)
+    outline = grow(shape, size * 0.022)
+    canvas, total = blend_over(tile.colour, tile.cover, painting.tint(INK), outline * tile.cover)
+    canvas, total = blend_over(canvas, total, feathers, shape * tile.cover)
     return painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
 
 

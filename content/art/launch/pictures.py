@@ -1,4 +1,4 @@
-"""The launch and loading pictures: the highland valley above the clouds on a golden morning."""
+"""Renders the pictures of the launch and loading pages: the highland valley above the clouds on a golden morning."""
 
 import math
 import os
@@ -19,11 +19,12 @@ from kit.solid import Solid, ground, place, shade, step
 from kit.town import town
 
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
-SUN = Vector((0.76, 0.48, -0.40))  # the way its light travels
+SUN = Vector((0.76, 0.48, -0.40))  # the direction of the sunlight
 TOWN = Vector((30, 150, 30))
 
-# Where the camera stands, what it looks at, its lens, where the kites fly, and the files that get the picture. The upper
-# left stays free for the name, the foot for a progress bar, and nothing that matters lies outside a 4:3 cut.
+# For each picture: the position and target of the camera, its focal length, the positions of the kites, and the files.
+# The upper left stays free for the name, and the bottom for a progress bar. Everything important is also visible if the
+# picture is cropped to 4:3.
 PICTURES = {
     "arrival": (
         (0, -8, 42),
@@ -44,15 +45,15 @@ PICTURES = {
 
 
 def ledge(trees):
-    """The ground in front: a spur with a path and a traveller, a knoll on the left, an abyss between them."""
-    dice = random.Random(4)
+    """Adds the foreground: a ledge with a path and a traveller, a hill on the left, and a chasm between them."""
+    rng = random.Random(4)
 
     def path(y):
         return -2.6 + 0.021 * (18 - y) ** 2 + 0.7 * math.sin(y * 0.35)
 
     def z(x, y):
         edge = 19 + 3 * math.sin(x * 0.2 + 1) + 0.25 * max(0, x - 4)
-        gap = step(-5.2, -3.8, x + 0.5 * math.sin(y * 0.9)) + step(-7.4, -8.8, x)  # 0 over the abyss between spur and knoll
+        gap = step(-5.2, -3.8, x + 0.5 * math.sin(y * 0.9)) + step(-7.4, -8.8, x)  # 0 above the chasm
         edge = edge * gap + (1 + 0.4 * x) * (1 - gap)
         top = 36.4 + 0.5 * noise.noise(Vector((x * 0.09, y * 0.09, 2))) + 0.07 * max(0, abs(x - 1) - 7) - 0.02 * y
         return top - 40 * step(edge, edge + 9, y) ** 1.2
@@ -73,19 +74,19 @@ def ledge(trees):
             corners.append((x, y, z(x, y) + 0.07))
         track.add(corners, [(0, 1, 2, 3)], mix(PARCHMENT, GOLD, 0.32))
     for i in range(46):
-        y = dice.uniform(-7, 17)
-        x = path(y) + dice.uniform(-0.8, 0.8)
+        y = rng.uniform(-7, 17)
+        x = path(y) + rng.uniform(-0.8, 0.8)
         slab = Solid().lathe(
-            [(dice.uniform(0.16, 0.3), 0), (0.15, 0.05)], dice.choice((5, 6, 7)), shade(mix(PARCHMENT, STONE, 0.5), 0.1)
+            [(rng.uniform(0.16, 0.3), 0), (0.15, 0.05)], rng.choice((5, 6, 7)), shade(mix(PARCHMENT, STONE, 0.5), 0.1)
         )
-        track.put(slab, (x, y, z(x, y) + 0.07), dice.uniform(0, 90))
+        track.put(slab, (x, y, z(x, y) + 0.07), rng.uniform(0, 90))
     place(track.mesh("track"))
     tufts = [scenery.tuft(i).mesh(f"tuft{i}") for i in range(5)]
     for _ in range(1500):
-        y = dice.uniform(-6, 24)
-        x = dice.uniform(-1, 1) * (10 + y * 0.8)
+        y = rng.uniform(-6, 24)
+        x = rng.uniform(-1, 1) * (10 + y * 0.8)
         if abs(x - path(y)) > 1.5 and z(x, y) > 35:
-            place(dice.choice(tufts), (x, y, z(x, y)), dice.uniform(0, 360), dice.uniform(0.6, 1.2))
+            place(rng.choice(tufts), (x, y, z(x, y)), rng.uniform(0, 360), rng.uniform(0.6, 1.2))
     rocks = [
         (-9.4, 8, 0.7),
         (-0.2, 14.4, 0.5),
@@ -106,7 +107,7 @@ def ledge(trees):
 
 
 def valley(trees):
-    """Terraced hills that rise out of the clouds, the town on the one in the middle."""
+    """Adds terraced hills that rise out of the clouds, with a town on the middle one."""
     hills = [
         ((TOWN.x, TOWN.y, 8), 68, 8, 2.75, 1, 31, 1.12),
         ((-78, 165, 6), 64, 11, 3.3, 2, 5, 1.0),
@@ -154,14 +155,14 @@ def kites():
 
 
 def take(name, flying, draft):
-    """Takes one picture; a draft is small, quick and goes to the temporary folder."""
+    """Renders one picture. A draft is small and quick, and is saved in the temporary folder."""
     eye, target, lens, spots, files = PICTURES[name]
     for kite, spot in zip(flying, spots):
         kite.location = spot
     width, height, times = (960, 540, 1) if draft else (1920, 1080, 2)
-    camera = painting.look(eye, target, lens)
+    camera = painting.add_camera(eye, target, lens)
     bpy.context.view_layer.update()
-    passes = painting.measure(width * times, height * times, 8 if draft else 12)
+    passes = painting.render_passes(width * times, height * times, 8 if draft else 12)
     picture = painting.shrink(morning(passes, camera), times)
     for file in [f"/tmp/{name}.png"] if draft else [os.path.join(CONTENT, file) for file in files]:
         painting.save(picture, file)

@@ -1,4 +1,4 @@
-"""A loading picture from the meadow: a spear dancer and a moss ram, the town behind them."""
+"""Renders a loading picture of the meadow: the dancer and a mossram, with the town behind them."""
 
 import math
 import os
@@ -36,9 +36,9 @@ if __name__ == "__main__":
     glb.start()
     stage()
     painting.sunlight((0.50, 0.80, -0.50))
-    camera = painting.look((-0.6, -10.6, 1.7), (0.9, 0, 1.55), 30)
+    camera = painting.add_camera((-0.6, -10.6, 1.7), (0.9, 0, 1.55), 30)
     bpy.context.view_layer.update()
     times = 1 if draft else 2
-    passes = painting.measure(*((960, 540) if draft else (1920 * times, 1080 * times)), 8 if draft else 12)
+    passes = painting.render_passes(*((960, 540) if draft else (1920 * times, 1080 * times)), 8 if draft else 12)
     picture = painting.shrink(morning(passes, camera, clouds=(-9, -22), clear=40, reach=600), times)
     painting.save(picture, "/tmp/skirmish.png" if draft else TARGET)

@@ -1,4 +1,7 @@
-"""A short film of the valley, out of the launch pictures: one comes nearer, and turns into the next."""
+"""
+Creates a short video of the valley from the launch pictures. The camera moves over each picture, and then the next one
+fades in.
+"""
 
 import io
 import os
@@ -11,15 +14,16 @@ from PIL import Image
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
 WIDTH, HEIGHT, RATE, SECONDS, FADE = 416, 234, 15, 10, 1.5
 SOUND_RATE = 22050
-# A picture, and what is seen of it at its start and its end: the middle from 0 to 1, and how much of its width.
+# For each picture: the visible part at the start and at the end, as the x and y of its centre from 0 to 1, and its
+# width as a share of the picture.
 SHOTS = (
     ("package/loadingBg.jpg", (0.36, 0.62, 0.62), (0.62, 0.40, 0.55)),
     ("package/loginBg.jpg", (0.55, 0.50, 1.0), (0.60, 0.46, 0.55)),
 )
 
 
-def seen(picture, start, end, share):
-    """What the camera shows on its way."""
+def crop_frame(picture, start, end, share):
+    """Returns the visible part of a picture. `share` is the progress from `start` to `end`, from 0 to 1."""
     share = share * share * (3 - 2 * share)
     x, y, wide = (a + (b - a) * share for a, b in zip(start, end))
     width, height = picture.size
@@ -30,15 +34,18 @@ def seen(picture, start, end, share):
 
 
 def pictures():
-    """Each shot begins while the one before it fades; the last one fades into the first."""
+    """
+    Generates the frames as JPEG data. Each picture fades in while the previous one is still visible, and the last one
+    fades to the first.
+    """
     shots = [(Image.open(os.path.join(CONTENT, path)).convert("RGB"), start, end) for path, start, end in SHOTS]
     each = SECONDS / len(shots)
     for frame in range(SECONDS * RATE):
         now, after = divmod(frame / RATE, each)
         now = int(now)
-        image = seen(*shots[now], after / (each + FADE))
+        image = crop_frame(*shots[now], after / (each + FADE))
         if after < FADE:
-            last = seen(*shots[now - 1], (after + each) / (each + FADE))
+            last = crop_frame(*shots[now - 1], (after + each) / (each + FADE))
             image = last + (image - last) * (after / FADE)
         packed = io.BytesIO()
         Image.fromarray(image.round().astype(np.uint8)).save(packed, "JPEG", quality=72, optimize=True)
@@ -46,7 +53,7 @@ def pictures():
 
 
 def sound():
-    """The theme's beginning, which fades in and out with the film."""
+    """Returns the beginning of the valley's music, with a fade at both ends."""
     music = os.path.join(CONTENT, "resources/Sound/theme.ogg")
     raw = subprocess.run(["oggdec", "--quiet", "--raw", "--output", "-", music], check=True, capture_output=True).stdout
     both = np.frombuffer(raw, "<i2").reshape(-1, 2).mean(1)
@@ -63,8 +70,8 @@ def group(name, *blocks):
     return block(b"LIST", name + b"".join(blocks))
 
 
-def film(frames, samples):
-    """An .avi file: pictures as .jpg, and plain samples for each of them."""
+def create_avi(frames, samples):
+    """Returns the data of an .avi file with JPEG frames and uncompressed sound."""
     largest = max(map(len, frames))
     part = SOUND_RATE // RATE * 2
 
@@ -87,5 +94,5 @@ if __name__ == "__main__":
     target = os.path.join(CONTENT, "resources/Scene/Tryout/valley.avi")
     os.makedirs(os.path.dirname(target), exist_ok=True)
     with open(target, "wb") as file:
-        file.write(film(list(pictures()), sound()))
+        file.write(create_avi(list(pictures()), sound()))
     print(f"{os.path.getsize(target) // 1024} KB")

@@ -1,4 +1,4 @@
-"""Short sounds of the interface and of fights."""
+"""Creates the short sounds of the interface, of steps and of fights."""
 
 import os
 import sys
@@ -11,7 +11,7 @@ from kit.sound import RATE, band, below, fade, noise, pitch, pluck, save, times
 
 
 def mixed(*parts):
-    """Parts are pairs of a start in seconds and a signal."""
+    """Mixes signals. `parts` are pairs of a start in seconds and a signal."""
     length = max(round(at * RATE) + len(signal) for at, signal in parts)
     whole = np.zeros(length)
     for at, signal in parts:
@@ -21,14 +21,14 @@ def mixed(*parts):
 
 
 def click():
-    """A fingertip on wood."""
+    """A click on a button, like a fingertip on wood."""
     t = times(0.07)
     knock = np.sin(2 * np.pi * 1150 * t) * np.exp(-t / 0.008) + 0.6 * np.sin(2 * np.pi * 620 * t) * np.exp(-t / 0.014)
     return fade(knock + 0.25 * band(noise(0.07, 1), 2000, 6000) * np.exp(-t / 0.003), 0.0005, 0.02)
 
 
 def confirm():
-    """Two strings, a fifth up."""
+    """Two strings. The second one is a fifth higher."""
     return fade(
         mixed(
             (0, 0.8 * pluck(pitch("D5"), 0.7, 0.6, 0.99, 3)),
@@ -41,14 +41,14 @@ def confirm():
 
 
 def error():
-    """Two muted strings that don't agree."""
+    """Two muted strings with a dissonance."""
     return fade(
         mixed((0, pluck(pitch("A3"), 0.3, 0.25, 0.95, 6)), (0.11, pluck(pitch("D#3"), 0.42, 0.22, 0.95, 7))), 0.001, 0.12
     )
 
 
 def swoosh():
-    """A spear through the air: the pitch of the wind rises and falls with its speed."""
+    """A spear that moves through the air. The pitch of the noise depends on its speed."""
     t = times(0.34)
     speed = np.sin(np.pi * np.clip(t / 0.30, 0, 1)) ** 2.2
     air = noise(0.34, 8)
@@ -60,7 +60,7 @@ def swoosh():
 
 
 def hit():
-    """A dull body, a crack, and dust."""
+    """A hit: a dull sound, a crack, and dust."""
     t = times(0.36)
     body = np.sin(2 * np.pi * np.cumsum(62 + 130 * np.exp(-t / 0.022)) / RATE) * np.exp(-t / 0.075)
     crack = band(noise(0.36, 9), 700, 3600) * np.exp(-t / 0.014)
@@ -69,7 +69,7 @@ def hit():
 
 
 def step(ground, seed):
-    """A boot on the way: a soft heel, then the sole, and what lies there."""
+    """A step: a soft heel, then the sole, with the noise of the ground."""
     t = times(0.2)
     heel = np.sin(2 * np.pi * np.cumsum(70 + 60 * np.exp(-t / 0.015)) / RATE) * np.exp(-t / 0.03)
     sole = np.exp(-(((t - 0.045) / 0.022) ** 2))
@@ -82,7 +82,7 @@ def step(ground, seed):
 
 
 def splash():
-    """A boot in shallow water: it parts, and falls back in drops."""
+    """A step in shallow water, with a few drops."""
     t = times(0.4)
     parts = [(0, 0.9 * band(noise(0.4, 71), 350, 2600, 1) * np.exp(-(((t - 0.04) / 0.035) ** 2))),
              (0.05, 0.35 * band(noise(0.3, 72), 1800, 6000, 1) * np.exp(-times(0.3) / 0.07))]
@@ -93,20 +93,20 @@ def splash():
 
 
 def hooves():
-    """One bound of a canter, over and over: four hooves on turf, as the pony's run sets them down."""
+    """The loop of a canter: four hooves on grass, at the same times as in the pony's clip."""
     length, beats = 0.6, ((0.0, 0.8, 81), (0.14, 0.7, 82), (0.4, 1.0, 83), (0.56, 0.75, 84))
     loop = np.zeros(round(length * RATE))
     for phase, loud, seed in beats:
         t = times(0.16)
         thud = np.sin(2 * np.pi * np.cumsum(64 + 70 * np.exp(-t / 0.012)) / RATE) * np.exp(-t / 0.03)
         beat = loud * fade(thud + 0.35 * band(noise(0.16, seed), 350, 1500) * np.exp(-t / 0.02), 0.002, 0.04)
-        # What rings on over the end belongs to the beginning.
+        # Sounds that continue after the end are mixed into the beginning.
         np.add.at(loop, (round(phase * length * RATE) + np.arange(len(beat))) % len(loop), beat)
     return loop
 
 
 def throat(seconds, low, rough, mouth, seed):
-    """A beast's voice: a tone that trembles, through a mouth that opens and closes."""
+    """The voice of a monster: a trembling tone, filtered as if by a mouth that opens and closes."""
     t = times(seconds)
     open_ = np.sin(np.pi * np.clip(t / seconds, 0, 1)) ** 0.6
     pitch_ = low * (1 + 0.12 * open_ + 0.05 * np.sin(2 * np.pi * 9 * t)) * (1 + rough * below(noise(seconds, seed), 40) * 3)
@@ -117,13 +117,13 @@ def throat(seconds, low, rough, mouth, seed):
 
 
 def bleat():
-    """A mossram that was struck: low, and more surprised than hurt."""
+    """A mossram that was hit."""
     t = times(0.5)
     return throat(0.5, 165, 0.1, 620, 21) * (0.75 + 0.25 * np.sin(2 * np.pi * 11 * t))
 
 
 def snort():
-    """Breath through wide nostrils, twice, before it charges."""
+    """A mossram that breathes out twice through its nose, before it charges."""
     def puff(seed):
         t = times(0.17)
         return fade(band(noise(0.17, seed), 350, 2200, 1) * np.exp(-t / 0.05), 0.008, 0.05)
@@ -132,7 +132,7 @@ def snort():
 
 
 def gust():
-    """A windling's: a long breath that whistles a little."""
+    """A windling: a long breath that whistles a little."""
     t = times(0.7)
     rise = np.sin(np.pi * t / 0.7) ** 1.5
     air = noise(0.7, 24)
@@ -141,7 +141,7 @@ def gust():
 
 
 def cry():
-    """A kestrel's, from far: three short notes that fall."""
+    """A distant kestrel: three short notes with a falling pitch."""
     def note(high):
         t = times(0.12)
         tone = np.sin(2 * np.pi * np.cumsum(high * (1 - 1.3 * t)) / RATE)
@@ -151,49 +151,49 @@ def cry():
 
 
 def rocks():
-    """The Old Cairn's fists: a deep blow, and stones that roll to a halt."""
+    """The fists of the Old Cairn: a deep impact, and rolling stones."""
     t = times(1.3)
-    deep = np.sin(2 * np.pi * np.cumsum(38 + 50 * np.exp(-t / 0.05)) / RATE) * np.exp(-t / 0.22)
-    parts = [(0, 1.2 * deep), (0, 0.8 * below(noise(1.3, 25), 500) * np.exp(-t / 0.16))]
-    dice = np.random.default_rng(26)
-    for at in np.sort(dice.uniform(0.08, 1.0, 14)):
+    impact = np.sin(2 * np.pi * np.cumsum(38 + 50 * np.exp(-t / 0.05)) / RATE) * np.exp(-t / 0.22)
+    parts = [(0, 1.2 * impact), (0, 0.8 * below(noise(1.3, 25), 500) * np.exp(-t / 0.16))]
+    rng = np.random.default_rng(26)
+    for at in np.sort(rng.uniform(0.08, 1.0, 14)):
         s = times(0.08)
-        parts.append((at, 0.4 * (1.1 - at) * band(noise(0.08, int(at * 1000)), 300, dice.uniform(900, 2200)) * np.exp(-s / 0.014)))
+        parts.append((at, 0.4 * (1.1 - at) * band(noise(0.08, int(at * 1000)), 300, rng.uniform(900, 2200)) * np.exp(-s / 0.014)))
     return fade(np.tanh(mixed(*parts)), 0.001, 0.25)
 
 
 def tread():
-    """The Old Cairn's foot: a deep blow, not as hard, and gravel below it."""
+    """A step of the Old Cairn: a softer deep impact, and gravel."""
     t = times(0.45)
-    deep = np.sin(2 * np.pi * np.cumsum(58 + 70 * np.exp(-t / 0.04)) / RATE) * np.exp(-t / 0.1)
-    return fade(0.7 * deep + 1.2 * below(noise(0.45, 27), 420) * np.exp(-t / 0.06) + 0.2 * band(noise(0.45, 28), 600, 1800) * np.exp(-t / 0.09), 0.004, 0.15)
+    impact = np.sin(2 * np.pi * np.cumsum(58 + 70 * np.exp(-t / 0.04)) / RATE) * np.exp(-t / 0.1)
+    return fade(0.7 * impact + 1.2 * below(noise(0.45, 27), 420) * np.exp(-t / 0.06) + 0.2 * band(noise(0.45, 28), 600, 1800) * np.exp(-t / 0.09), 0.004, 0.15)
 
 
 def frost():
-    """Ice that grows: small bells, each a little higher."""
+    """Growing ice: small bells with a rising pitch."""
     parts = [(0.035 * i, (0.9 - 0.05 * i) * pluck(pitch(n), 0.6, 0.9, 0.985, 30 + i)) for i, n in enumerate(("D6", "F#6", "A6", "B6", "D7", "F#7"))]
     t = times(0.5)
     return fade(mixed(*parts, (0, 0.15 * band(noise(0.5, 37), 4000, 9000) * np.exp(-t / 0.12))), 0.001, 0.3)
 
 
 def blessing():
-    """A chord that opens upwards."""
+    """A blessing: a chord with rising notes."""
     return fade(mixed(*((0.07 * i, (0.9 - 0.1 * i) * pluck(pitch(n), 1.5, 0.5, 0.994, 40 + i)) for i, n in enumerate(("D4", "A4", "D5", "F#5", "A5")))), 0.001, 0.5)
 
 
 def picked():
-    """Something light comes into the bag."""
+    """The player picks up a thing."""
     return fade(mixed((0, 0.7 * pluck(pitch("A5"), 0.4, 0.6, 0.985, 50)), (0.06, pluck(pitch("D6"), 0.5, 0.6, 0.985, 51))), 0.001, 0.2)
 
 
 def page():
-    """A window opens: parchment."""
+    """A window opens, with the noise of parchment."""
     t = times(0.2)
     return fade(band(noise(0.2, 52), 1200, 5000, 1) * (np.exp(-(((t - 0.05) / 0.03) ** 2)) + 0.6 * np.exp(-(((t - 0.12) / 0.03) ** 2))), 0.004, 0.05)
 
 
 def arrival():
-    """The name of a place: two deep strings, and a high one that answers."""
+    """The name of a place appears: two deep strings, then three higher ones."""
     notes = ((0, "D3", 1.0), (0.02, "A3", 0.8), (0.45, "F#4", 0.7), (0.62, "A4", 0.7), (0.95, "D5", 0.6))
     return fade(mixed(*((at, loud * pluck(pitch(n), 2.6, 0.4, 0.997, 60 + i)) for i, (at, n, loud) in enumerate(notes))), 0.001, 0.9)
 

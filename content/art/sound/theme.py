@@ -1,4 +1,7 @@
-"""The valley's theme: a harp, a flute, a soft pad and the wind, in sixteen bars that loop without a seam."""
+"""
+Creates the valley's music: a harp, a flute, a soft background chord and wind, in sixteen bars that repeat without a
+gap.
+"""
 
 import os
 import sys
@@ -12,7 +15,8 @@ from kit.sound import RATE, Loop, fade, flute, pitch, pluck, save, times
 BEAT = 60 / 78
 BAR = 4 * BEAT
 
-# One row a bar: the bass, the chord for harp and pad, and the flute's notes with their lengths in beats ("-" is a rest).
+# One row for each bar: the bass note, the chord for the harp and the background, and the flute's notes with their
+# lengths in beats. A "-" is a rest.
 SONG = [
     ("D2", "D3 A3 D4 F#4 A4", "F#5 1.5 E5 .5 D5 1 A4 1"),
     ("B1", "B2 F#3 B3 D4 F#4", "B4 2 D5 1 E5 1"),
@@ -32,10 +36,10 @@ SONG = [
     ("A1", "A2 E3 A3 D4 E4", "D5 2 C#5 1.5 - .5"),
 ]
 ARPEGGIO = (0, 1, 2, 3, 4, 3, 2, 1)
-QUIET_BARS = (0, 8)  # the harp leaves room at the start of each half
+QUIET_BARS = (0, 8)  # the harp plays fewer notes at the start of each half
 
 
-def harp(music, dice):
+def harp(music, rng):
     for bar, (bass, chord, _) in enumerate(SONG):
         notes = chord.split()
         music.add(pluck(pitch(bass) * 2, 4.5, 0.28, 0.998, bar), bar * BAR, 0.50, -0.1)
@@ -43,23 +47,23 @@ def harp(music, dice):
             if bar in QUIET_BARS and i % 2:
                 continue
             accent = 1.0 if i == 0 else 0.72 if i == 4 else 0.56
-            at = bar * BAR + i * BEAT / 2 + dice.normal(0, 0.006)
+            at = bar * BAR + i * BEAT / 2 + rng.normal(0, 0.006)
             music.add(
                 pluck(pitch(notes[step]), 3.2, 0.42 + 0.16 * accent, 0.9965, bar * 8 + i),
                 at,
-                0.42 * accent * dice.uniform(0.88, 1.1),
+                0.42 * accent * rng.uniform(0.88, 1.1),
                 -0.35 + 0.14 * step,
             )
 
 
-def melody(music, dice):
+def melody(music, rng):
     for bar, (_, _, line) in enumerate(SONG):
         at = bar * BAR
         words = line.split()
         for note, beats in zip(words[::2], map(float, words[1::2])):
             if note != "-":
-                music.add(flute(pitch(note), beats * BEAT * 0.96, bar), at + 0.012 + dice.normal(0, 0.007), 0.17, 0.22)
-                # A high string doubles the long notes, an octave up and barely there.
+                music.add(flute(pitch(note), beats * BEAT * 0.96, bar), at + 0.012 + rng.normal(0, 0.007), 0.17, 0.22)
+                # A string plays the long notes too, an octave higher and very quietly.
                 if beats >= 1.5:
                     music.add(pluck(pitch(note) * 2, 2.4, 0.35, 0.995, bar + 90), at, 0.07, 0.55)
             at += beats * BEAT
@@ -76,14 +80,17 @@ def pad(music):
                 music.add(fade(tone * swell, 1.5, 1.6), bar * BAR - 0.5, 0.027, side * 0.8)
 
 
-def wind(music, dice):
-    """Noise made of whole waves of the loop's length, so that it has no seam either."""
+def wind(music, rng):
+    """
+    Adds the wind. Its noise only contains waves that fit into the loop a whole number of times, so that there is no gap
+    at the end.
+    """
     length = len(music.left)
     frequencies = np.fft.rfftfreq(length, 1 / RATE)
     shape = np.exp(-((np.log(np.maximum(frequencies, 1) / 480) / 0.55) ** 2))
     t = np.arange(length) / length
     for name, phase in (("left", 0.0), ("right", 1.3)):
-        air = np.fft.irfft(shape * np.exp(2j * np.pi * dice.random(len(shape))), length)
+        air = np.fft.irfft(shape * np.exp(2j * np.pi * rng.random(len(shape))), length)
         gusts = 0.45 + 0.35 * np.sin(2 * np.pi * 3 * t + phase) + 0.20 * np.sin(2 * np.pi * 7 * t + 2 * phase)
         setattr(music, name, getattr(music, name) + 0.024 * air / air.std() * gusts)
 

@@ -1,4 +1,7 @@
-"""Where the land breaks off into the clouds: its outline, and the rock below, in layers with turf on their ledges."""
+"""
+The northern edge of the valley, where the land ends above the clouds: its outline, and the layers of rock below it,
+with grass on their ledges.
+"""
 
 import math
 import random
@@ -11,21 +14,22 @@ from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, mix, rgb
 from kit.scenery import STONE, rock
 from kit.solid import Solid, step
 
-REACH = 52  # so far to the west and east it can be seen
-SEEN, FINE, COARSE = 33, 1.2, 4.0  # metres from corner to corner: fine as far as people come
-BROOK = -2.9  # nothing stands out behind its fall
+REACH = 52  # the edge is visible up to this x in both directions
+SEEN, FINE, COARSE = 33, 1.2, 4.0  # metres between two corners of the outline: FINE up to the x SEEN, COARSE beyond it
+BROOK = -2.9  # the x of the brook's waterfall; the rock behind it has no ledges
 MOSS = mix(mix(LEAF, GOLD, 0.16), NIGHT, 0.16)
-# Layers from above: how deep each ends, how far out, how uneven it is, and how far the next one stands out there. The first is turf.
+# The layers of rock, from the top: the depth at which the layer ends, how far it sticks out there, how uneven it is,
+# and how far the next layer sticks out further. The first layer is grass.
 LAYERS = [(0.42, 0.2, 0.0, 0), (2.4, 0.1, 0.35, 0.8), (5.6, 0.3, 0.5, 1.0), (10.5, 0.9, 0.8, 0), (27, 2.6, 0.6, 0)]
-BEDS = (0.0, 0.14, 0.05, 0.22, 0.08, 0.17)  # how dark one is beside the next
+BEDS = (0.0, 0.14, 0.05, 0.22, 0.08, 0.17)  # the darkness of neighbouring layers
 
 
-def _on_spur():
-    """The outline of what is left of the road beyond the rim, from west to east."""
-    way = [(p, (q - p).normalized()) for p, q in zip(PATH_LINE, PATH_LINE[1:]) if 20 < p.y < 28]
+def _get_spur_outline():
+    """Returns the outline of the remaining part of the road beyond the edge, from west to east."""
+    road = [(p, (q - p).normalized()) for p, q in zip(PATH_LINE, PATH_LINE[1:]) if 20 < p.y < 28]
     sides = []
     for side in (-1, 1):
-        line = [p + Vector((w.y, -w.x)) * side * SPUR_WIDE for p, w in way]
+        line = [p + Vector((w.y, -w.x)) * side * SPUR_WIDE for p, w in road]
         sides.append([p for p in line if 0 < p.y - rim(p.x) < spur_end(p.x)][::3])
     low, high = sides[0][-1].x, sides[1][-1].x
     count = max(1, round((high - low) / 0.55))
@@ -34,8 +38,8 @@ def _on_spur():
 
 
 def outline():
-    """From west to east, with what is left of the road."""
-    spur = _on_spur()
+    """Returns the outline of the edge from west to east, including the remaining part of the road."""
+    spur = _get_spur_outline()
     start, end = spur[0].x - 0.5, max(p.x for p in spur) + 0.5
     line, last = [], None
     for i in range(round(REACH / 0.05) * 2 + 1):
@@ -50,18 +54,21 @@ def outline():
 
 
 def _is_lit(p):
-    """Whether the sun gets there, past the land behind."""
-    way = Vector((SUN.x, SUN.y)).normalized()
+    """Returns how much sunlight reaches a point past the land behind it, from 0 to 1."""
+    direction = Vector((SUN.x, SUN.y)).normalized()
     for k in range(1, 60):
-        q = p.to_2d() - way * 0.4 * k
+        q = p.to_2d() - direction * 0.4 * k
         if q.y < rim(q.x):
             return step(-0.7, 0.7, p.z + 0.4 * k * -SUN.z / math.hypot(SUN.x, SUN.y) - height(*q))
     return 1.0
 
 
 def crag(turf):
-    """The rock. Turf gives the colour of the meadow at a place, and how much of the sun gets there."""
-    line, dice = outline(), random.Random(6)
+    """
+    Returns the rock. `turf` is a function that returns the colour of the meadow at a position, and how much sunlight
+    reaches it.
+    """
+    line, rng = outline(), random.Random(6)
     ways = [(b - a).normalized() for a, b in zip(line, line[1:])]
     out, along = [], [0.0]
     for a, b in zip([ways[0], *ways], [*ways, ways[-1]]):
@@ -71,26 +78,26 @@ def crag(turf):
         along.append(along[-1] + (b - a).length)
 
     def free(i):
-        """The fall has room before the rock."""
+        """Returns 0 near the waterfall, where the rock must not stick out, and 1 elsewhere."""
         return step(1.2, 3.2, abs(line[i].x - BROOK)) if line[i].y < 16 else 1.0
 
-    def row(deep, far, rough, seed):
-        """Great planes fold like a screen; each corner of theirs is a little off."""
+    def row(depth, far, rough, seed):
+        """Returns the lower corners of a layer. The rock has large folds, and each corner has a small random offset."""
         points = []
         for i, p in enumerate(line):
-            fold = 2.1 * noise.noise(Vector((along[i] * 0.31, seed * 0.21, 4))) * min(1, deep / 3)
-            q = Vector((p.x, p.y, height(p.x, p.y))) + out[i] * free(i) * (far + fold + dice.uniform(-0.35, 0.35) * rough)
-            q.z -= deep + (dice.uniform(-1, 1) * rough if deep > 1 else 0.22 * (i % 2))
+            fold = 2.1 * noise.noise(Vector((along[i] * 0.31, seed * 0.21, 4))) * min(1, depth / 3)
+            q = Vector((p.x, p.y, height(p.x, p.y))) + out[i] * free(i) * (far + fold + rng.uniform(-0.35, 0.35) * rough)
+            q.z -= depth + (rng.uniform(-1, 1) * rough if depth > 1 else 0.22 * (i % 2))
             points.append(q)
         return points
 
     top = [Vector((p.x, p.y, height(p.x, p.y))) for p in line]
     rows, ledge = [("turf", top)], 0
-    for number, (deep, far, rough, beyond) in enumerate(LAYERS):
+    for number, (depth, far, rough, beyond) in enumerate(LAYERS):
         far += ledge
-        rows.append(("rock" if number else "turf", row(deep, far, rough, number)))
+        rows.append(("rock" if number else "turf", row(depth, far, rough, number)))
         if beyond:
-            # It stands out only here and there.
+            # The next layer only sticks out in some places.
             there = [max(0, min(1, 0.35 + 2.4 * noise.noise(Vector((s * 0.13, number * 5, 2))))) * free(i) for i, s in enumerate(along)]
             rows.append(("ledge", [p + out[i] * beyond * there[i] - Vector((0, 0, 0.12 + 0.2 * there[i])) for i, p in enumerate(rows[-1][1])]))
             ledge += 0.4 * beyond
@@ -98,19 +105,22 @@ def crag(turf):
     for number, ((_, high), (kind, low)) in enumerate(zip(rows, rows[1:])):
         for i in range(len(line) - 1):
             a, b, c, d = low[i], high[i], high[i + 1], low[i + 1]
-            for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
+            for face in ((a, b, c), (a, c, d)) if rng.random() < 0.5 else ((a, b, d), (b, c, d)):
                 if (face[1] - face[0]).cross(face[2] - face[0]).length < 0.02:
                     continue
-                if kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9 and dice.random() < 0.2 and abs(line[i].x) < SEEN:
-                    stone = rock(i, dice.uniform(0.3, 0.55), 0)
+                if kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9 and rng.random() < 0.2 and abs(line[i].x) < SEEN:
+                    stone = rock(i, rng.uniform(0.3, 0.55), 0)
                     stone.colours = [[(*colour, _is_lit(a + out[i])) for colour in corners] for corners in stone.colours]
                     shape.put(stone, (a + b + c + d) / 4, 70 * i)
-                _lay(shape, face, kind, BEDS[(number + round(along[i] / 6.5)) % len(BEDS)] + dice.uniform(-0.08, 0.08), turf)
+                _add_face(shape, face, kind, BEDS[(number + round(along[i] / 6.5)) % len(BEDS)] + rng.uniform(-0.08, 0.08), turf)
     return shape
 
 
-def _lay(shape, face, kind, tone, turf):
-    """One facet: dark where it looks down or away, light and mossy where it looks up, and lost in the clouds below."""
+def _add_face(shape, face, kind, tone, turf):
+    """
+    Adds a triangle. It is dark if it faces down or away from the sun, and light and mossy if it faces up. Near the
+    clouds, it gets their colour.
+    """
     a, b, c = face
     up = (b - a).cross(c - a).normalized()
     stone = mix(mix(STONE, PARCHMENT, 0.1), NIGHT, tone)

@@ -1,4 +1,4 @@
-"""The valley's ground, its cliff and its water, with the shadows that lie there all day."""
+"""The valley's ground, cliff and water. The ground contains the shadows of all objects that never move."""
 
 import math
 import random
@@ -18,27 +18,27 @@ from kit.solid import Solid, step
 SAND = mix(PARCHMENT, GOLD, 0.30)
 BARE = mix(STONE, PARCHMENT, 0.5)
 SOIL = mix(mix(GOLD, LEAF, 0.42), NIGHT, 0.42)
-# The path in the sun, and where that doesn't get: only the blue sky's light would turn the same sand grey, as the sunny sand beside it
-# gives back some warmth.
+# The colours of the path in the sun and in the shade. The path in the shade gets a warmer colour and a little sunlight,
+# because it would look grey with only the blue light of the sky.
 PATH, DIM_PATH, WARMTH = mix(PARCHMENT, GOLD, 0.4), mix(GOLD, PARCHMENT, 0.25), 0.2
-# Clouds that stand over the corners of the clearing: middle, half width, half depth.
+# Clouds that cast shadows on the corners of the clearing: centre, half the width, half the depth.
 CLOUDS = [
     (-8.9, -3.3, 6.0, 4.0), (10.6, -3.0, 5.4, 2.7), (-24, 2, 6, 8), (21, 4, 5, 6), (-4, -27, 7, 4), (18, -22, 7, 5), (27, 18, 5, 4),
 ]
 BROOK_END = rim(-2.9)
-BLOCK = 0.95  # so wide is about each of the blocks into which the cliff's planes are broken
-EDGE = 1.2  # so wide is the edge of a cloud's shadow
-LIP = 0.3  # so wide at least is the bare stone along that edge
-BARE_TRUNK = 0.31  # part of a larch's height that is free of needles, so that people can ride under them
-SPOT, SPOT_EDGE = 1.0, 1.5  # half as wide is the dark below a tree of the woods, and so wide its edge
-GROWN = 1.4  # so much wider they are below one of the meadow's larches
+BLOCK = 0.95  # the approximate width of the blocks in the cliff, in metres
+EDGE = 1.2  # the width of the soft edge of a cloud's shadow
+LIP = 0.3  # the minimum width of the bare stone along the edge of the ridge
+BARE_TRUNK = 0.31  # the share of a larch's height without branches, so that riders can pass below
+SPOT, SPOT_EDGE = 1.0, 1.5  # the radius of the dark spot below a tree of the woods, and the width of its soft edge
+GROWN = 1.4  # the factor for the size of such a spot below a larch on the meadow
 ALONG = SUN.to_2d().normalized()
 ACROSS = Vector((-ALONG.y, ALONG.x))
-HEM = 0.9  # so wide is the edge of the cliff's shadow
+HEM = 0.9  # the width of the soft edge of the cliff's shadow
 
 
-def crowd(x, y):
-    """Above 0.1 grass stands close together."""
+def grass_density(x, y):
+    """Returns the density of the grass. Above 0.1, the ground is covered."""
     return noise.noise(Vector((x * 0.16, y * 0.16, 11)))
 
 
@@ -46,9 +46,9 @@ def meadow_colour(x, y):
     patch = noise.noise(Vector((x * 0.10, y * 0.10, 5)))
     c = mix(LEAF, NIGHT, 0.13 * step(-0.02, -0.32, patch))
     c = mix(c, GOLD, 0.06 + 0.16 * step(-0.02, 0.28, patch))
-    # Where grass crowds it keeps the light from the ground, which stays green there.
-    c = mix(c, mix(LEAF, NIGHT, 0.35), 0.5 * step(0.0, 0.3, crowd(x, y)))
-    # The clearing, where one fights.
+    # Ground below dense grass is darker and greener.
+    c = mix(c, mix(LEAF, NIGHT, 0.35), 0.5 * step(0.0, 0.3, grass_density(x, y)))
+    # The clearing in the middle, where fights happen.
     return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * step(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
 
 
@@ -58,66 +58,69 @@ def path_width(i, side):
 
 def path_side(i, side, more=0.0):
     line = PATH_LINE
-    way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
-    return line[i] + Vector((way.y, -way.x)) * side * (path_width(i, side) + more)
+    direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+    return line[i] + Vector((direction.y, -direction.x)) * side * (path_width(i, side) + more)
 
 
 def cloud_edge(cloud, more):
-    x, y, wide, deep = cloud
+    x, y, half_width, half_depth = cloud
     corners = []
     for i in range(26):
         a = 2 * math.pi * i / 26
         r = 1 + 0.16 * math.sin(2 * a + x) + 0.09 * math.sin(5 * a + y)
-        corners.append((x + (wide * r + more) * math.cos(a), y + (deep * r + more) * math.sin(a)))
+        corners.append((x + (half_width * r + more) * math.cos(a), y + (half_depth * r + more) * math.sin(a)))
     return corners
 
 
 def under_clouds(x, y):
-    """How much of the sun the clouds take away."""
+    """Returns the share of the sunlight that clouds block."""
     dark = 0.0
     for cloud in CLOUDS:
-        cx, cy, wide, deep = cloud
-        if abs(x - cx) > wide * 1.4 + 1 or abs(y - cy) > deep * 1.4 + 1:
+        cx, cy, half_width, half_depth = cloud
+        if abs(x - cx) > half_width * 1.4 + 1 or abs(y - cy) > half_depth * 1.4 + 1:
             continue
-        a = math.atan2((y - cy) / deep, (x - cx) / wide)
+        a = math.atan2((y - cy) / half_depth, (x - cx) / half_width)
         r = 1 + 0.16 * math.sin(2 * a + cx) + 0.09 * math.sin(5 * a + cy)
-        out = math.hypot((x - cx) / wide, (y - cy) / deep) - r
-        dark = max(dark, step(EDGE / min(wide, deep), 0, out))
+        out = math.hypot((x - cx) / half_width, (y - cy) / half_depth) - r
+        dark = max(dark, step(EDGE / min(half_width, half_depth), 0, out))
     return dark
 
 
 class Shade:
-    """Where the sun's light never comes: shadows as outlines on the ground."""
+    """The shadows of all objects that never move, as outlines on the ground."""
 
     def __init__(self):
         self.outlines = []
-        # Those of the cliff, and the line where they end.
+        # The outlines of the cliff's shadow, and the line at which it ends.
         self.cliffs, self.hem = [], []
-        # Trees whose shadows are soft: where they stand, and their size.
+        # Trees with soft shadows: position and size.
         self.spots = []
 
-    def thrown(self, points, ground):
-        """Where points throw a shadow on ground of a height."""
+    def project(self, points, ground):
+        """Returns the shadows of points on ground with the given height."""
         return [(p.x + SUN.x / -SUN.z * (p.z - ground), p.y + SUN.y / -SUN.z * (p.z - ground)) for p in points]
 
-    def body(self, thing, ground, part=lambda p: True):
-        """None where a cloud keeps the sun from it: the edge of a cloud's shadow stays soft."""
-        if under_clouds(*thing.matrix_world.translation.xy) > 0.5:
+    def body(self, obj, ground, part=lambda p: True):
+        """
+        Adds the shadow of an object. Objects in the shadow of a cloud get none, so that the soft edge of this shadow
+        stays visible.
+        """
+        if under_clouds(*obj.matrix_world.translation.xy) > 0.5:
             return
-        corners = [thing.matrix_world @ v.co for v in thing.data.vertices if part(v.co)]
-        outline = hull(self.thrown([p for p in corners if p.z > ground - 0.4], ground))
+        corners = [obj.matrix_world @ v.co for v in obj.data.vertices if part(v.co)]
+        outline = hull(self.project([p for p in corners if p.z > ground - 0.4], ground))
         if len(outline) > 2:
             self.outlines.append(simplify([Vector(p) for p in outline], 0.05))
 
     def larch(self, x, y, size, tall=9.0, tiers=6):
         """
-        One skirt above the other, as `scenery.larch` makes them; none where a cloud keeps the sun from the tree itself. Where it would
-        end in a soft shadow's edge, it is as soft as that.
+        Adds the shadow of a larch from `scenery.larch`, with an outline for each layer of branches. Larches in the
+        shadow of a cloud get none. If the shadow reaches the soft edge of another one, it is a soft spot instead.
         """
         if under_clouds(x, y) > 0.5:
             return
         along = Vector((SUN.x, SUN.y)) / -SUN.z
-        way, across = along.normalized(), Vector((-along.y, along.x)).normalized()
+        direction, across = along.normalized(), Vector((-along.y, along.x)).normalized()
         foot = Vector((x, y))
         trunk = along * tall * (BARE_TRUNK + 0.05) * size
         outlines = [[foot - across * 0.2 * size, foot + trunk - across * 0.2 * size, foot + trunk + across * 0.2 * size, foot + across * 0.2 * size]]
@@ -125,9 +128,9 @@ class Shade:
             t = i / (tiers - 1)
             r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, BARE_TRUNK + (0.85 - BARE_TRUNK) * t, 0.26 - 0.07 * t))
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
-            # Its hem has teeth.
+            # The ends of the branches form an irregular edge.
             around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
-            outlines.append([tip] + [hem + (way * math.cos(a) + across * math.sin(a)) * far for a, far in around])
+            outlines.append([tip] + [hem + (direction * math.cos(a) + across * math.sin(a)) * far for a, far in around])
         if any(self.soft(*p) > 0 for outline in outlines for p in outline):
             self.wood(x, y, GROWN * size)
         else:
@@ -135,20 +138,20 @@ class Shade:
 
     def wood(self, x, y, size):
         """
-        One of many trees that nobody gets near: a soft spot on the side of its foot where the sun isn't. Their whole shadows would leave
-        no light between them, and sharp ones would look like patches on a steep slope.
+        Adds the shadow of a tree that players can't reach: a soft spot beside its foot. Complete shadows would cover
+        the whole ground of the woods, and sharp ones would look like patches on a steep slope.
         """
         self.spots.append((x, y, size))
 
     def rims(self):
-        """Lines around those spots, where they begin and where they are darkest."""
+        """Generates two outlines for each soft spot: one around its dark centre, and one at its outer edge."""
         for x, y, size in self.spots:
             for far, count in ((SPOT, 4), (SPOT + SPOT_EDGE, 6)):
                 yield [Vector((x, y)) + (ALONG * (0.9 + 1.5 * far * math.cos(a)) + ACROSS * far * math.sin(a)) * size
                        for a in (math.tau * i / count for i in range(count))]
 
     def under_trees(self, x, y):
-        """How much of the sun those trees take away."""
+        """Returns the share of the sunlight that trees with soft shadows block."""
         dark = 0.0
         for cx, cy, size in self.spots:
             if max(abs(x - cx), abs(y - cy)) < 5 * size:
@@ -157,11 +160,11 @@ class Shade:
         return dark
 
     def soft(self, x, y):
-        """How much of the sun is taken away by what has soft shadows."""
+        """Returns the share of the sunlight that clouds and trees with soft shadows block."""
         return max(under_clouds(x, y), self.under_trees(x, y))
 
     def cliff(self, tops):
-        """Its shadow has a soft edge, too, or this would end along a ruler."""
+        """Adds the shadow of the cliff. It also has a soft edge, because it would otherwise end in a straight line."""
         along = Vector((SUN.x, SUN.y)) / -SUN.z
         for (a, b), (low, high) in zip(zip(FOOT, FOOT[1:]), zip(tops, tops[1:])):
             a, b = Vector(a), Vector(b)
@@ -171,28 +174,28 @@ class Shade:
         self.outlines += self.cliffs
 
     def beside_cliff(self, x, y):
-        """How much of the sun it takes away beside its shadow."""
+        """Returns the share of the sunlight that the cliff blocks in the soft edge of its shadow."""
         for part in (0.01, 0.25, 0.5, 0.75) if min(p.x for p in self.hem) < x < max(p.x for p in self.hem) else ():
             if any(is_in(x - ALONG.x * HEM * part, y - ALONG.y * HEM * part, outline) for outline in self.cliffs):
                 return 1 - part
         return 0.0
 
-    def holds(self, x, y):
+    def contains(self, x, y):
         return any(is_in(x, y, outline) for outline in self.outlines)
 
     def sun(self, x, y):
-        """How much of the sun's light reaches a place."""
-        return 0.0 if self.holds(x, y) else self.beside(x, y)
+        """Returns the share of the sunlight that reaches a position."""
+        return 0.0 if self.contains(x, y) else self.beside(x, y)
 
     def beside(self, x, y):
-        """The same where no outline lies."""
+        """Returns the same share for a position outside all outlines."""
         return 1 - max(self.soft(x, y), self.beside_cliff(x, y))
 
 
 def colour(p, slope):
     wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
     if slope < 0.62 and wet and into_ridge(p.x, p.y) < 0 and p.y < rim(p.x) - 0.01:
-        # Banks are of sand and stone.
+        # Steep banks consist of sand and stone.
         band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT if band > 0 else NIGHT, min(0.3, abs(band) * 0.9))
     if into_ridge(p.x, p.y) > 0.3 and from_stream(p.x, p.y) < STREAM_WIDE + 0.2:
@@ -206,12 +209,12 @@ def colour(p, slope):
 
 
 def is_carved(x, y):
-    """Whether water, the ridge or the edge of the land comes near a place."""
+    """Returns whether a position is near water, the ridge or the edge of the land."""
     return -3.5 < y - rim(x) < 0.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
 
 
-def cut(line, closed=True):
-    """Gives a line more corners where the ground isn't flat."""
+def refine_line(line, closed=True):
+    """Adds corners to a line where the ground isn't flat."""
     corners = []
     for p, q in zip(line, [*line[1:], line[0]] if closed else line[1:]):
         count = math.ceil((q - p).length / 0.7)
@@ -221,14 +224,14 @@ def cut(line, closed=True):
 
 
 def ground(shade):
-    """The ground itself."""
+    """Returns the mesh of the ground."""
     sheet = Sheet()
-    # Where it has few corners it cuts soft shadows off straight.
+    # The grid is finer in soft shadows, because large triangles would give them straight edges.
     sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28),
                   lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 2 if shade.under_trees(x, y) > 0.1 else 1)
     end = brink.outline()
     sheet.area("land", [(end[0].x, SOUTH - 16), *end, (end[-1].x, SOUTH - 16)])
-    # Finer where it breaks off and where colours run into one another.
+    # Add points near the edge of the land, and where colours change gradually.
     for i in range(-70, 72):
         for j in range(-76, 120):
             x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
@@ -240,7 +243,7 @@ def ground(shade):
                 sheet.point(x, y)
             elif i % 4 == 0 and j % 4 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
                 sheet.point(x, y)
-    below, outer, inner = crest(CREST - 0.04), crest(), lip()
+    below, outer, inner = crest(CREST - 0.04), crest(), grass_edge()
     for i in range(len(outer) - 1):
         sheet.area("crest", [below[i], below[i + 1], outer[i + 1], outer[i]])
         sheet.area("crest", [outer[i], outer[i + 1], inner[i + 1], inner[i]])
@@ -254,10 +257,10 @@ def ground(shade):
     for line in shade.rims():
         if all(p.y < rim(p.x) - 0.5 for p in line):
             sheet.line(line, True)
-    sheet.line(cut(shade.hem, closed=False))
-    # Between two trees no sliver of light stays.
+    sheet.line(refine_line(shade.hem, closed=False))
+    # The union removes small gaps of light between the shadows of two trees.
     for outline in union(shade.outlines, 0.05, 3.0):
-        sheet.area("shade", cut(outline))
+        sheet.area("shade", refine_line(outline))
     for cloud in CLOUDS:
         for more in (0, EDGE):
             sheet.line(cloud_edge(cloud, more), True)
@@ -283,10 +286,10 @@ def ground(shade):
             if kinds.count("shade") % 2:
                 sun = 0.0
             if "crest" in kinds:
-                # Where the ridge begins the edge is only a fold in the turf.
+                # At the beginning of the ridge, its edge is only a fold in the grass.
                 paint = mix(paint, BARE, step(0.3, 1.1, ridge_top(p.y)))
             elif slope < 0.62:
-                pass  # where the path has broken off
+                pass  # the end of the broken path
             elif "path" in kinds:
                 paint, sun = mix(DIM_PATH, PATH, sun), max(sun, WARMTH)
             elif "lip" in kinds:
@@ -298,75 +301,86 @@ def ground(shade):
 
 
 def cliff_tops():
-    """How high the ridge stands over each corner of its foot."""
+    """Returns the height of the ridge above each corner of its foot."""
     return [max(0.02, ridge_top(p[1]) * (1 + r / TOP)) for p, r in zip(FOOT, RISE)]
 
 
-def blocks():
-    """Into how many of them each of the cliff's planes is broken."""
+def count_blocks():
+    """Returns the number of blocks in each plane of the cliff."""
     return [max(1, round(math.dist(p, q) / BLOCK)) for p, q in zip(FOOT, FOOT[1:])]
 
 
-def in_pieces(corners):
-    """A line along the cliff, with a corner between any two of its blocks."""
+def split_line(corners):
+    """Returns a line along the cliff with a corner between neighbouring blocks."""
     line = []
-    for a, b, count in zip(corners, corners[1:], blocks()):
+    for a, b, count in zip(corners, corners[1:], count_blocks()):
         line += [a.lerp(b, k / count) for k in range(count)]
     return line + corners[-1:]
 
 
 def crest(depth=CREST):
-    """Where the ridge breaks off."""
-    return in_pieces(behind_foot(depth))
+    """Returns the outline of the ridge's edge."""
+    return split_line(behind_foot(depth))
 
 
 def edge():
-    """Cliff and ground share it."""
+    """Returns the points of the ridge's edge, which the meshes of the cliff and of the ground share."""
     return [Vector((p.x, p.y, height(*p))) for p in crest()]
 
 
 def straighten(points):
-    """Points of the ground between two corners of an edge come to lie on the straight way, as the rock below has no corner there."""
+    """
+    Moves points of the ground between two corners of an edge to the straight line between these corners. The rock below
+    has no corner there, so there would be gaps otherwise.
+    """
     for line in edge(), [Vector((*p, height(*p))) for p in brink.outline()]:
         for a, b in zip(line, line[1:]):
-            low, way = a.to_2d(), (b - a).to_2d()
+            low, direction = a.to_2d(), (b - a).to_2d()
             for p in points:
                 past = p.to_2d() - low
-                t = past.dot(way) / way.length_squared
-                if 0 < t < 1 and abs(way.cross(past)) < 0.002 * way.length:
+                t = past.dot(direction) / direction.length_squared
+                if 0 < t < 1 and abs(direction.cross(past)) < 0.002 * direction.length:
                     p.z = a.z + (b.z - a.z) * t
 
 
-def lip():
-    """So far behind the edge the turf begins: one sees from above where the ridge ends, for grass grows below it, too."""
+def grass_edge():
+    """
+    Returns the line behind the ridge's edge at which the grass begins. The bare stone before it shows players on the
+    ridge where it ends.
+    """
     near, far = crest(CREST + LIP), crest(CREST + 2.4 * LIP)
     return [p.lerp(q, 0.5 + 0.5 * math.sin(i * 2.4)) for i, (p, q) in enumerate(zip(near, far))]
 
 
-def dim(shape):
-    """The same where the sun never shines."""
+def without_sun(shape):
+    """Changes a mesh so that the sun never reaches it."""
     shape.colours = [[(*colour, 0.0) for colour in corners] for corners in shape.colours]
     return shape
 
 
 def cliff():
-    """Great planes, each of one tone, broken into facets: light where they look up to the sky, dark below and beside."""
-    shape, dice, top = Solid(), random.Random(5), edge()
-    near, far = (in_pieces([Vector((*p, height(*q))) for p, q in zip(behind_foot(depth), behind_foot(-0.8))]) for depth in (0, 1))
-    planes = [i for i, count in enumerate(blocks()) for _ in range(count)]
+    """
+    Returns the cliff: large planes, which consist of smaller faces. Faces that point up are light, others are dark.
+    """
+    shape, rng, top = Solid(), random.Random(5), edge()
+    near, far = (split_line([Vector((*p, height(*q))) for p, q in zip(behind_foot(depth), behind_foot(-0.8))]) for depth in (0, 1))
+    planes = [i for i, count in enumerate(count_blocks()) for _ in range(count)]
     tones = (0.0, 0.12, 0.04, 0.16, 0.02, 0.12, 0.06, 0.14, 0.0, 0.06, 0.34, 0.0, 0.16, 0.22, 0.16)
-    # The ridge's own shade lies on those that look away from the sun, also on their ledges.
+    # Planes that face away from the sun are in the shade, including their ledges.
     shady = [(q[0] - p[0]) * SUN.y < (q[1] - p[1]) * SUN.x for p, q in zip(FOOT, FOOT[1:])]
 
     def row(part, depth, rough, ledge=(0, 0)):
-        """Part of the way up. It hardly hangs over, so whoever looks down from the ridge sees one face."""
+        """
+        Returns a line along the cliff at a share of its height. It hardly overhangs, so that the cliff looks like one
+        surface from above.
+        """
         line = []
         for i, (a, b, high) in enumerate(zip(near, far, top)):
             there = step(0.0, 0.15, noise.noise(Vector((i * 0.21, 3, 1))))
-            p = a.lerp(b, depth + ledge[1] * there + dice.uniform(-rough, rough))
-            p.z = a.z + (high.z - a.z) * (part + ledge[0] * there + dice.uniform(-rough, rough))
+            p = a.lerp(b, depth + ledge[1] * there + rng.uniform(-rough, rough))
+            p.z = a.z + (high.z - a.z) * (part + ledge[0] * there + rng.uniform(-rough, rough))
             if 0 < i < len(top) - 1:
-                p += (top[i + 1] - top[i - 1]).to_2d().to_3d() * dice.uniform(-rough, rough) * 1.6
+                p += (top[i + 1] - top[i - 1]).to_2d().to_3d() * rng.uniform(-rough, rough) * 1.6
             line.append(p)
         return line
 
@@ -377,32 +391,35 @@ def cliff():
     for bed, low, high in zip(brink.BEDS, rows, rows[1:]):
         for i, plane in enumerate(planes):
             a, b, c, d = low[i], low[i + 1], high[i + 1], high[i]
-            for face in ((a, b, c), (a, c, d)) if dice.random() < 0.5 else ((a, b, d), (b, c, d)):
+            for face in ((a, b, c), (a, c, d)) if rng.random() < 0.5 else ((a, b, d), (b, c, d)):
                 colour = rock_colour(face, 0.7 * tones[plane] + bed, (face[0].z - near[i].z) / max(1, top[i].z - near[i].z))
                 facet = Solid().add(face, [(0, 1, 2)], colour)
-                shape.put(dim(facet) if shady[plane] else facet)
+                shape.put(without_sun(facet) if shady[plane] else facet)
     for i, p in enumerate(at_foot(0.05)):
         if i % 5 in (0, 1, 3):
-            shape.put(dim(rock(i, dice.uniform(0.2, 0.36), 0)), (p.x, p.y, height(*p) + 0.04), 70 * i)
+            shape.put(without_sun(rock(i, rng.uniform(0.2, 0.36), 0)), (p.x, p.y, height(*p) + 0.04), 70 * i)
     return shape
 
 
-def kerb(shade):
-    """Boulders on the ridge's edge, so that whoever comes along up there sees from afar where it ends."""
-    stones, dice = Solid(), random.Random(12)
-    for i, p in enumerate(in_pieces(behind_foot(CREST + 0.3))):
+def edge_rocks(shade):
+    """Returns rocks along the ridge's edge, so that players on the ridge see from a distance where it ends."""
+    stones, rng = Solid(), random.Random(12)
+    for i, p in enumerate(split_line(behind_foot(CREST + 0.3))):
         high = ridge_top(p.y)
         if high < 0.15 or from_stream(*p) < STREAM_WIDE + 0.7 or i % 7 in (2, 5):
             continue
-        size = dice.uniform(0.24, 0.46) * min(1, 0.4 + high / TOP)
+        size = rng.uniform(0.24, 0.46) * min(1, 0.4 + high / TOP)
         stone = rock(i, size, 0)
-        stones.put(stone if shade.sun(*p) > 0.5 else dim(stone), (p.x, p.y, height(*p) + 0.1 * size), 70 * i, (1.3, 1, 1))
+        stones.put(stone if shade.sun(*p) > 0.5 else without_sun(stone), (p.x, p.y, height(*p) + 0.1 * size), 70 * i, (1.3, 1, 1))
     return stones
 
 
 def at_foot(before):
-    """Places along the cliff where one walks past it, so far before it."""
-    return [p for p in in_pieces(behind_foot(-before)) if -19 < p.y < 9 and pool(*p) > 1.3]
+    """
+    Returns positions along the foot of the cliff where players walk past it. They have the given distance from the
+    cliff.
+    """
+    return [p for p in split_line(behind_foot(-before)) if -19 < p.y < 9 and pool(*p) > 1.3]
 
 
 def rock_colour(face, tone, high):
@@ -410,20 +427,23 @@ def rock_colour(face, tone, high):
     light = (b - a).cross(c - a).normalized().dot(Vector((0.45, -0.5, 0.74)))
     stone = mix(mix(mix(STONE, NIGHT, tone), NIGHT, 0.3 * step(0.6, 0, high)), NIGHT, 0.3 * step(0.6, 0, light))
     middle, stone = (a + b + c) / 3, mix(stone, PARCHMENT, 0.25 * step(0.45, 0.9, light))
-    # Moss lies wherever it finds hold.
+    # Moss grows on faces that aren't too steep.
     up = (b - a).cross(c - a).normalized().z
     return mix(meadow_colour(middle.x, middle.y), mix(stone, brink.MOSS, 0.85 * step(0.42, 0.62, up)), step(0.2, 0.8, ridge_top(middle.y)))
 
 
 def water():
-    """The pool and the brook that leaves it; their surface reaches under the banks. Its alpha says how deep they are."""
-    # Only the brook gets as far as the edge, and falls there.
+    """
+    Returns the surface of the pool and of the brook that leaves it. It extends below the banks. The alpha of its vertex
+    colours is the depth of the water.
+    """
+    # Only the brook reaches the edge of the land, where it falls down.
     sheet, xs = Sheet(), [-12.0 + 0.5 * i for i in range(27)]
     bank = [(x, min(rim(x), 14.6) - 0.9) for x in xs]
     west, east = ([p for p in bank if is_there(p[0])] for is_there in (lambda x: x <= -4, lambda x: x >= -2))
     sheet.area("water", [(xs[-1], 3.5), *east[::-1], (-2, BROOK_END), (-4, BROOK_END), *west[::-1], (xs[0], 3.5)])
-    for deep in (0.98, 0.84, 0.5):
-        sheet.line([shore(deep, math.tau * i / 24) for i in range(24)], True)
+    for depth in (0.98, 0.84, 0.5):
+        sheet.line([shore(depth, math.tau * i / 24) for i in range(24)], True)
     flat, triangles = sheet.triangles()
     surface = Solid()
     surface.points = [Vector((p.x, p.y, WATER)) for p in flat]
@@ -435,15 +455,19 @@ def water():
 
 
 def shore(part, angle):
-    """A point of the line that leads around so much of the pool."""
+    """
+    Returns a point on a line around the pool. `part` is the line's distance from the centre, as a share of the shore's
+    distance.
+    """
     return POOL + Vector((math.cos(angle), math.sin(angle))) * part * pool_reach(angle)
 
 
 def falls():
     """
-    The stream on the ridge and its fall into the pool, and the brook's over the edge of the land, in ribbons of light and blue.
+    Returns the stream on the ridge, its waterfall into the pool, and the waterfall of the brook at the edge of the
+    land.
     """
-    # As far as the edge it lies in its bed.
+    # The last point of the stream before the ridge's edge.
     last = min(range(len(STREAM_LINE)), key=lambda i: abs(into_ridge(*STREAM_LINE[i]) - CREST - 0.05))
 
     def water_at(i):
@@ -467,8 +491,8 @@ def falls():
 
 def stream_side(i, aside):
     line = STREAM_LINE
-    way = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
-    return line[i] + Vector((-way.y, way.x)) * aside
+    direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
+    return line[i] + Vector((-direction.y, direction.x)) * aside
 
 
 def ribbons(at, count=7, white=lambda t: 1.0):
@@ -481,15 +505,18 @@ def ribbons(at, count=7, white=lambda t: 1.0):
 
 
 def foam():
-    """Where the fall meets the pool."""
-    dice, heap = random.Random(4), Solid()
+    """Returns the foam below the waterfall into the pool."""
+    rng, heap = random.Random(4), Solid()
     for _ in range(16):
-        x, y, r = dice.gauss(0, 0.36), dice.gauss(0, 0.26), dice.uniform(0.1, 0.26)
+        x, y, r = rng.gauss(0, 0.36), rng.gauss(0, 0.26), rng.uniform(0.1, 0.26)
         high = max(0, 0.3 - math.hypot(x, y) * 0.5)
-        heap.put(Solid().ball(r, mix(SKY, "FFFFFF", 0.9), 1, 0.3, dice.random() * 9), (x - 11.45, y + 11.6, WATER + high))
+        heap.put(Solid().ball(r, mix(SKY, "FFFFFF", 0.9), 1, 0.3, rng.random() * 9), (x - 11.45, y + 11.6, WATER + high))
     return heap
 
 
 def walkable(holes, kept):
-    """The mesh for navigation. Holes are outlines to walk around; kept are places that one must get to between them."""
+    """
+    Returns the mesh for navigation. `holes` are outlines of obstacles, and `kept` are positions between them that
+    players must be able to reach.
+    """
     return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept, hops())

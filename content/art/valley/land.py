@@ -1,4 +1,4 @@
-"""The lie of the valley's land: a meadow between a ridge in the west and the edge to the clouds in the north."""
+"""The shape of the valley: a meadow between a ridge in the west and the edge of the land in the north."""
 
 import math
 
@@ -8,32 +8,34 @@ from mathutils import Vector, noise
 from kit.solid import step
 
 WATER = -0.42
-SUN = Vector((0.76, 0.48, -0.52)).normalized()  # the way its light travels
-CELL = 4.0  # the meadow is flat between lines that lie so far apart, so that feet and grass agree
-WEST, EAST, SOUTH = -33.0, 33.0, -36.0  # where woods begin that nobody enters
+SUN = Vector((0.76, 0.48, -0.52)).normalized()  # the direction of the sunlight
+CELL = 4.0  # the meadow consists of flat triangles in a grid of this size, so that feet and grass are exactly on the ground
+WEST, EAST, SOUTH = -33.0, 33.0, -36.0  # the borders of the meadow, where woods begin that players can't enter
 
-# From the woods in the south to the meadow, past the standing stone, and over the edge to the town.
+# The path from the woods in the south to the meadow, past the standing stone, and over the edge towards the town.
 PATH = [
     (13, -60), (9, -47), (4.5, -37), (1.5, -29), (2.5, -22.5), (7.5, -17), (13.2, -12.5), (16.2, -7), (15, -2), (12.2, 1.6), (9.8, 5.2),
     (7.4, 8.9), (4.0, 11.3), (3.2, 13.9), (5.2, 17.2), (7.8, 20.2), (9.6, 24), (10.5, 30), (13, 38), (18, 46),
 ]
 POOL = Vector((-5.6, 8.0))
 BROOK = [(-11.6, 11.6), (-9.0, 9.6), (-5.6, 8.3), (-3.2, 10.4), (-2.4, 12.8), (-2.9, 15.5), (-3, 20)]
-# It comes down from the ridge, where it springs up between rocks.
+# The stream on the ridge. It begins between rocks.
 STREAM = [(-22.0, 9.7), (-20.4, 10.5), (-18.2, 10.3), (-16.2, 11.2), (-14.8, 11.9), (-13.8, 12.2), (-12.4, 12.2)]
-STREAM_DEEP, STREAM_WIDE = 0.16, 0.62  # how deep its bed is, and half its width
-# The foot of the ridge from south to north, great planes folded like a screen; it rises out of the meadow at the first one.
+STREAM_DEEP, STREAM_WIDE = 0.16, 0.62  # the depth of the stream, and half its width
+# The foot of the ridge from south to north. The ridge begins at the first corner and gets higher towards the north.
 FOOT = [
     (-21.0, -25.0), (-17.5, -20.5), (-15.2, -15.5), (-14.2, -10.5), (-14.25, -6.5), (-13.6, -2.5), (-14.2, 1.0), (-12.9, 4.6),
     (-14.3, 8.7), (-12.95, 9.95), (-12.05, 10.5), (-12.5, 13.1), (-11.75, 14.3), (-13.0, 17.4), (-14.9, 23.2), (-19.0, 26.0),
 ]
 TOP = 3.1
-# How much higher than the land behind it the ridge stands over each corner of its foot.
+# The height of the ridge's edge above the land behind it, for each corner of the foot, as a value for the full height
+# of the ridge.
 RISE = [0, 0.12, -0.1, 0.2, -0.05, 0.22, -0.1, 0.1, 0.0, 0.22, -0.08, -0.25, 0.5, 0.12, 0.4, 0.2]
-CREST = 0.4  # so far behind the foot the ground breaks off
-# How high its edge may be for people to hop over it, and how far before the foot and behind it they do so.
+CREST = 0.4  # the distance between the foot of the ridge and its upper edge
+# Characters can hop over the edge up to this height. The hop begins and ends at these distances before and behind the
+# foot.
 HOP, BEFORE, BEHIND = 0.6, 0.3, 0.5
-# The path went down to the town on a spur, of which so much on both sides of its middle is left, and so much beyond the rim.
+# The remaining part of the road to the town: half its width, and its length beyond the edge of the land.
 SPUR_WIDE, SPUR_LONG = 1.75, 2.0
 
 
@@ -54,58 +56,61 @@ PATH_LINE, BROOK_LINE, STREAM_LINE = spline(PATH), spline(BROOK), spline(STREAM,
 _path, _brook, _stream = (numpy.array([tuple(p) for p in line]) for line in (PATH_LINE, BROOK_LINE, STREAM_LINE))
 
 
-def away(x, y, line):
+def distance_to(x, y, line):
     return float(numpy.sqrt(((line - (x, y)) ** 2).sum(1).min()))
 
 
 def from_path(x, y):
-    return away(x, y, _path)
+    return distance_to(x, y, _path)
 
 
 def from_brook(x, y):
-    return away(x, y, _brook)
+    return distance_to(x, y, _brook)
 
 
 def from_stream(x, y):
-    return away(x, y, _stream)
+    return distance_to(x, y, _stream)
 
 
 def pool(x, y):
-    """Below 1 inside the pool."""
+    """Returns the distance from the centre of the pool, as a share of the shore's distance: below 1 inside the pool."""
     a = math.atan2(y - POOL.y, x - POOL.x)
     return math.hypot(x - POOL.x, y - POOL.y) / pool_reach(a)
 
 
 def pool_reach(angle):
-    """How far its shore is from its middle."""
-    wide = 1 + 0.07 * math.sin(3 * angle + 1) + 0.05 * math.sin(5 * angle)
-    return wide / math.hypot(math.cos(angle) / 4.9, math.sin(angle) / 2.75)
+    """Returns the distance of the shore from the centre in a direction."""
+    scale = 1 + 0.07 * math.sin(3 * angle + 1) + 0.05 * math.sin(5 * angle)
+    return scale / math.hypot(math.cos(angle) / 4.9, math.sin(angle) / 2.75)
 
 
 def rim(x):
-    """Where the land breaks off into the clouds."""
+    """Returns the y of the land's northern edge."""
     r = 14.0 + 8.6 * step(0.5, 7.5, x) + 10 * step(-10.0, -13.5, x)
     return r + 0.5 * math.sin(x * 0.55 + 0.6) + 0.3 * math.sin(x * 1.27)
 
 
 def spur_end(x):
-    """How far beyond the rim the path has broken off, along a ragged line."""
+    """Returns how far the remaining road extends beyond the edge. Its end is irregular."""
     i = math.floor(x / 0.55)
     a, b = (math.sin(k * 2.3) * (0.1 + 0.3 * (k % 2)) for k in (i, i + 1))
     return SPUR_LONG + a + (b - a) * (x / 0.55 - i)
 
 
 def ridge_top(y):
-    """The ridge rises from south to north, so that one can walk up there."""
+    """Returns the height of the ridge. It rises from south to north, so that players can walk up there."""
     return TOP * step(-27, -5, y)
 
 
 def behind_foot(depth):
-    """The corners of a line behind the foot of the ridge, which is nearer to it where the ridge is low."""
+    """
+    Returns the corners of a line at a distance behind the foot of the ridge. The distance is smaller where the ridge is
+    low.
+    """
     foot, corners = [Vector(p) for p in FOOT], []
     ways = [(b - a).normalized() for a, b in zip(foot, foot[1:])]
-    for p, way, following in zip(foot, [ways[0], *ways], [*ways, ways[-1]]):
-        aside = (way + following).normalized()
+    for p, direction, following in zip(foot, [ways[0], *ways], [*ways, ways[-1]]):
+        aside = (direction + following).normalized()
         corners.append(p + Vector((-aside.y, aside.x)) * depth * min(1, ridge_top(p.y)))
     return corners
 
@@ -118,7 +123,10 @@ _ridge, _crest = _outline(FOOT), _outline(behind_foot(CREST))
 
 
 def _nearest(x, y, outline):
-    """How far the line is that the ridge shows to the meadow, and its corner and the part of the way to the next one there."""
+    """
+    Returns the distance of a point from the eastern side of the ridge, the number of the corner before the nearest
+    point, and the position between this corner and the next one, from 0 to 1.
+    """
     a, b = outline[: len(FOOT) - 1], outline[1 : len(FOOT)]
     ab, p = b - a, numpy.array((x, y))
     t = numpy.clip(((p - a) * ab).sum(1) / (ab * ab).sum(1), 0, 1)
@@ -135,19 +143,19 @@ def _is_in(x, y, outline):
 
 
 def into_ridge(x, y):
-    """How far a point lies behind the foot of the ridge; below 0 in front of it."""
+    """Returns the distance of a point behind the foot of the ridge. It is negative in front of the foot."""
     away = _nearest(x, y, _ridge)[0]
     return away if _is_in(x, y, _ridge) else -away
 
 
 def is_on_ridge(x, y):
-    """Also where the ground just breaks off."""
+    """Returns whether a point is on the ridge. Points exactly on its edge count too."""
     return _is_in(x, y, _crest) or _nearest(x, y, _crest)[0] < 0.003
 
 
 def _meadow(x, y):
     z = 0.16 * noise.noise(Vector((x * 0.13, y * 0.13, 2))) - 0.008 * max(0, y - 9) + 0.05 * max(0, x - 9)
-    # Towards the south the land climbs a little, and where the woods stand it climbs much.
+    # The land rises a little towards the south, and much more in the woods.
     z += 0.045 * max(0, -6 - y)
     out = max(WEST - x, x - EAST, SOUTH - y, 0)
     return z + 7 * step(0, 16, out) + 0.1 * out * step(0, 4, out)
@@ -158,7 +166,7 @@ def _ridge_floor(x, y):
 
 
 def _crest_rise(x, y):
-    """How much higher than the land behind it the ridge's edge is; it is round there."""
+    """Returns the height of the ridge's round edge above the land behind it."""
     away, i, t = _nearest(x, y, _crest)
     rise = (RISE[i] + (RISE[i + 1] - RISE[i]) * t) * ridge_top(y) / TOP
     return rise * step(1.0, 0, away) - 0.1 * min(1, ridge_top(y)) * step(0.35, 0, away)
@@ -168,7 +176,9 @@ _known = {}
 
 
 def _flat(of, x, y):
-    """The height over triangles whose corners lie on the lattice."""
+    """
+    Returns a height that is interpolated between the corners of the grid. `of` is the function for the exact height.
+    """
     i, j = math.floor(x / CELL), math.floor(y / CELL)
     u, v = x / CELL - i, y / CELL - j
 
@@ -187,20 +197,23 @@ def _flat(of, x, y):
 
 
 def floor(x, y):
-    """The height of what one can stand on, meadow or ridge, and a short slope where one hops from one to the other."""
+    """
+    Returns the height on which characters walk, on the meadow and on the ridge. Between both, there is a short slope
+    where they hop.
+    """
     part = (into_ridge(x, y) + BEFORE) / (BEFORE + BEHIND)
     return _flat(_meadow, x, y) + _flat(_ridge_floor, x, y) * max(0, min(1, part))
 
 
 def hops():
-    """The lines where that slope begins and ends."""
+    """Returns the lines at which this slope begins and ends."""
     a, b = (Vector(p) for p in FOOT[:2])
-    way = (b - a).normalized()
-    return [[p + Vector((-way.y, way.x)) * depth for p in (a, b)] for depth in (-BEFORE, BEHIND)]
+    direction = (b - a).normalized()
+    return [[p + Vector((-direction.y, direction.x)) * depth for p in (a, b)] for depth in (-BEFORE, BEHIND)]
 
 
 def height(x, y):
-    """The height of the ground."""
+    """Returns the height of the visible ground."""
     z, is_high = _flat(_meadow, x, y), is_on_ridge(x, y)
     if is_high:
         z += _flat(_ridge_floor, x, y) + _crest_rise(x, y) - STREAM_DEEP * step(STREAM_WIDE + 0.3, STREAM_WIDE - 0.1, from_stream(x, y))
@@ -208,7 +221,7 @@ def height(x, y):
     if not is_high and x < 0:
         wet = max(wet, step(1.25, 0.5, from_brook(x, y)))
     z = z * (1 - wet) + (WATER - 0.5) * wet
-    # What is left of the road to the town bows down.
+    # The remaining part of the road is bent down.
     return z - 0.5 * max(0, y - rim(x))
 
 
@@ -219,5 +232,5 @@ def can_stand(x, y):
     if -0.6 < behind < 1.3 and ridge_top(y) > HOP:
         return False
     wet = pool(x, y) < 1.16 or x < 0 and behind < 0 and from_brook(x, y) < 1.35
-    # What lies beyond the brook can't be reached.
+    # The area behind the brook can't be reached.
     return not wet and not (behind < 0 and x < -3 and y > 9 + 0.35 * abs(x + 5.6) - 1)

@@ -1,4 +1,4 @@
-"""The first scene: a meadow above the clouds, what stands and grows on it, and all that one sees around it."""
+"""The first scene: a meadow above the clouds with everything on it, and the landscape around it."""
 
 import json
 import math
@@ -23,10 +23,10 @@ from kit.sheet import hull
 from kit.solid import Solid, place, step
 from kit.surroundings import surroundings
 
-# Comes by itself, while one walks.
+# These objects are loaded separately, while players walk around.
 APART = "larch", "rock", "shrub", "banner"
 PLANTS = "grass", "flowers", "clover"
-# What draws them; all else is like people and houses.
+# The materials, by the beginning of the mesh's name. Other meshes have the default material.
 LOOKS = {
     **dict.fromkeys(("grass", "flowers", "clover", "pebbles", "slabs", "verge", "reeds", "skirt"), "Scene/Valley/grass.mat"),
     **dict.fromkeys(("ground", "brink", "cliff", "kerb", "rock"), "Scene/Valley/ground.mat"),
@@ -36,13 +36,14 @@ LOOKS = {
     "pool": "Scene/Valley/pool.mat",
     "cairn": "Scene/Valley/ground.mat",
     "veil": "Scene/Hollow/veil.mat",
-    # Drawn after the hero: he is no blue figure behind a rail or a twig.
+    # These are drawn after the hero. Otherwise the hero would show as a silhouette behind thin parts of them.
     **dict.fromkeys(("fence", "barred", "larch"), "Scene/Valley/timber.mat"),
 }
 GATE_R = 1.7
-# A horse's legs stay out of what is solid up to here, in metres above the ground, if it keeps so far away.
+# Obstacles count up to this height above the ground, and characters keep this distance from them, so that the legs of a
+# horse don't enter them. Both are in metres.
 LEGS, ROOM = 0.7, 0.6
-# Colours of needles, and how golden their tips are.
+# The colours of the larches: needles, and how golden their tips are.
 LARCHES = [
     (NEEDLE, 0.25),
     (mix(NEEDLE, GOLD, 0.3), 0.6),
@@ -51,44 +52,44 @@ LARCHES = [
 ]
 
 
-def feet(thing, ground):
-    """What of a thing stands in the way of legs."""
-    corners = [thing.matrix_world @ v.co for v in thing.data.vertices]
+def get_obstacle_points(obj, ground):
+    """Returns the points of an object that are low enough to be an obstacle."""
+    corners = [obj.matrix_world @ v.co for v in obj.data.vertices]
     return [(p.x, p.y) for p in corners if p.z < ground + LEGS]
 
 
 def around(points, room):
-    """An outline that keeps away from points."""
+    """Returns an outline around points, at a distance of `room`."""
     return hull([(x + room * math.cos(a), y + room * math.sin(a)) for x, y in points for a in (math.tau * i / 7 for i in range(7))])
 
 
 class Meadow:
-    """Places things on the ground, and remembers where they stand in the way and what shadow they throw."""
+    """Places objects on the ground. Collects the obstacles and shadows that result from them."""
 
     def __init__(self):
         self.holes, self.taken, self.objects, self.shade = [], [], [], ground.Shade()
-        # What ends the meadow: posts on the ground, and what stands behind them.
+        # The posts of the fences around the meadow, and the plants behind the fences.
         self.fence, self.beyond = [], []
 
     def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, room=ROOM, is_gate=False, is_wall=False):
         z = land.height(x, y)
-        thing = place(mesh, (x, y, z - sink), turn, scale)
-        self.objects.append(thing)
+        obj = place(mesh, (x, y, z - sink), turn, scale)
+        self.objects.append(obj)
         size = scale if isinstance(scale, (int, float)) else max(scale)
         if radius or dark:
             bpy.context.view_layer.update()
         if radius:
             self.taken.append((x + radius * size, y))
         if radius or is_wall:
-            self.holes.append(around([(x, y)], radius) if is_gate else around(feet(thing, z), room))
+            self.holes.append(around([(x, y)], radius) if is_gate else around(get_obstacle_points(obj, z), room))
         if dark and mesh.name.startswith("larch"):
             self.shade.larch(x, y, size)
         elif dark:
-            self.shade.body(thing, z)
-        return thing
+            self.shade.body(obj, z)
+        return obj
 
     def is_free(self, x, y, room):
-        """Off the path and the water, on level ground, and away from what stands there."""
+        """Returns whether a position is on level ground and far enough from the path, the water and other objects."""
         if land.from_path(x, y) < 1.25 + room or land.pool(x, y) < 1.14 + 0.2 * room or land.from_brook(x, y) < 1.3 + room and x < 0:
             return False
         if not land.SOUTH - 2 < y < land.rim(x) - 0.8 - room or -0.7 - room < land.into_ridge(x, y) < 1.5 + room and y > -23:
@@ -96,11 +97,11 @@ class Meadow:
         return all(math.dist((x, y), place) > room + 0.8 for place in self.taken)
 
 
-def furnish(meadow):
-    dice = random.Random(21)
-    raise_cairn(meadow, 21.0, 3.4, -46)
+def add_objects(meadow):
+    rng = random.Random(21)
+    add_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
-    dim_rocks = [ground.dim(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
+    dim_rocks = [ground.without_sun(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
     larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle, bare=ground.BARE_TRUNK).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
     for i, (x, y, size) in enumerate((
         (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
@@ -114,16 +115,17 @@ def furnish(meadow):
         (-17.4, 12.5, 1.12, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 1.12, 1), (-22, 19, 1.12, 2), (-20.5, 21.5, 1.12, 0), (-17.6, 7.4, 1.12, 0),
         (17.2, 13.5, 1.12, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.12, 2), (16.8, 18.2, 1.12, 3), (24, 18.5, 1.12, 0),
     ):
-        meadow.put(larches[kind], x, y, dice.uniform(0, 360), size, radius=0.45, sink=0.2)
-    # None hides the round gate from those who come along the path.
+        meadow.put(larches[kind], x, y, rng.uniform(0, 360), size, radius=0.45, sink=0.2)
+    # No group of trees hides the round gate from players on the path.
     groves = [(-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
     for cx, cy, count, spread in groves:
         for _ in range(count * 6):
-            x, y = dice.gauss(cx, spread * 0.5), dice.gauss(cy, spread * 0.5)
+            x, y = rng.gauss(cx, spread * 0.5), rng.gauss(cy, spread * 0.5)
             if count and meadow.is_free(x, y, 1.6):
-                kind, turn, size = dice.choice(larches), dice.uniform(0, 360), dice.uniform(1.06, 1.28)
+                kind, turn, size = rng.choice(larches), rng.uniform(0, 360), rng.uniform(1.06, 1.28)
                 count -= 1
-                # Up on the ridge one looks out over the valley: there they stand along the fence behind it.
+                # Trees on the ridge stand along the fence in the west, so that players can look over the valley from
+                # there.
                 if land.into_ridge(x, y) > 0:
                     x = land.WEST + 2 + 0.25 * (x - land.WEST)
                     if not meadow.is_free(x, y, 1.6):
@@ -131,27 +133,30 @@ def furnish(meadow):
                 meadow.put(kind, x, y, turn, size, radius=0.45, sink=0.2)
     shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.2)))]
     for _ in range(40):
-        x, y = dice.uniform(-31, 31), dice.uniform(-34, 20)
+        x, y = rng.uniform(-31, 31), rng.uniform(-34, 20)
         if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0.05 and math.hypot(x - 1, y) > 11:
-            meadow.put(dice.choice(shrubs), x, y, dice.uniform(0, 360), dice.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
+            meadow.put(rng.choice(shrubs), x, y, rng.uniform(0, 360), rng.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
     build_wall(meadow)
     for x, y, turn in ((5.8, 5.0, 0), (11.2, -15.8, 30), (-23.5, 11.5, -20)):
-        raise_stone(meadow, x, y, turn)
+        add_banner_stone(meadow, x, y, turn)
     woods = [scenery.larch(i, tiers=4, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)]
-    # Woods close the view to the sides and behind.
+    # Woods hide the land behind them in the west, east and south.
     for _ in range(900):
-        x, y = dice.uniform(-50, 50), dice.uniform(-51, 24)
+        x, y = rng.uniform(-50, 50), rng.uniform(-51, 24)
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
-            thing = meadow.put(dice.choice(woods), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.2), sink=0.2, dark=False)
-            meadow.shade.wood(x, y, thing.scale.x)
-            meadow.beyond.append(thing)
-    close_valley(meadow)
+            obj = meadow.put(rng.choice(woods), x, y, rng.uniform(0, 360), rng.uniform(0.8, 1.2), sink=0.2, dark=False)
+            meadow.shade.wood(x, y, obj.scale.x)
+            meadow.beyond.append(obj)
+    add_borders(meadow)
 
 
-def close_valley(meadow):
-    """Where the valley ends one sees it: logs before the broken way to the town, a felled tree in the woods, a fence before them."""
-    town, woods = way_to_town(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
+def add_borders(meadow):
+    """
+    Adds visible borders of the valley: logs on the broken road to the town, a felled tree on the path in the woods, and
+    fences.
+    """
+    town, woods = get_path_exit(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
     meadow.put(barriers.barred(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2, is_wall=True)
     meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, sink=-0.24, is_wall=True)
     west, east, south, wall = land.WEST + 0.3, land.EAST - 0.3, land.SOUTH + 0.3, town.x + 21.4
@@ -160,40 +165,40 @@ def close_valley(meadow):
         (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
     ]
     bushes = [scenery.shrub(i, 0.75, mix(LEAF, GOLD, 0.2 * i)).mesh(f"bush{i}") for i in range(2)]
-    dice = random.Random(3)
+    rng = random.Random(3)
     for i, (a, b) in enumerate(zip(corners, corners[1:])):
         if a[0] == woods.x + 3:
-            continue  # there the tree lies
+            continue  # the felled tree is the border here
         a, b = Vector(a), Vector(b)
         count = max(1, round((b - a).length / 2.5))
         spots = [a.lerp(b, k / count) for k in range(count + 1)]
         meadow.fence += spots[1:]
         fence = barriers.fence([Vector((p.x, p.y, land.height(*p))) for p in spots], i)
         meadow.objects.append(place(fence.mesh(f"fence{i}")))
-        # Bushes beyond it.
+        # Bushes behind the fence.
         out = Vector((b.y - a.y, a.x - b.x)).normalized()
         for k in range(count // 2):
-            x, y = a.lerp(b, (2 * k + dice.random()) / count) - out * dice.uniform(0.9, 2.6)
+            x, y = a.lerp(b, (2 * k + rng.random()) / count) - out * rng.uniform(0.9, 2.6)
             if land.from_path(x, y) > 2 and y < land.rim(x) - 1:
-                meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(0.8, 1.5), sink=-0.2, dark=False))
+                meadow.beyond.append(meadow.put(rng.choice(bushes), x, y, rng.uniform(0, 360), rng.uniform(0.8, 1.5), sink=-0.2, dark=False))
                 meadow.shade.wood(x, y, 0.4 * meadow.beyond[-1].scale.x)
-    # Some between the trees, too.
-    for tree in [thing for thing in meadow.beyond if thing.data.name.startswith("wood")][::4]:
-        x, y = tree.location.x + dice.uniform(-2.2, 2.2), tree.location.y + dice.uniform(1.2, 2.4) * dice.choice((-1, 1))
+    # Add bushes between the trees, too.
+    for tree in [obj for obj in meadow.beyond if obj.data.name.startswith("wood")][::4]:
+        x, y = tree.location.x + rng.uniform(-2.2, 2.2), tree.location.y + rng.uniform(1.2, 2.4) * rng.choice((-1, 1))
         if 2.5 < max(land.WEST - x, x - land.EAST, land.SOUTH - y) < 11 and land.from_path(x, y) > 3 and y < land.rim(x) - 3:
-            meadow.beyond.append(meadow.put(dice.choice(bushes), x, y, dice.uniform(0, 360), dice.uniform(1.0, 1.7), sink=-0.1, dark=False))
+            meadow.beyond.append(meadow.put(rng.choice(bushes), x, y, rng.uniform(0, 360), rng.uniform(1.0, 1.7), sink=-0.1, dark=False))
 
 
-def way_to_town():
-    """Where the path leaves the meadow."""
+def get_path_exit():
+    """Returns the point at which the path leaves the meadow towards the town."""
     return min(land.PATH_LINE, key=lambda p: abs(p.y - land.rim(p.x) + 1.2))
 
 
 def build_wall(meadow):
-    """A wall along the edge, open where the path leaves for the town, and a banner there."""
+    """Adds a wall along the edge of the land, with a gap for the path, and some banners."""
     walls = [stonework.parapet(i).mesh(f"wall{i}") for i in range(4)]
     piers = [stonework.pier(i).mesh(f"pier{i}") for i in range(2)]
-    gap = way_to_town()
+    gap = get_path_exit()
     for side, count in ((-1, 1), (1, 8)):
         x = gap.x + side * 1.8
         meadow.put(piers[side > 0], x, land.rim(x) - 1.2, 0, 1.1, radius=0.6, sink=-0.05)
@@ -209,28 +214,28 @@ def build_wall(meadow):
         meadow.put(blue if y > -28 else banner, x, y, -12, radius=0.3)
 
 
-def hang(thing, on):
-    """It stays where it is, and hides with the other."""
+def attach(obj, on):
+    """Makes an object a child of another one without moving it, so that both fade out together."""
     bpy.context.view_layer.update()
-    thing.parent, thing.matrix_parent_inverse = on, on.matrix_world.inverted()
+    obj.parent, obj.matrix_parent_inverse = on, on.matrix_world.inverted()
 
 
-def raise_stone(meadow, x, y, turn):
-    """A standing stone, mossy at its foot, with cloths tied round it; its sign shines."""
+def add_banner_stone(meadow, x, y, turn):
+    """Adds a standing stone with moss, ribbons and a glowing sign."""
     mesh = bpy.data.meshes.get("stone") or stonework.banner_stone().mesh("stone")
-    thing = meadow.put(mesh, x, y, turn, radius=0.75, room=0.45)  # near enough to touch it
+    obj = meadow.put(mesh, x, y, turn, radius=0.75, room=0.45)  # players must be able to come close enough to touch it
     for i, (cloth, at, aside) in enumerate(stonework.cloths()):
         mesh = bpy.data.meshes.get(f"cloth{i}") or cloth.mesh(f"cloth{i}")
         bpy.context.view_layer.update()
-        ribbon = place(mesh, thing.matrix_world @ Vector(at), turn + aside)
-        hang(ribbon, thing)
+        ribbon = place(mesh, obj.matrix_world @ Vector(at), turn + aside)
+        attach(ribbon, obj)
         meadow.objects.append(ribbon)
         bpy.context.view_layer.update()
         meadow.shade.body(ribbon, land.height(x, y))
 
 
-def raise_cairn(meadow, x, y, turn):
-    """The Old Cairn: boulders heaped over a round gate, which leads under them."""
+def add_cairn(meadow, x, y, turn):
+    """Adds the Old Cairn: a heap of large rocks over a round gate, which leads to the hollow below."""
     along, across = (Vector((math.cos(math.radians(turn + a)), math.sin(math.radians(turn + a)), 0)) for a in (90, 0))
     ground_colour, parts = mix(LEAF, GOLD, 0.15), []
     for seed, (side, back, high, size, flat) in enumerate((
@@ -250,13 +255,16 @@ def raise_cairn(meadow, x, y, turn):
     meadow.objects.append(parts[-1])
     bpy.context.view_layer.update()
     for boulder in parts[:-2]:
-        clear_way(boulder, parts[-2])
+        clear_gate_opening(boulder, parts[-2])
     for part in parts[1:]:
-        hang(part, parts[0])
+        attach(part, parts[0])
 
 
-def clear_way(boulder, gate):
-    """Pushes a boulder back where it would bulge into a round gate: behind its ring, and the deeper the nearer to the middle."""
+def clear_gate_opening(boulder, gate):
+    """
+    Moves the points of a rock back if they would be inside the round gate. Points near the gate's centre are moved
+    further.
+    """
     to_gate = gate.matrix_world.inverted() @ boulder.matrix_world
     to_boulder = to_gate.inverted()
     for vertex in boulder.data.vertices:
@@ -267,48 +275,48 @@ def clear_way(boulder, gate):
             vertex.co = to_boulder @ place
 
 
-def plant(meadow):
-    """Grass in crowds that leave the clearing alone, drifts of one flower each, reeds and pebbles at the water."""
-    dice = random.Random(8)
+def add_plants(meadow):
+    """Adds grass, flowers, reeds and pebbles. The clearing in the middle stays free of dense grass."""
+    rng = random.Random(8)
     kinds = {}
 
     def sow(kind, seed, x, y, size=1.0, turn=None, sink=0.0):
         shady = meadow.shade.sun(x, y) < 0.5
         key = kind, seed, shady
         if key not in kinds:
-            kinds[key] = (ground.dim(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
-        meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), dice.uniform(0, 360) if turn is None else turn, size))
+            kinds[key] = (ground.without_sun(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
+        meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), rng.uniform(0, 360) if turn is None else turn, size))
 
     for _ in range(5200):
-        x, y = dice.uniform(-32, 32), dice.uniform(-35, 24)
+        x, y = rng.uniform(-32, 32), rng.uniform(-35, 24)
         quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
-        if quiet > 1 and ground.crowd(x, y) > 0.06 + 0.10 * dice.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
-            sow(greenery.grass, dice.randrange(4), x, y, dice.uniform(0.7, 1.1))
-    # Elsewhere a few tufts stand by themselves: no ground is bare for many steps.
+        if quiet > 1 and ground.grass_density(x, y) > 0.06 + 0.10 * rng.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
+            sow(greenery.grass, rng.randrange(4), x, y, rng.uniform(0.7, 1.1))
+    # Elsewhere there are single tufts, so that no large area is bare.
     few = random.Random(31)
     for _ in range(250):
         x, y = few.uniform(-32, 32), few.uniform(-35, 24)
-        if math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8) > 1.3 and -0.34 < ground.crowd(x, y) < 0.08 and meadow.is_free(x, y, 0.3):
+        if math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8) > 1.3 and -0.34 < ground.grass_density(x, y) < 0.08 and meadow.is_free(x, y, 0.3):
             sow(greenery.skirt, 0, x, y, few.uniform(0.8, 1.15), few.uniform(0, 360))
-    # It doesn't end at the fences.
+    # The grass continues behind the fences.
     for _ in range(1400):
-        x, y = dice.uniform(-38, 38), dice.uniform(-41, 20)
+        x, y = rng.uniform(-38, 38), rng.uniform(-41, 20)
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
-        if 0 < out < 5 - 3 * dice.random() and ground.crowd(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
-            sow(greenery.skirt, 0, x, y, dice.uniform(0.8, 1.2))
-    # Up the slopes single tufts stand apart, larger ones, as one sees them from afar.
+        if 0 < out < 5 - 3 * rng.random() and ground.grass_density(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
+            sow(greenery.skirt, 0, x, y, rng.uniform(0.8, 1.2))
+    # On the slopes there are larger single tufts, because they are only seen from a distance.
     for _ in range(600):
         x, y = few.uniform(-44, 44), few.uniform(-46, 20)
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
-        if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.crowd(x, y) < 0.25:
+        if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.grass_density(x, y) < 0.25:
             sow(greenery.skirt, 0, x, y, few.uniform(1.3, 1.9), few.uniform(0, 360))
     for i, spot in enumerate(meadow.fence):
         sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
-    for i, thing in enumerate(meadow.beyond):
-        x, y = thing.location[:2]
-        if not thing.data.name.startswith("wood"):
-            # One sees bushes from the meadow's side.
-            x, y = Vector((x, y)) * (1 - 0.9 * thing.scale.x / math.hypot(x, y))
+    for i, obj in enumerate(meadow.beyond):
+        x, y = obj.location[:2]
+        if not obj.data.name.startswith("wood"):
+            # Put the grass on the side that faces the meadow, because bushes are only seen from there.
+            x, y = Vector((x, y)) * (1 - 0.9 * obj.scale.x / math.hypot(x, y))
         sow(greenery.skirt, 0, x, y, turn=70 * i)
     for i, spot in enumerate(ground.at_foot(0.5)):
         if i % 5 in (1, 2):
@@ -318,100 +326,101 @@ def plant(meadow):
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
     ):
         for _ in range(7):
-            x, y = dice.gauss(cx, 0.9), dice.gauss(cy, 0.6)
+            x, y = rng.gauss(cx, 0.9), rng.gauss(cy, 0.6)
             if meadow.is_free(x, y, 0.1):
-                sow(greenery.flowers, kind, x, y, dice.uniform(0.9, 1.2))
+                sow(greenery.flowers, kind, x, y, rng.uniform(0.9, 1.2))
     line = land.PATH_LINE
     for i in range(60, len(line) - 100, 5):
         for side in (-1, 1):
-            if dice.random() < 0.5:
-                p, way = ground.path_side(i, side, 0.12), (line[i + 1] - line[i]).normalized()
-                sow(greenery.verge, dice.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(way.y, way.x)) + (180 if side > 0 else 0))
+            if rng.random() < 0.5:
+                p, direction = ground.path_side(i, side, 0.12), (line[i + 1] - line[i]).normalized()
+                sow(greenery.verge, rng.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(direction.y, direction.x)) + (180 if side > 0 else 0))
         if i % 3 == 0:
-            sow(greenery.slabs, dice.randrange(4), *line[i])
-    lead_to_gate(meadow, sow)
+            sow(greenery.slabs, rng.randrange(4), *line[i])
+    add_gate_path(meadow, sow)
     for i in range(44):
-        a = dice.uniform(0, math.tau)
+        a = rng.uniform(0, math.tau)
         x, y = -5.6 + 5.45 * math.cos(a), 8.0 + 3.1 * math.sin(a)
         if noise.noise(Vector((a * 1.7, 4, 1))) > 0.0:
-            sow(greenery.pebbles, dice.randrange(3), x, y, 1.3)
-        elif dice.random() < 0.75:
+            sow(greenery.pebbles, rng.randrange(3), x, y, 1.3)
+        elif rng.random() < 0.75:
             for _ in range(2):
-                sow(greenery.reeds, dice.randrange(3), x + dice.gauss(0, 0.25), y + dice.gauss(0, 0.12), dice.uniform(0.8, 1.2), sink=0.05)
+                sow(greenery.reeds, rng.randrange(3), x + rng.gauss(0, 0.25), y + rng.gauss(0, 0.12), rng.uniform(0.8, 1.2), sink=0.05)
 
 
 def clear_gate(meadow):
-    """Nothing grows where one goes in and out, nor through the stones around."""
-    gate = next(thing for thing in meadow.objects if thing.data.name == "cairngate")
-    stones = [(thing.location, max(thing.dimensions[:2]) / 2) for thing in meadow.objects if thing.data.name.startswith("cairn") and thing != gate]
-    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS) or (thing.location - gate.location).length > 3.4
-                      and all((thing.location - place).to_2d().length > size + 0.4 for place, size in stones)]
+    """Removes plants near the round gate and inside its rocks."""
+    gate = next(obj for obj in meadow.objects if obj.data.name == "cairngate")
+    stones = [(obj.location, max(obj.dimensions[:2]) / 2) for obj in meadow.objects if obj.data.name.startswith("cairn") and obj != gate]
+    meadow.objects = [obj for obj in meadow.objects if not obj.data.name.startswith(PLANTS) or (obj.location - gate.location).length > 3.4
+                      and all((obj.location - place).to_2d().length > size + 0.4 for place, size in stones)]
 
 
-def lead_to_gate(meadow, sow):
-    """Trodden stones from the path."""
-    gate = next(thing for thing in meadow.objects if thing.data.name == "cairngate")
-    start, way = gate.location.to_2d(), Vector((math.sin(gate.rotation_euler.z), -math.cos(gate.rotation_euler.z)))
+def add_gate_path(meadow, sow):
+    """Adds flat stones between the path and the round gate."""
+    gate = next(obj for obj in meadow.objects if obj.data.name == "cairngate")
+    start, direction = gate.location.to_2d(), Vector((math.sin(gate.rotation_euler.z), -math.cos(gate.rotation_euler.z)))
     for i in range(9):
-        spot = start + way * (0.9 + 0.75 * i)
+        spot = start + direction * (0.9 + 0.75 * i)
         if land.from_path(*spot) > 1.2:
             sow(greenery.slabs, i % 4, spot.x, spot.y, 1.15)
 
 
-def spring(meadow):
-    """The stream wells up beside a rock; no grass grows in it."""
-    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS)
-                      or land.from_stream(*thing.location[:2]) > land.STREAM_WIDE + 0.35]
+def add_spring(meadow):
+    """Adds rocks at the spring of the stream, and removes plants from its bed."""
+    meadow.objects = [obj for obj in meadow.objects if not obj.data.name.startswith(PLANTS)
+                      or land.from_stream(*obj.location[:2]) > land.STREAM_WIDE + 0.35]
     x, y = land.STREAM_LINE[0]
     for i, (dx, dy, size) in enumerate(((0.5, 0.8, 0.28), (0.1, -0.85, 0.42), (1.5, -1.0, 0.25), (2.9, 0.95, 0.22))):
         kind = f"rock{i % 4}" + ("" if meadow.shade.sun(x + dx, y + dy) > 0.5 else "shade")
-        mesh = next(thing.data for thing in meadow.objects if thing.data.name == kind)
+        mesh = next(obj.data for obj in meadow.objects if obj.data.name == kind)
         meadow.put(mesh, x + dx, y + dy, i * 70, size, radius=1.05 if size > 0.3 else 0, sink=-0.12 * size)
 
 
 def clear_rim(meadow):
-    """Where the land's edge turns aside, no tuft of a clump of grass stands in the air."""
+    """Removes plants that would partly hang over the edge of the land."""
     def is_safe(x, y):
         return all(y + 1.5 * math.sin(a) < land.rim(x + 1.5 * math.cos(a)) for a in (math.tau * i / 8 for i in range(8)))
 
-    meadow.objects = [thing for thing in meadow.objects if not thing.data.name.startswith(PLANTS) or is_safe(*thing.location[:2])]
+    meadow.objects = [obj for obj in meadow.objects if not obj.data.name.startswith(PLANTS) or is_safe(*obj.location[:2])]
 
 
 def build():
-    """The things on the meadow, and the mesh for navigation."""
+    """Returns all objects of the meadow, and the mesh for navigation."""
     meadow = Meadow()
     meadow.shade.cliff(ground.cliff_tops())
-    furnish(meadow)
-    plant(meadow)
-    spring(meadow)
+    add_objects(meadow)
+    add_plants(meadow)
+    add_spring(meadow)
     clear_gate(meadow)
     clear_rim(meadow)
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
     crag = brink.crag(lambda x, y: (ground.meadow_colour(x, y), 1 - ground.under_clouds(x, y)))
-    things = [place(sheet.mesh("ground", upright=0.62)), place(crag.mesh("brink", upright=0.8)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.kerb(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
-    return [*things, *meadow.objects], walkable
+    objects = [place(sheet.mesh("ground", upright=0.62)), place(crag.mesh("brink", upright=0.8)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.edge_rocks(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
+    return [*objects, *meadow.objects], walkable
 
 
 def save(path, objects):
-    for thing in objects:
-        if not thing.data.materials:
-            thing.data.materials.append(material())
+    for obj in objects:
+        if not obj.data.materials:
+            obj.data.materials.append(material())
     glb.save(path, objects, clips=False, looks=LOOKS)
 
 
-def save_things(folder, things):
+def save_things(folder, objects):
     """
-    Writes what stands on the meadow apart from it: a template for each kind, and where they stand. What can hide people is
-    solid, so that the game finds it before the camera and lets it fade.
+    Writes the objects that are loaded separately: a template for each kind, and another one with their positions.
+    Objects that can hide characters get colliders, so that the game can detect them in front of the camera and fade
+    them out.
     """
     trunk = {"type": "CapsuleCollider", "center": [0, 3.6, 0], "radius": 2.3, "height": 10.4}
-    # One looks and walks below the needles of those on the meadow.
+    # Players can look and walk below the branches of larches on the meadow.
     crown = {"type": "CapsuleCollider", "center": [0, 5.5, 0], "radius": 2.3, "height": 7}
     stem = {"type": "CapsuleCollider", "center": [0, 1.5, 0], "radius": 0.3, "height": 4}
     banner = {"type": "BoxCollider", "center": [-1.2, 3.4, 0], "size": [3.6, 4.6, 1.8]}
     solid = {"larch": [crown, stem], "wood": [trunk], "banner": [banner]}
-    meshes = {thing.data.name: thing.data for thing in things}
+    meshes = {thing.data.name: thing.data for thing in objects}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
     for kind in meshes:
@@ -430,13 +439,13 @@ def save_things(folder, things):
             "rotation": numbers(0, -math.degrees(thing.rotation_euler.z), 0),
             "scale": round(thing.scale.x, 3),
         }
-        for thing in sorted(things, key=lambda thing: thing.name)
+        for thing in sorted(objects, key=lambda thing: thing.name)
     ]
     write_json(f"{folder}/things.prefab", {"children": children})
 
 
 def write_json(path, content):
-    """One line for each part of a list."""
+    """Writes a JSON object that contains a single list, with one line for each element."""
     lines = ",\n".join("    " + json.dumps(part) for part in next(iter(content.values())))
     with open(os.path.join(glb.RESOURCES, path), "w") as file:
         file.write(f'{{\n  "{next(iter(content))}": [\n{lines}\n  ]\n}}\n')

@@ -1,5 +1,8 @@
-"""Paints pictures for the valley's ground: a tile for each of four kinds, with its bumps, rings of rain, and where each kind
-lies. The game as it is played needs none of them; tests of quality show the ground with them."""
+"""
+Paints textures for the valley's ground: one for each of four kinds with its normal map, the rings of raindrops, and a
+map that says where each kind is visible. The normal game doesn't use them. Only the quality panel shows the ground with
+them.
+"""
 
 import json
 import os
@@ -12,20 +15,21 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 SCENE = os.path.join(HERE, "../../resources/Scene/Valley")
 TARGET = os.path.join(SCENE, "Tiles")
 SIZE = 128
-# As "_Area" of the ground's shaders: the smallest x and z, and how far it reaches from there.
+# The same values as "_Area" in the shaders of the ground: the smallest x and z, and the length of its sides. The last
+# value is the size of the map in pixels.
 LEFT, BACK, AREA, MAP = -56, -56, 120, 256
 
 dice = np.random.default_rng(7)
 
 
 def away_from(points):
-    """How far each pixel is from each point, on a sheet whose sides meet."""
+    """Returns the distance of each pixel from each point, for a texture that repeats."""
     y, x = np.mgrid[0:SIZE, 0:SIZE] / SIZE
     return np.stack([np.hypot((x - px + 0.5) % 1 - 0.5, (y - py + 0.5) % 1 - 0.5) for px, py in points])
 
 
 def strokes(count, length, width):
-    """Short strokes of a brush, most of them upright."""
+    """Returns short, mostly vertical brush strokes."""
     sheet = Image.new("L", (SIZE * 3, SIZE * 3), 90)
     draw = ImageDraw.Draw(sheet)
     for _ in range(count):
@@ -54,15 +58,15 @@ def save(name, picture, wrap="Repeat"):
 
 
 def bumps(height, strength):
-    """Which way each pixel looks."""
+    """Returns the normal map of a height map."""
     x = (np.roll(height, 1, 1) - np.roll(height, -1, 1)) * strength
     y = (np.roll(height, 1, 0) - np.roll(height, -1, 0)) * strength
-    way = np.stack([x, y, np.ones_like(x)], -1)
-    return way / np.linalg.norm(way, axis=-1, keepdims=True) * 0.5 + 0.5
+    direction = np.stack([x, y, np.ones_like(x)], -1)
+    return direction / np.linalg.norm(direction, axis=-1, keepdims=True) * 0.5 + 0.5
 
 
 def kinds(colours):
-    """How much grass, path, rock and shore there is in a colour."""
+    """Returns how much a colour belongs to grass, path, rock and shore. The sum is 1."""
     r, g = colours[..., 0], colours[..., 1]
     grass = np.clip((g - r) * 12, 0, 1)
     path = np.clip((r - 0.65) * 8, 0, 1) * (1 - grass)
@@ -71,7 +75,7 @@ def kinds(colours):
 
 
 def read_ground():
-    """Its corners, triangles and display colours."""
+    """Returns the points, triangles and display colours of the ground."""
     with open(os.path.join(SCENE, "meadow.glb"), "rb") as file:
         data = file.read()
     length = struct.unpack_from("<I", data, 12)[0]
@@ -94,9 +98,9 @@ def paint_map():
     places, triangles, colours = read_ground()
     sheet = Image.new("RGB", (MAP, MAP), (90, 120, 60))
     draw = ImageDraw.Draw(sheet)
-    # The game's x is the other way round, and pictures begin above.
+    # The x of the game points in the opposite direction, and the first row of an image is its top.
     spots = np.stack([-places[:, 0] - LEFT, AREA - (places[:, 2] - BACK)], -1) * (MAP / AREA)
-    # From above one sees the highest.
+    # Draw the highest triangles last, because they are visible from above.
     for triangle in triangles[places[triangles, 1].mean(axis=1).argsort()]:
         colour = colours[triangle].mean(axis=0)
         draw.polygon([tuple(spots[i]) for i in triangle], fill=tuple(int(part * 255) for part in colour))
@@ -110,7 +114,8 @@ for name, height in heights.items():
     save(name + "Bumps", bumps(height, 1.5))
 save("kinds", paint_map(), "Clamp")
 
-# Each drop is a ring that grows: red says how far from its middle a pixel is, green when it falls.
+# Each raindrop is a growing ring. Red is the distance of a pixel from its centre, and green the time when the drop
+# falls.
 away = away_from(dice.uniform(0, 1, (24, 2)))
 nearest = away.argmin(axis=0) / len(away)
 save("rain", np.stack([np.clip(away.min(axis=0) * 6, 0, 1), nearest, np.zeros_like(nearest)], -1))

@@ -1,11 +1,12 @@
-"""How a beast on four legs stands, told in a few figures."""
+"""Poses of monsters and animals with four legs, computed from a few values."""
 
 from mathutils import Quaternion, Vector
 
 from .rig import Pose, turn
 
-# Turns of the trunk add up from the hips to the neck; `look` is the head's own, whatever the trunk does. Where a foot is
-# counts from the ground, or from the body by the share `limp`.
+# The default of each value. The turns of hips, spine, chest and neck add up. "look" is the head's own turn, which
+# doesn't depend on them. Foot positions are relative to the ground. With "limp" 1 they are relative to the body
+# instead, and values in between mix both.
 REST = {"hips": (0, 0, 0), "hipsTurn": (0, 0, 0), "spine": (0, 0, 0), "chest": (0, 0, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 0,
         "ears": 0,
         **{name: (0, 0, 0) for name in ("foreL", "foreR", "hindL", "hindR")},
@@ -14,7 +15,10 @@ LEGS = {"fore": ("UpperArm", "Forearm", "Hand"), "hind": ("Thigh", "Calf", "Foot
 
 
 def steps(length, starts, step):
-    """Keys in which all feet do the same, each from its own moment on: part of the time, forward, high, tipped."""
+    """
+    Returns keys for a walk. All feet make the same step, but each starts at a different time. `step` has the phases of
+    one step: the share of the step's time, how far the foot is forward, how high it is, and how far it is tipped.
+    """
     keys = {}
     for leg, start in starts:
         for phase, forward, high, tip in step:
@@ -22,20 +26,20 @@ def steps(length, starts, step):
     return keys
 
 
-def stance(skeleton, root="Bip001", knees=(1, -1)):
+def get_pose_function(skeleton, root="Bip001", knees=(1, -1)):
     """
-    A function that makes poses of a track's figures. `knees` says for fore and hind legs which way the joint in their
-    middle points: 1 to the back, -1 to the front.
+    Returns a function that computes the pose for the values of a track at a time. `knees` contains the direction of the
+    middle joint of the front legs and of the hind legs: 1 for backwards, -1 for forwards.
     """
     heads = skeleton.heads
 
-    def stand(figures, time):
+    def create_pose(values, time):
         pose = Pose(skeleton)
-        f = lambda name: figures(name, time)
+        f = lambda name: values(name, time)
         pose.set(root, turn(*f("hipsTurn")), heads[root] + f("hips"))
         for bone, figure in (("Spine", "spine"), ("Spine1", "chest"), ("Neck", "neck")):
             pose.set(f"{root} {bone}", turn(*f(figure)))
-        where, turned = pose.at(root)
+        where, turned = pose.get_transform(root)
         limp = f("limp")
         pose.set_world(f"{root} Head", Quaternion().slerp(turned, limp) @ turn(*f("look")))
         for side, sign in (("L", 1), ("R", -1)):
@@ -51,4 +55,4 @@ def stance(skeleton, root="Bip001", knees=(1, -1)):
                 pose.set_world(names[2], Quaternion().slerp(turned, limp) @ tip)
         return pose
 
-    return stand
+    return create_pose

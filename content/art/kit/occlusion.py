@@ -1,4 +1,6 @@
-"""Shade where little of the sky gets to: under a chin, between arm and body, below the hem of a tunic."""
+"""
+Ambient occlusion: darkens places that get little light from the sky, for example under a chin or between arm and body.
+"""
 
 import math
 
@@ -7,12 +9,12 @@ from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
 RAYS = 40
-FAR = 0.34  # what is further away takes no light
-TONE = (0.48, 0.46, 0.64)  # of a place that sees no sky at all
+FAR = 0.34  # surfaces that are further away than this many metres don't darken anything
+TONE = (0.48, 0.46, 0.64)  # the colour factor for a point that gets no light from the sky
 
 
-def sky():
-    """Directions all around, evenly spread."""
+def get_directions():
+    """Generates evenly spread directions."""
     for i in range(RAYS):
         up = 1 - 2 * (i + 0.5) / RAYS
         turn = i * math.pi * (3 - math.sqrt(5))
@@ -20,9 +22,12 @@ def sky():
         yield Vector((out * math.cos(turn), out * math.sin(turn), up))
 
 
-def shade(objects, size=1.0):
-    """Darkens the colours of a body's parts as they stand at rest. Weapons are held elsewhere in every clip."""
-    parts = [thing for thing in objects if thing.type == "MESH" and not thing.name.startswith("weapon")]
+def darken(objects, size=1.0):
+    """
+    Darkens the vertex colours of a body in its rest pose. Weapons are ignored, because their position is different in
+    every clip.
+    """
+    parts = [obj for obj in objects if obj.type == "MESH" and not obj.name.startswith("weapon")]
     if not parts:
         return
     points, faces = [], []
@@ -30,7 +35,7 @@ def shade(objects, size=1.0):
         first = len(points)
         points += [vertex.co.copy() for vertex in part.data.vertices]
         faces += [[first + i for i in face.vertices] for face in part.data.polygons]
-    tree, rays = BVHTree.FromPolygons(points, faces), list(sky())
+    tree, rays = BVHTree.FromPolygons(points, faces), list(get_directions())
     for part in parts:
         mesh = part.data
         light = [openness(tree, rays, vertex.co, vertex.normal, size) for vertex in mesh.vertices]
@@ -39,13 +44,16 @@ def shade(objects, size=1.0):
         layer.foreach_get("color", colours)
         colours = colours.reshape(-1, 4)
         left = numpy.array([light[loop.vertex_index] for loop in mesh.loops])[:, None]
-        # The tone counts for what a screen shows, the file holds linear values.
+        # The factor is meant for colours as a screen shows them, but the file contains linear values.
         colours[:, :3] *= (numpy.array(TONE) + (1 - numpy.array(TONE)) * left) ** 2.2
         layer.foreach_set("color", colours.reshape(-1))
 
 
 def openness(tree, rays, point, normal, size):
-    """From 0 where no sky is seen to 1 where nothing is in its way. What stands above takes more than what lies below."""
+    """
+    Returns how much of the sky is visible from a point: 0 for nothing, 1 if no surface is in the way. Directions from
+    above count more than those from below.
+    """
     start, seen, all_of_it = point + normal * 0.006 * size, 0.0, 0.0
     for ray in rays:
         facing = ray.dot(normal)
