@@ -1,18 +1,20 @@
--- What luacheck has to know of the scripts, also in editors. The packer runs it, and "./test".
+-- The settings of luacheck, which finds mistakes in the scripts. Editors, the packer and "./test" use them.
 std = "lua53+client"
--- What one script sets others may read. The client asks for the function that is named here (lib/data.lua).
+-- Scripts may use global variables that another script sets. Luacheck must not warn that GetOnDataTable (lib/data.lua) is
+-- unused, because the client calls it.
 allow_defined = true
 ignore = { "131/GetOnDataTable" }
--- As in ".editorconfig".
+-- The same limit as in ".editorconfig".
 max_line_length = 140
 
 stds.client = { read_globals = { IsNull = {} } }
--- Libraries look whether they have these of older versions.
+-- Libraries check whether these functions of other Lua versions exist.
 for name in ("bit32 getfenv jit loadstring setfenv unpack"):gmatch("%S+") do
     stds.client.read_globals[name] = { other_fields = true }
 end
 
--- Classes by their full names, each with what scripts find there. A star stands for anything: of these there are objects.
+-- Adds classes by their full names, each with the members that scripts can use. A star allows all members. Classes with a
+-- star have instances.
 local function add(classes)
     local class
     for word in classes:gmatch("%S+") do
@@ -31,7 +33,7 @@ local function add(classes)
     end
 end
 
--- The rest is made from the client's code by "ScriptNamesTests", with KESTRUN_ACCEPT_PAGES=1.
+-- "ScriptNamesTests" creates this list from the client's code, if KESTRUN_ACCEPT_PAGES is 1.
 add [[
 DictIntStr: *
 Engine.AnimationPlayer: *
