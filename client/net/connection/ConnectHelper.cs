@@ -30,9 +30,9 @@ public static class ConnectHelper
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        // Reset this flag, because the first frame of a new connection is the answer to the handshake and not a
-        // message.
-        GlobalContext.loginManager.isLogicConnected = false;
+        // End the login of the last connection. Otherwise its time limit could end the new connection too, and the answer
+        // to the new handshake would be read as a message.
+        GlobalContext.loginManager.Stop();
         GlobalContext.networkManager.ConnectInBackground(
             connectParams.logicServer, connectParams.logicServerPort, OnRecvLogic, bLogin: false,
             () => GlobalContext.protoManager.SendHandshake(connectParams.user, connectParams.GetDoor()));

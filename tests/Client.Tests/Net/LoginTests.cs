@@ -209,6 +209,29 @@ public sealed class LoginTests : NetTest
         }
     }
 
+    /// <summary>
+    /// The client begins another login if the roles don't arrive in time. After an interruption, the time for them starts
+    /// again.
+    /// </summary>
+    [Fact]
+    public void The_time_limit_for_the_roles_ends_with_its_connection()
+    {
+        const float PART_OF_LIMIT = 0.6f * FlowController.OVER_TIME;
+        ConnectLogin();
+        // The connection ends when the server has accepted the session, so the request for the roles gets no reply.
+        mLogicNetwork.InterruptAfter = 1;
+        ConnectHelper.ConnectLogic();
+        Until(() => Login.isLogicConnected && !Network.IsConnected(), "the interruption");
+        Step(1, PART_OF_LIMIT);
+
+        mLogicNetwork.Transfer = Transfer.Blocked;
+        ConnectHelper.ConnectLogic();
+        Until(Network.IsConnected, "the next connection");
+        Step(1, PART_OF_LIMIT);
+
+        Assert.True(Network.IsConnected());
+    }
+
     [Fact]
     public void A_silent_server_blocks_neither_the_game_nor_the_next_attempt()
     {
