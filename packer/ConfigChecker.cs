@@ -55,6 +55,7 @@ internal static partial class ConfigChecker
             .Except(known.Select(parameter => parameter.Name), StringComparer.OrdinalIgnoreCase)];
         foreach (JProperty other in others)
         {
+            // Only about one in five letters may differ, because scripts may have parameters with similar names.
             string suggestion = Advice.SuggestClosest(other.Name, missing, share: 5);
             if (suggestion != "")
                 file.Warn(JsonAsset.GetPlace(other), $"unknown parameter \"{other.Name}\"{suggestion}");

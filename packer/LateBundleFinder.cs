@@ -31,14 +31,19 @@ internal sealed class LateBundleFinder(Dictionary<string, string[]> needs)
 
     private static string GetSceneBundle(string scene) => $"scene_{scene}{ResMgr.ABNAME_SUFFIX}";
 
+    /// <summary>Returns the given bundles and all that they need, directly or indirectly.</summary>
     private HashSet<string> IncludeNeededBundles(IEnumerable<string> bundles)
     {
         var found = new HashSet<string>();
         var unvisited = new Stack<string>(bundles);
         while (unvisited.TryPop(out string? bundle))
-            if (found.Add(bundle))
-                foreach (string needed in needs.GetValueOrDefault(bundle, []))
-                    unvisited.Push(needed);
+        {
+            bool isNew = found.Add(bundle);
+            if (!isNew)
+                continue;
+            foreach (string needed in needs.GetValueOrDefault(bundle, []))
+                unvisited.Push(needed);
+        }
         return found;
     }
 }

@@ -26,10 +26,16 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
     /// <exception cref="AssetException">
     /// The file must be compiled, but is malformed. The exception says what is wrong and where.
     /// </exception>
-    public byte[] Load() =>
-        IsTable ? TableCompiler.Compile(Path) :
-        IsNavMesh ? NavMeshCompiler.Compile(Path) :
-        IsStreamedList ? new StreamedObjects(Path).CreateList() :
-        IsScene && StreamedObjects.ExistIn(Path) ? new StreamedObjects(Path).RemoveFromScene() :
-        File.ReadAllBytes(Path);
+    public byte[] Load()
+    {
+        if (IsTable)
+            return TableCompiler.Compile(Path);
+        if (IsNavMesh)
+            return NavMeshCompiler.Compile(Path);
+        if (IsStreamedList)
+            return new StreamedObjects(Path).CreateList();
+        if (IsScene && StreamedObjects.ExistIn(Path))
+            return new StreamedObjects(Path).RemoveFromScene();
+        return File.ReadAllBytes(Path);
+    }
 }

@@ -106,8 +106,10 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// </summary>
     private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
-        if (all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] is JObject row &&
-            Enum.TryParse($"{row[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable) && typeInTable != doodad.type)
+        var row = all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
+        // A malformed type is reported by the check of the table.
+        bool isTypeKnown = Enum.TryParse($"{row?[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable);
+        if (row is not null && isTypeKnown && typeInTable != doodad.type)
             file.Report(GetPlace(key, nameof(doodad.type), $"{doodad.type}"),
                 $"type: must be {typeInTable}, as for {doodad.configId} in the table \"{ResourceDefine.DoodadCfg}\", not {doodad.type}");
         if (doodad.type == DoodadType.Default)
@@ -280,6 +282,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
 
     private void CheckNumbers(string key, RecordColumn column, NumbersAttribute rule, object value)
     {
+        // The column contains one list of numbers, or several.
         foreach (float[]? numbers in value as float[]?[] ?? [(float[])value])
         {
             int count = numbers?.Length ?? 0;
@@ -290,6 +293,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
 
     private void CheckAsset(string key, RecordColumn column, string path)
     {
+        // A path without an extension names a folder, and not an asset.
         if (!Path.HasExtension(path))
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);

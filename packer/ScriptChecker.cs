@@ -15,9 +15,9 @@ internal static partial class ScriptChecker
 
     public static void Check(CheckedAsset script, AssetChecker all)
     {
-        if (LuaSyntax.FindError(script.Bytes) is var (line, problem))
+        if (LuaSyntax.FindError(script.Bytes) is { } error)
         {
-            script.Report(line > 0 ? $"line {line}" : "", problem);
+            script.Report(error.Line > 0 ? $"line {error.Line}" : "", error.Problem);
             return;
         }
 

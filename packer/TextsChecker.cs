@@ -185,7 +185,8 @@ internal static partial class TextsChecker
         var machine = new LuaMachine(report);
         try
         {
-            if (!machine.Run($"{SAFETY_CODE} texts = (function() {TextAsset.Decode(script)}\nend)()"))
+            bool hasRun = machine.Run($"{SAFETY_CODE} texts = (function() {TextAsset.Decode(script)}\nend)()");
+            if (!hasRun)
                 return null;
             using LuaTable globals = machine.GetGlobals();
             if (globals["texts"] is LuaTable texts)

@@ -55,7 +55,7 @@ internal sealed class DataFolder : IDisposable
     public static string GetOtherFolder(string path) => Path.Combine(path, OTHER_COPY);
 
     /// <summary>Locks the folder for this process. Returns null while another server uses it.</summary>
-    public static DataFolder? TryLock(string path)
+    public static DataFolder? LockIfFree(string path)
     {
         // Anybody who knows an account's name can play its heroes, so the folder is closed to other users of this machine.
         Files.CreatePrivateFolder(path);

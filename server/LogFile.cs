@@ -9,6 +9,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class LogFile : IDisposable
 {
+    /// <summary>The length in bytes from which the file counts as full.</summary>
     private const long MAX_LENGTH = 1024 * 1024;
     /// <summary>The highest number of lines that can wait to be written. Further lines are dropped.</summary>
     private const int MAX_WAITING_LINES = 1000;

@@ -75,13 +75,14 @@ internal static class Program
                 await Task.Delay(mRetryDelay);
             TimeSpan waited = Stopwatch.GetElapsedTime(start);
 
-            using (DataFolder? data = DataFolder.TryLock(folder))
+            using (DataFolder? data = DataFolder.LockIfFree(folder))
             {
                 if (data is not null)
                 {
+                    // Only a game can join servers in other folders.
                     JoinResult result = options.GameProcessId is null
                         ? JoinResult.OtherGame
-                        : await TryJoinInOtherFolders(folder, options);
+                        : await JoinInOtherFolders(folder, options);
                     bool canWait = waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS;
                     // Other servers haven't answered yet. Release the folder until the next attempt.
                     if (result is JoinResult.NoAnswer && canWait)
@@ -93,7 +94,7 @@ internal static class Program
             }
 
             // Another server is using the folder.
-            JoinResult answer = await TryJoin(folder, options);
+            JoinResult answer = await Join(folder, options);
             if (answer is JoinResult.Joined)
                 return;
             if (answer is JoinResult.OtherGame)
@@ -118,15 +119,16 @@ internal static class Program
     /// <returns>
     /// <see cref="JoinResult.NoAnswer"/> if some servers don't answer yet, <see cref="JoinResult.OtherGame"/> if there are none to join.
     /// </returns>
-    private static async Task<JoinResult> TryJoinInOtherFolders(string folder, Options options)
+    private static async Task<JoinResult> JoinInOtherFolders(string folder, Options options)
     {
         var found = JoinResult.OtherGame;
         for (string inner = DataFolder.GetOtherFolder(folder); Directory.Exists(inner); inner = DataFolder.GetOtherFolder(inner))
         {
-            using DataFolder? free = DataFolder.TryLock(inner);
+            // If the folder can be locked, no servers are using it.
+            using DataFolder? free = DataFolder.LockIfFree(inner);
             if (free is not null)
                 continue;
-            JoinResult answer = await TryJoin(inner, options);
+            JoinResult answer = await Join(inner, options);
             if (answer is JoinResult.Joined)
                 return answer;
             if (answer is JoinResult.NoAnswer)
@@ -135,8 +137,11 @@ internal static class Program
         return found;
     }
 
-    /// <summary>Adds this game to the servers that use a folder, if they serve the same copy of the game.</summary>
-    private static async Task<JoinResult> TryJoin(string folder, Options options)
+    /// <summary>
+    /// Adds this game to the servers that use a folder, if they serve the same copy of the game. Without a game, there is
+    /// nothing to add.
+    /// </summary>
+    private static async Task<JoinResult> Join(string folder, Options options)
     {
         if (options.GameProcessId is null)
             return JoinResult.NoAnswer;
@@ -199,6 +204,7 @@ internal static class Program
             login.Report = logic.Report = log.Write;
         web?.PublishServerList(login, logic);
         logic.AddBots(options.Crowd);
+        // If no game has started the servers, they count as a game themselves, and so run until they are stopped.
         games.TryAdd(options.GameProcessId ?? Environment.ProcessId);
 
         int webPort = web is null ? 0 : new Uri(web.Address).Port;

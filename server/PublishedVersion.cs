@@ -73,13 +73,13 @@ public sealed class PublishedVersion
     /// <summary>
     /// Reads a file by its path below the resources root, which is how the game's files refer to each other.
     /// </summary>
-    public byte[] Read(string path) => TryRead(Bundle.RESOURCES_ROOT + path) ??
+    public byte[] Read(string path) => ReadIfExists(Bundle.RESOURCES_ROOT + path) ??
         throw new FileNotFoundException($"The published game has no file \"{path}\".", path);
 
     public string ReadText(string path) => TextAsset.Decode(Read(path));
 
     /// <summary>Reads a file by its full name. Returns null if there is no such file.</summary>
-    public byte[]? TryRead(string name) => mBundles.GetValueOrDefault(name)?.Read(name);
+    public byte[]? ReadIfExists(string name) => mBundles.GetValueOrDefault(name)?.Read(name);
 
     private static byte[] Decipher(string path, string key)
     {

@@ -224,6 +224,7 @@ public sealed class LogicServer : IDisposable
             await client.EventLimit.Acquire(newEvents, closing.Token);
         }
 
+        // Reads the client's next frame. After the timeout, the client is disconnected.
         async Task<byte[]> ReadFrame(TimeSpan timeout)
         {
             closing.CancelAfter(timeout);

@@ -38,7 +38,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         HashSet<string> names = Roles.GetNames(all.Values);
         foreach (string file in Directory.EnumerateFiles(other, "*" + EXTENSION))
         {
-            Account? imported = TryRead(file);
+            Account? imported = ReadIfValid(file);
             if (imported is null)
                 continue;
             // Ignore copies of a file that somebody has made in the folder.
@@ -99,7 +99,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
     /// <summary>
     /// Reads a file of another copy of the game. Returns null if that fails: the other copy may be newer and use another format.
     /// </summary>
-    private static Account? TryRead(string file)
+    private static Account? ReadIfValid(string file)
     {
         try
         {

@@ -36,7 +36,7 @@ internal static class Tables
     /// <param name="kind">The kind of entity, one of <see cref="ResourceDefine.distributeDefines"/>.</param>
     public static IEnumerable<T> GetSpawns<T>(int place, string kind) where T : BaseDistributeConfig
     {
-        byte[]? text = PublishedVersion.Current.TryRead($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt");
+        byte[]? text = PublishedVersion.Current.ReadIfExists($"{Bundle.RESOURCES_ROOT}Config/distribute/{place}.txt");
         if (text is null)
             return [];
         JObject spawnsByKind = JObject.Parse(TextAsset.Decode(text));

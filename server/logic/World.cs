@@ -40,7 +40,7 @@ internal sealed class World
     private readonly Lazy<ILookup<int, Vector3>> mGateExits = new(FindGateExits);
     /// <summary>The names of actions that have failed, so that each is reported only once.</summary>
     private readonly HashSet<string> mReportedErrors = [];
-    private long mLastId;
+    private long mCreatedIdCount;
 
     /// <param name="seed">The seed of all random numbers; null for a different one each time.</param>
     public World(LogicSchema schema, Roles roles, int? seed = null)
@@ -87,7 +87,12 @@ internal sealed class World
 
     private bool AreAllFriends => PlayerHeroes.Take(SMALL_GROUP + 1).Count() <= SMALL_GROUP;
 
-    public long CreateId() => FIRST_ID + mLastId++ % ID_COUNT;
+    public long CreateId()
+    {
+        long id = FIRST_ID + mCreatedIdCount % ID_COUNT;
+        mCreatedIdCount++;
+        return id;
+    }
 
     /// <summary>Advances the world by one step. Time stands still while there are no players.</summary>
     public void Step()

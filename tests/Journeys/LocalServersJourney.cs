@@ -81,7 +81,7 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
     {
-        using (DataFolder folder = DataFolder.TryLock(Heroes)!)
+        using (DataFolder folder = DataFolder.LockIfFree(Heroes)!)
             folder.WriteAddresses(new(int.MaxValue, null, mPort, 0, 0));
         LocalServers.KeepRunning(LocalServers.StartAsync(Command), Command);
         StartGame();

@@ -61,6 +61,7 @@ internal abstract class Fighter : WorldEntity
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
+            // Code that sets the life also sends it if players have to know, so UpdateData doesn't send it again.
             mSentLife = (Life, MaxLife);
         }
     }

@@ -155,6 +155,7 @@ internal class Hero : Fighter
     {
         SpObject attributes = DescribeLevelAttributes();
         attributes.Insert("isSoul", 0);
+        // Other players see the body of the hero instead of its ghost.
         if (Defeat.IsGhost)
             attributes.Insert("hp", 0);
         attributes.Insert("pkMode", (int)PkMode.Peace);

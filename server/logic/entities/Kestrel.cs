@@ -72,7 +72,8 @@ internal sealed class Kestrel : Fighter
     /// </summary>
     public void OnHeroHit(Fighter target)
     {
-        if (mTarget is not null || World.Schedule.Now < mReadyTime || !target.CanBeHit || !IsEnemy(target))
+        bool isReady = mTarget is null && World.Schedule.Now >= mReadyTime;
+        if (!isReady || !target.CanBeHit || !IsEnemy(target))
             return;
         mTarget = target;
         mDiveEnd = 0;
@@ -88,6 +89,7 @@ internal sealed class Kestrel : Fighter
         }
         double now = World.Schedule.Now;
         mWalker.Step(seconds);
+        // A dive always takes its full time. Before it, the kestrel gives up if its target is gone or leads it too far away.
         bool isDiving = mDiveEnd > 0;
         bool isOver = isDiving
             ? now >= mDiveEnd

@@ -267,6 +267,7 @@ internal sealed class Monster : Fighter
     /// </summary>
     private void CircleEnemy(Fighter enemy, Skill skill)
     {
+        // The last attack began about one cooldown before the next action.
         double attackEnd = mNextAction - skill.Cooldown + MonsterParameters.AttackTime;
         if (mRow.circles == 0 || mWalker.IsWalking || World.Schedule.Now < attackEnd)
             return;
@@ -283,6 +284,7 @@ internal sealed class Monster : Fighter
         bool isHome = DistanceTo(mHomePosition) < 2 * MonsterParameters.RoamDistance;
         if (mIsUpset && !isHome)
             WalkAroundHeroes(mHomePosition, Speed);
+        // Start the rest again in each step, so that its full time remains when the monster arrives.
         if (mWalker.IsWalking)
             Rest();
         if (World.Schedule.Now >= mNextRecovery)

@@ -55,6 +55,7 @@ internal sealed class PathWalker(WorldEntity entity)
         place.Ground.FindPath(entity.Position, target, mPath);
         // Corner 0 is the entity's position.
         mNextCorner = 1;
+        // The entity can't get any nearer to its target.
         if (mPath.Corners is [.., var end] && Vector3.Distance(end, entity.Position) < MIN_DISTANCE)
             mPath.Corners.Clear();
         entity.PathEnd = IsWalking ? mPath.Corners[^1] : null;

@@ -3,6 +3,7 @@ namespace Kestrun.Server;
 /// <summary>Lets a hero recover its life outside of fights, a little every second.</summary>
 internal sealed class Recovery(Hero hero)
 {
+    /// <summary>Seconds from one recovery to the next.</summary>
     private const int PERIOD = 1;
 
     /// <summary>Seconds from the last fight until the recovery begins.</summary>

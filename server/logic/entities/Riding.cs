@@ -123,9 +123,23 @@ internal sealed class Riding(Hero hero)
     /// <summary>Adds the attributes that show clients who is sitting on which horse.</summary>
     public void Describe(SpObject attributes)
     {
+        // The rider and the seats only matter if two heroes share a horse.
+        long riderId = 0;
+        int seat = 0;
+        if (Rider is not null)
+        {
+            riderId = Rider.Id;
+            seat = PASSENGER_SEAT;
+        }
+        else if (mPassenger is not null)
+        {
+            riderId = hero.Id;
+            seat = RIDER_SEAT;
+        }
+
         attributes.Insert("rideId", mIsMounted ? 1 : 0);
-        attributes.Insert("driverId", Rider?.Id ?? (mPassenger is null ? 0 : hero.Id));
-        attributes.Insert("passengerId", IsPassenger ? PASSENGER_SEAT : mPassenger is null ? 0 : RIDER_SEAT);
+        attributes.Insert("driverId", riderId);
+        attributes.Insert("passengerId", seat);
         attributes.Insert("passengerProfs", mPassenger is { } passenger ? $"[\"{hero.Role.Prof}\",\"{passenger.Role.Prof}\"]" : "");
         attributes.Insert("driverMagicalId", Horse);
     }

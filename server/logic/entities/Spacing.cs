@@ -72,7 +72,7 @@ internal static class Spacing
         Vector3[] takenPositions = [.. place.World.PlayerHeroes
             .Where(other => other != hero && other.IsLoadingPlace && other.Destination == place).Select(other => other.Position)];
 
-        // Try the given position first, then those on the circles around it.
+        // Position 0 is the given one. The next ones are on the first circle around it, then on the second, and so on.
         for (int i = 0; i <= CIRCLES * PER_CIRCLE; i++)
         {
             int circle = (i + PER_CIRCLE - 1) / PER_CIRCLE;

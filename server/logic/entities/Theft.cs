@@ -24,7 +24,10 @@ internal static class Theft
     /// <summary>Seconds that a stolen item needs to fly back to its owner.</summary>
     private static readonly float mReturnTime = Tables.Parameters.GetFloat("thingReturns");
 
-    /// <summary>Lets a thief take an item that a defeated monster drops, if it is time for a theft.</summary>
+    /// <summary>
+    /// Lets a thief take an item that a defeated monster drops, if it is time for a theft. Also counts the item, which
+    /// decides when the next theft takes place.
+    /// </summary>
     /// <param name="item">The item, as a row of "goods_type".</param>
     /// <returns>False if the item isn't stolen.</returns>
     public static bool TrySteal(Monster victim, int item, Hero owner)

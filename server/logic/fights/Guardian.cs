@@ -58,7 +58,7 @@ internal sealed class Guardian
     {
         bool isHero = attackerKind == EntityType.Hero;
         SkillBook? skills = isHero ? hero.Skills : mCompanionSkills.GetValueOrDefault(attackerKind);
-        Skill? usedSkill = skills?.TryBegin(skill, hero.World.Schedule.Now, hero.Buffs);
+        Skill? usedSkill = skills?.BeginIfReady(skill, hero.World.Schedule.Now, hero.Buffs);
         if (usedSkill is null)
             return;
         // The client has chosen the damage at random. Assume the highest possible one.

@@ -113,6 +113,7 @@ internal sealed class Skill
     /// <param name="targetPosition">The position of the target.</param>
     public static bool IsInBox(CheckBoxStruct box, WorldEntity attacker, Vector3 targetPosition, Vector3 position)
     {
+        // The box's size and centre have three values each: to the side, up (which doesn't matter here), and ahead.
         (float aside, float forward) = GetOffset(attacker.Position, attacker.Forward, position);
         float center = box.targetCheck ? attacker.DistanceTo(targetPosition) : box.hitBoxCenter![2];
         return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY_RADIUS &&

@@ -4,8 +4,8 @@ using Kestrun.Config;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The skills of a player's hero. The client reports when a skill hits, and which targets. This class checks whether
-/// that can be true.
+/// The skills of a player's hero, or of a companion that fights for it. The client reports when a skill hits, and which
+/// targets. This class checks whether that can be true.
 /// </summary>
 internal sealed class SkillBook(IEnumerable<int> ids, int model)
 {
@@ -40,9 +40,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 
     private HitSource? FindCurrentMotion(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now));
 
-    /// <summary>Starts to use a skill. Returns null if that isn't possible now.</summary>
+    /// <summary>
+    /// Starts to use a skill, and its cooldown. Returns null if that isn't possible now, because the skill has a cooldown
+    /// or another one is still in use.
+    /// </summary>
     /// <param name="buffs">The buffs that affect the skill. For the skills of a companion, these are the hero's.</param>
-    public Skill? TryBegin(int id, double now, BuffBook buffs)
+    public Skill? BeginIfReady(int id, double now, BuffBook buffs)
     {
         // If this is one of the hero's own skills, use it as such, even if it also replaces another one at the
         // moment. The request doesn't show which of the two the player wanted.
@@ -85,13 +88,16 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
             mReadyTimes.Remove(skill);
     }
 
-    /// <summary>Checks the targets that the client reports for a skill.</summary>
+    /// <summary>
+    /// Checks the targets that the client reports for a skill, and marks the possible ones as hit, so that a repeated
+    /// report has no effect.
+    /// </summary>
     /// <param name="step">The number of the check box that has found them, from 1.</param>
     /// <param name="bullet">The bullet that has found them; 0 if it was the motion of the skill.</param>
     /// <returns>
-    /// The skill, and those targets that it can really have hit. Null if the skill can't hit anything now.
+    /// The skill, and those targets that it can really have hit. Null if there are no such targets.
     /// </returns>
-    public (Skill Skill, Fighter[] Targets)? CheckTargets(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
+    public (Skill Skill, Fighter[] Targets)? RegisterHits(Hero hero, int id, int step, int bullet, IEnumerable<long> found)
     {
         Skill? skill = Find(id);
         CheckBoxStruct? box = skill?.GetCheckBoxes(bullet).ElementAtOrDefault(step - 1);

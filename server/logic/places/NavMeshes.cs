@@ -31,7 +31,7 @@ internal static class NavMeshes
     public static Lazy<NavMesh> Get(int scene) => mMeshesByScene.GetOrAdd(scene, row => new(() =>
     {
         string file = Tables.Find<SceneConfig>(ResourceDefine.SceneCfg, row)!.scenePath!;
-        byte[] text = PublishedVersion.Current.TryRead(file) ??
+        byte[] text = PublishedVersion.Current.ReadIfExists(file) ??
             throw new InvalidDataException($"the published game has no scene \"{file}\"");
         string mesh = (string?)JObject.Parse(TextAsset.Decode(text))["navMesh"] ??
             throw new InvalidDataException($"the scene \"{file}\" has no \"navMesh\"");

@@ -8,13 +8,16 @@ internal static class ClockRequests
 {
     public static void AddTo(RequestTable table)
     {
-        table.Add("adjustClock", (IPlayer _, SpObject _, SpObject reply) => AddTime(reply));
+        table.Add("adjustClock", SendTime);
         table.Add("testReq", Echo);
     }
 
-    public static int AddTime(SpObject reply)
+    /// <summary>Adds the server's time to a reply, in milliseconds since 1970.</summary>
+    public static void AddTime(SpObject reply) => reply.Insert("timestamp", DateTimeOffset.UtcNow.ToUnixTimeMilliseconds());
+
+    private static int SendTime(IPlayer player, SpObject args, SpObject reply)
     {
-        reply.Insert("timestamp", DateTimeOffset.UtcNow.ToUnixTimeMilliseconds());
+        AddTime(reply);
         return 0;
     }
 

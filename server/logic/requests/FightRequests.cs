@@ -42,7 +42,7 @@ internal static class FightRequests
         bool isStart = step == 1 && bullet == 0;
         if (isStart)
         {
-            Skill? skill = hero.Skills.TryBegin(id, hero.World.Schedule.Now, hero.Buffs);
+            Skill? skill = hero.Skills.BeginIfReady(id, hero.World.Schedule.Now, hero.Buffs);
             if (skill is null)
                 return Refusal.NOT_NOW;
             hero.Riding.GetOff();
@@ -51,12 +51,12 @@ internal static class FightRequests
             Attacks.SendSkillStart(hero, skill, targets.Take(SkillBook.MAX_TARGETS).Where(target => hero.Place!.Find(target) is Fighter));
         }
 
-        if (hero.Skills.CheckTargets(hero, id, step, bullet, targets) is { } hit)
-        {
-            Attacks.HitTargets(hero, hit.Skill, step, bullet, hit.Targets);
-            if (hit.Targets is [var target, ..])
-                hero.Kestrel?.OnHeroHit(target);
-        }
+        (Skill Skill, Fighter[] Targets)? hit = hero.Skills.RegisterHits(hero, id, step, bullet, targets);
+        if (hit is null)
+            return 0;
+        Attacks.HitTargets(hero, hit.Value.Skill, step, bullet, hit.Value.Targets);
+        if (hit.Value.Targets is [var target, ..])
+            hero.Kestrel?.OnHeroHit(target);
         return 0;
     }
 

@@ -33,6 +33,7 @@ internal sealed class SceneRequests(World world)
         world.LeavePlace(hero, place);
         hero.Destination = place;
 
+        // A hero that returns to its last shared place without a gate keeps its old position.
         Vector3 requested = args.ReadVector("map");
         if (place.IsEntrance(requested))
             hero.Position = requested;
@@ -62,7 +63,8 @@ internal sealed class SceneRequests(World world)
         attributes.Insert("name", hero.Role.Name);
         reply.Insert("magicalList", hero.Role.DescribeWornItems());
         reply.Insert("extraAttr", attributes);
-        return ClockRequests.AddTime(reply);
+        ClockRequests.AddTime(reply);
+        return 0;
     }
 
     private int Arrive(Hero hero, SpObject args, SpObject reply)

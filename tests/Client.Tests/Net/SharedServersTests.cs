@@ -86,8 +86,8 @@ public sealed partial class SharedServersTests : IDisposable
         File.SetUnixFileMode(existingFolder, OWNER_ONLY | UnixFileMode.OtherRead | UnixFileMode.OtherExecute);
         string newFolder = Path.Combine(mFolder, "new");
 
-        DataFolder.TryLock(existingFolder)!.Dispose();
-        DataFolder.TryLock(newFolder)!.Dispose();
+        DataFolder.LockIfFree(existingFolder)!.Dispose();
+        DataFolder.LockIfFree(newFolder)!.Dispose();
 
         Assert.Equal(OWNER_ONLY, File.GetUnixFileMode(existingFolder));
         Assert.Equal(OWNER_ONLY, File.GetUnixFileMode(newFolder));
@@ -98,10 +98,10 @@ public sealed partial class SharedServersTests : IDisposable
     public void The_address_of_the_last_servers_is_invalid_while_new_ones_start()
     {
         var ports = (Web: 8010, Login: 8001, Logic: 8888);
-        using (DataFolder lastServers = DataFolder.TryLock(mFolder)!)
+        using (DataFolder lastServers = DataFolder.LockIfFree(mFolder)!)
             lastServers.WriteAddresses(new(1, $"http://127.0.0.1:{ports.Web}/", ports.Web, ports.Login, ports.Logic));
 
-        using DataFolder newServers = DataFolder.TryLock(mFolder)!;
+        using DataFolder newServers = DataFolder.LockIfFree(mFolder)!;
 
         Assert.Null(DataFolder.ReadAddresses(mFolder)!.Web);
         // The new servers know the old ports, because they try to use the same ones.

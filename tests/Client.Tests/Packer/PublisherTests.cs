@@ -10,7 +10,10 @@ public sealed class PublisherTests : WorldTest
     private string Output => Path.Combine(Folder, "out");
     private string Content => Path.Combine(Folder, "content");
 
-    /// <summary>Creates bundles A and B. Bundle A is encrypted, and bundle B isn't in the package.</summary>
+    /// <summary>
+    /// Creates bundles A and B. Bundle A is encrypted, and bundle B isn't in the package. On Linux and Windows, the bundles are
+    /// in the folder "Windows".
+    /// </summary>
     public PublisherTests()
     {
         WriteFile("package/platform.txt", """{ "channelKey": "publish" }""");

@@ -52,6 +52,7 @@ public sealed class BuffTests : ServerWorldTest
         Wait(seconds / 2 - 0.2);
         Assert.Equal(position, ram.Position);
 
+        // Now the buffs of the monster and the hero end.
         Wait(0.3);
         Assert.Equal(2, player.GetEvents("BuffRemove").Count());
         Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
@@ -64,6 +65,7 @@ public sealed class BuffTests : ServerWorldTest
         Hero hero = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 8)).Hero!;
         float damageOfFirstLevel = CauseDamage();
 
+        // This is enough for several levels.
         hero.AddExperience(100);
 
         Assert.True(hero.DamageFactor > 1.1f);
@@ -166,7 +168,8 @@ public sealed class BuffTests : ServerWorldTest
         Wait(0.1);
         Assert.Equal(4.5f + 3, hero.Speed);
 
-        // With this one, a hit also drops a stone on its target. All players see the stone's damage.
+        // With this one, a hit also drops a stone on its target. The stone takes 15 points and 2 % of the full life, and
+        // all players see that.
         hero.Buffs.Add(STONES_WEIGHT, hero);
         Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);

@@ -70,12 +70,14 @@ public sealed class ClientReportTests : ServerWorldTest
         Vector3 bodyPosition = hero.Position;
         friend.Hero!.Position = bodyPosition;
         hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        // After 2 seconds, the hero can walk as a ghost.
         Wait(2.5);
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3));
         Assert.Equal(3, hero.DistanceTo(bodyPosition), 0.01f);
 
         hero.Defeat.HelpUp(friend.Hero);
         WaitUntil(() => !hero.Defeat.IsDefeated);
+        // The ghost's next step.
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3.1f));
         Assert.Equal(bodyPosition, hero.Position);
 

@@ -31,6 +31,7 @@ public sealed class FriendTests : ServerWorldTest
 
         Assert.Equal(World.StartPlace, passenger.Hero!.Place);
         Assert.False(passenger.Hero.Riding.IsPassenger);
+        // The passenger stands beside the bystander, and not in the gate.
         Assert.InRange(passenger.Hero.DistanceTo(bystander.Hero!.Position), 1.1f, 2.5f);
         Assert.True(passenger.Hero.DistanceTo(mGate) > 2);
         foreach (FakePlayer player in (FakePlayer[])[driver, passenger, bystander])
@@ -183,6 +184,7 @@ public sealed class FriendTests : ServerWorldTest
         Wait(1);
         Assert.True(hero.Defeat.IsDefeated);
 
+        // The first friend gets up at the shrine, returns, and can help now.
         Wait(3);
         Assert.True(helper.Defeat.TryGetUp());
         helper.Position = bodyPosition;

@@ -43,7 +43,7 @@ public sealed class HeroTests : ServerWorldTest
     public void A_wounded_hero_has_all_its_life_again_in_the_next_place()
     {
         FakePlayer player = AddPlayer("Wren");
-        player.Hero!.TakeDamage(FindEntity<Monster>(), 600);
+        player.Hero!.TakeDamage(FindEntity<Monster>(), damage: 600);
 
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {

@@ -91,6 +91,7 @@ public sealed class HostilePlayerTests : ServerWorldTest
     [Fact]
     public void Random_requests_do_not_harm_other_players()
     {
+        const int MAX_REQUEST_NUMBER = 400, ATTEMPTS = 4_000;
         var random = new Random(22);
         SpTypeManager types = FakePlayer.Schemas;
         FakePlayer player = AddPlayer("Anna");
@@ -100,10 +101,10 @@ public sealed class HostilePlayerTests : ServerWorldTest
                 ? player.Hero!.Id
                 : World.StartPlace.Entities.ElementAt(random.Next(World.StartPlace.Entities.Count())).Id,
         };
-        SpProtocol[] requests = [.. Enumerable.Range(1, 400).Select(types.GetProtocolByTag).OfType<SpProtocol>()];
+        SpProtocol[] requests = [.. Enumerable.Range(1, MAX_REQUEST_NUMBER).Select(types.GetProtocolByTag).OfType<SpProtocol>()];
         FakePlayer[] attackers = [AddPlayer("Bo"), AddPlayer("Cy"), AddPlayer("Di")];
 
-        for (int i = 0; i < 4_000; i++)
+        for (int i = 0; i < ATTEMPTS; i++)
         {
             FakePlayer attacker = attackers[random.Next(attackers.Length)];
             SpProtocol request = requests[random.Next(requests.Length)];

@@ -109,7 +109,7 @@ public sealed class LevelTests : ServerWorldTest
         }
         Assert.Equal(Refusal.NOT_NOW, ReportVictory());
 
-        // The hits of the hero's kestrel count too.
+        // A fight of 45 seconds is long enough. The hits of the hero's kestrel count too.
         for (int i = 0; i < 45; i++)
         {
             Wait(1);

@@ -60,6 +60,7 @@ public sealed class MonsterTests : ServerWorldTest
         WaitUntil(() => player.GetEvents("EntityDel", ram).Any());
         WaitUntil(() => World.StartPlace.Entities.Count() == entitiesBefore + 1);
         Monster newMonster = World.StartPlace.Entities.OfType<Monster>().MaxBy(monster => monster.Id)!;
+        // It appears so far away that the hero sees it walk in.
         float distance = newMonster.DistanceTo(hero.Position);
         Assert.True(distance > 8, $"the new monster appeared only {distance} m away");
 
@@ -227,6 +228,7 @@ public sealed class MonsterTests : ServerWorldTest
     [Fact]
     public void A_walking_monster_walks_around_a_hero_that_steps_into_its_way()
     {
+        const float LONG_WALK = 3.9f, DISTANCE_TO_HERO = 1.8f;
         Monster ram = FindMonster(MOSSRAM);
         Hero hero = AddPlayer("Wren").Hero!;
         for (int walk = 0; walk < 12; walk++)
@@ -234,11 +236,11 @@ public sealed class MonsterTests : ServerWorldTest
             // Wait until the monster begins a long walk.
             hero.Position = ram.Position + new Vector3(0, 0, 20);
             WaitUntil(() => ram.PathEnd is null);
-            WaitUntil(() => ram.PathEnd is { } pathEnd && ram.DistanceTo(pathEnd) > 3.9f, maxSeconds: 900);
+            WaitUntil(() => ram.PathEnd is { } pathEnd && ram.DistanceTo(pathEnd) > LONG_WALK, maxSeconds: 900);
             Vector3 start = ram.Position;
             Vector3 end = ram.PathEnd!.Value;
 
-            hero.Position = Vector3.Lerp(start, end, 1.8f / ram.DistanceTo(end));
+            hero.Position = Vector3.Lerp(start, end, DISTANCE_TO_HERO / ram.DistanceTo(end));
             float smallestDistance = float.MaxValue;
             WaitUntil(() =>
             {

@@ -52,7 +52,7 @@ public sealed class RideTests : ServerWorldTest
         Assert.Equal(0, SitBehind(passenger, driver));
         Assert.Equal(Refusal.NOT_NOW, SitBehind(other, driver));
 
-        // Clients show both heroes on one horse.
+        // Clients show both heroes on one horse. The passenger has the second seat.
         SpObject driverAttributes = GetLastAttributes(other, driver);
         Assert.Equal(driver.Hero!.Id, driverAttributes["driverId"]!.AsLong());
         Assert.Equal($"[\"{DANCER}\",\"{DANCER}\"]", driverAttributes["passengerProfs"]!.AsString());

@@ -156,6 +156,7 @@ public sealed class WindlingTests : ServerWorldTest
         Vector3 start = hero.Position;
 
         windling.TakeDamage(hero, 1);
+        // A gust throws the hero 3 metres, or less if the ground ends there.
         WaitUntil(() => player.GetEvents("EntityFly").Any());
         Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
 
@@ -178,6 +179,7 @@ public sealed class WindlingTests : ServerWorldTest
 
         Vector3 direction = windling.Forward;
         var right = new Vector3(direction.Z, 0, -direction.X);
+        // The target steps aside, and the other hero steps into the path.
         target.Hero!.Position += 1.6f * right;
         other.Hero!.Position = windling.Position + 5 * direction;
 
