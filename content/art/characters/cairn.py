@@ -130,11 +130,11 @@ def create_pose(values, time):
     pose.set("Bip001", turn(*f("hipsTurn")), heads["Bip001"] + f("hips"))
     for bone, figure, gap in (("Spine", "spine", 0.5), ("Spine1", "chest", 1.0)):
         pose.set(f"Bip001 {bone}", turn(*f(figure)))
-        where, turned = pose.get_transform(f"Bip001 {bone}")
-        pose.set(f"Bip001 {bone}", turn(*f(figure)), where + turned @ Vector((0, 0, apart * gap)))
+        position, rotation = pose.get_transform(f"Bip001 {bone}")
+        pose.set(f"Bip001 {bone}", turn(*f(figure)), position + rotation @ Vector((0, 0, apart * gap)))
     pose.set_world("Bip001 Head", turn(*f("look")), pose.get_transform("Bip001 Head")[0] + Vector((0, 0, apart * 0.8)))
     pose.set("Bip001 Top", turn(0, apart * 90, apart * 160), pose.get_transform("Bip001 Top")[0] + Vector((0, 0, apart * 1.2)))
-    where, chest = pose.get_transform("Bip001 Spine1")
+    position, chest = pose.get_transform("Bip001 Spine1")
     for side, s in (("L", 1), ("R", -1)):
         b = f"Bip001 {side} "
         foot = heads[b + "Foot"]
@@ -142,7 +142,7 @@ def create_pose(values, time):
         tip = turn(f(f"foot{side}Tip"))
         pose.reach(b + "Thigh", b + "Calf", b + "Foot", edge + tip @ (foot - edge) + f("foot" + side), (s * 0.3, -1, 0), (0, -1, 0))
         pose.set_world(b + "Foot", tip)
-        goal = where + chest @ (Vector(f("hand" + side)) - heads["Bip001 Spine1"])
+        goal = position + chest @ (Vector(f("hand" + side)) - heads["Bip001 Spine1"])
         pose.reach(b + "UpperArm", b + "Forearm", b + "Hand", goal, chest @ Vector((s, 0.35, 0.25)), (0, 1, 0))
     return pose
 
@@ -164,10 +164,10 @@ def crumble(pose, time):
     and rolls a little.
     """
     stands = {name: pose.get_transform(f"Bip001 {name}") for name in HEAP}
-    for number, (name, (where, turned)) in enumerate(stands.items()):
+    for number, (name, (position, rotation)) in enumerate(stands.items()):
         middle, low, far = HEAP[name]
         inside = Vector(middle) - SKELETON.heads[f"Bip001 {name}"]
-        centre = where + turned @ inside
+        centre = position + rotation @ inside
         since = max(0.0, time - 0.26 - 0.12 * centre.z)
         drop = max(0.0, centre.z - low)
         height = centre.z - 4.9 * since ** 2
@@ -178,7 +178,7 @@ def crumble(pose, time):
         out = out.normalized() if out.length > 0.05 else Vector((math.sin(number * 2.1), math.cos(number * 2.1), 0))
         rolled = smooth(0, 0.8, since) * min(1.0, drop * 1.5)
         spot = Vector((centre.x, centre.y, height)) + out * rolled * far
-        roll = Quaternion(Vector((out.y, -out.x, 0.25)).normalized(), -rolled * (0.7 + 0.3 * (number % 4))) @ turned
+        roll = Quaternion(Vector((out.y, -out.x, 0.25)).normalized(), -rolled * (0.7 + 0.3 * (number % 4))) @ rotation
         pose.set_world(f"Bip001 {name}", roll, spot - roll @ inside)
     return pose
 

@@ -242,9 +242,9 @@ def make_rider(profession, hands, holding):
 
         def pose_at(time):
             pose = stance.create_pose(track, time)
-            where, turned = create_pony_pose(mount, time).get_transform(B + "Spine")
-            seat = where + turned @ (Vector((0, 0.03, 1.315)) - SKELETON.heads[B + "Spine"])
-            pose.set("Bip001", turned.slerp(pose.turns["Bip001"], 0.5), seat + Vector((0, 0, 0.09)))
+            position, rotation = create_pony_pose(mount, time).get_transform(B + "Spine")
+            seat = position + rotation @ (Vector((0, 0.03, 1.315)) - SKELETON.heads[B + "Spine"])
+            pose.set("Bip001", rotation.slerp(pose.turns["Bip001"], 0.5), seat + Vector((0, 0, 0.09)))
             return pose
         bake(armature, name, seconds, pose_at, STRANDS, SOLIDS, True, gust(wind))
 

@@ -24,9 +24,9 @@ def bell(size):
 def skybell():
     """Returns a skybell: three tall stalks with blue flowers, and a few leaves."""
     flower = Solid()
-    for turn, tall, lean in ((0, 0.98, 0.22), (125, 0.80, 0.24), (245, 0.66, 0.22)):
+    for turn, height, lean in ((0, 0.98, 0.22), (125, 0.80, 0.24), (245, 0.66, 0.22)):
         stalk = Solid()
-        line = [Vector((lean * t * t * 1.4, 0, tall * math.sin(t * 1.75) / math.sin(1.5))) for t in (0, 0.25, 0.5, 0.75, 1)]
+        line = [Vector((lean * t * t * 1.4, 0, height * math.sin(t * 1.75) / math.sin(1.5))) for t in (0, 0.25, 0.5, 0.75, 1)]
         for a, b in zip(line, line[1:]):
             rim = [Vector((0.017 * math.cos(i * 2.094), 0.017 * math.sin(i * 2.094), 0)) for i in range(3)]
             stalk.add([a + r for r in rim] + [b + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)],

@@ -38,9 +38,9 @@ def rock(seed=3):
     return colour_faces(Solid().ball(0.5, CAIRN, 0, rough=0.5, seed=seed, squash=0.85))
 
 
-def spike(tall=1.0, width=0.16):
+def spike(height=1.0, width=0.16):
     """Returns an upright crystal."""
-    return colour_faces(Solid().lathe([(width * 0.7, -0.1 * tall), (width, 0.35 * tall), (0.0, tall)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
+    return colour_faces(Solid().lathe([(width * 0.7, -0.1 * height), (width, 0.35 * height), (0.0, height)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
 
 
 def turn_forwards(shape):
@@ -60,8 +60,8 @@ def ice():
     for i in range(13):
         angle = i / 13 * math.tau + rng.uniform(-0.15, 0.15)
         back = 0.5 + 0.5 * math.sin(angle)
-        tall, far = rng.uniform(0.3, 0.45) + 0.35 * back * rng.random(), rng.uniform(0.34, 0.5)
-        shape.put(spike(tall, 0.10), (far * math.cos(angle), far * math.sin(angle), 0), math.degrees(angle) + 90, lean=rng.uniform(8, 30))
+        height, far = rng.uniform(0.3, 0.45) + 0.35 * back * rng.random(), rng.uniform(0.34, 0.5)
+        shape.put(spike(height, 0.10), (far * math.cos(angle), far * math.sin(angle), 0), math.degrees(angle) + 90, lean=rng.uniform(8, 30))
     return shape
 
 

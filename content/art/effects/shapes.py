@@ -40,8 +40,8 @@ class Sheet:
 
     def save(self, name, cover, shaded=0.0, shade=SHADE):
         tone = (1 - (1 - shade) * shaded) * np.ones_like(self.x)
-        picture = np.dstack([tone, tone, tone, np.clip(cover, 0, 1)])
-        Image.fromarray((picture * 255 + 0.5).astype(np.uint8)).save(os.path.join(OUT, name + ".png"), optimize=True)
+        image = np.dstack([tone, tone, tone, np.clip(cover, 0, 1)])
+        Image.fromarray((image * 255 + 0.5).astype(np.uint8)).save(os.path.join(OUT, name + ".png"), optimize=True)
 
 
 def small():

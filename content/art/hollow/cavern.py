@@ -126,12 +126,12 @@ def edge():
     return union([rim, bridge])
 
 
-def away(spot):
+def away(position):
     """
     Returns the distance from the evening light as a share: 0 in the lane of light in front of the stairs, and 1 where
     the floor only has the blue light of the cavern.
     """
-    aside, along = spot.x - CENTRE.x - (spot.y - CENTRE.y) * SUN.x / SUN.y, spot.y - FOOT
+    aside, along = position.x - CENTRE.x - (position.y - CENTRE.y) * SUN.x / SUN.y, position.y - FOOT
     return step(6, 21, math.hypot(aside, 0.75 * along))
 
 
@@ -220,7 +220,7 @@ def walls():
             up = low + (math.pi / 2 - low) * (j / 8) ** 0.9
             p = Vector((x, y, 0)) * math.cos(up) ** 0.5
             p.z = HIGH * math.sin(up)
-            # Move points only outwards, so that the walls keep their distance.
+            # Move points only outwards, so that the walls keep their back_edge.
             rough = 1 + 0.14 * max(0, 0.4 + noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 1.1))))
             column.append(CENTRE + p * (rough if 0 < j < 8 else 1))
         grid.append(column)
@@ -231,8 +231,8 @@ def walls():
                 shape.add(face, [(2, 1, 0)], shade(ROCK, rng.uniform(-0.25, 0.14)))
         # The edge of the opening shows the thickness of the rock.
         if left[0].z > 0 or right[0].z > 0:
-            away = [p + Vector((p.x * 0.06, 7, 1.0)) for p in (left[0], right[0])]
-            shape.add([left[0], right[0], away[1], away[0]], [(0, 1, 2), (0, 2, 3)], mix(shade(ROCK, rng.uniform(-0.1, 0.1)), GOLD, 0.25))
+            back_edge = [p + Vector((p.x * 0.06, 7, 1.0)) for p in (left[0], right[0])]
+            shape.add([left[0], right[0], back_edge[1], back_edge[0]], [(0, 1, 2), (0, 2, 3)], mix(shade(ROCK, rng.uniform(-0.1, 0.1)), GOLD, 0.25))
     return shape
 
 

@@ -45,11 +45,11 @@ STONES = (
 )
 
 
-def way_stone(seed, tall, width, signs):
+def way_stone(seed, height, width, signs):
     """Returns a standing stone whose front faces -y, the glowing signs on it, and the light around these."""
     rng, depth = random.Random(seed), width * 0.62
     body, shine, halo = Solid(), Solid(), Solid()
-    levels = [(-0.4, 1.14), (0.55, 1.08), (tall * 0.35, 1.0), (tall * 0.72, 0.93), (tall * rng.uniform(0.9, 0.95), 0.76), (tall, 0.42)]
+    levels = [(-0.4, 1.14), (0.55, 1.08), (height * 0.35, 1.0), (height * 0.72, 0.93), (height * rng.uniform(0.9, 0.95), 0.76), (height, 0.42)]
     corner = [(-1, -0.55), (-0.7, -1), (0.7, -1), (1, -0.55), (0.9, 0.9), (-0.9, 0.9)]
     rings = []
     for number, (z, share) in enumerate(levels):
@@ -75,7 +75,7 @@ def way_stone(seed, tall, width, signs):
         share = numpy.interp(z, [level[0] for level in levels], [level[1] for level in levels])
         return -depth / 2 * (0.55 + 0.45 * share) - 0.045
 
-    middle = tall * 0.76 - size
+    middle = height * 0.76 - size
     for name in signs:
         for outline in SIGNS[name]:
             flat = [Vector((x * size, 0, middle + y * size)) for x, y in outline]
@@ -114,9 +114,9 @@ def way_stones():
     out together with these.
     """
     objects = []
-    for seed, (angle, tall, width) in enumerate(STONES):
+    for seed, (angle, height, width) in enumerate(STONES):
         t, r = math.radians(angle), 24 + 1.5 * math.sin(seed * 2.4)
-        stone, *light = (place(part.mesh(f"{kind}{seed}")) for kind, part in zip(("menhir", "sign", "halo"), way_stone(seed + 11, tall, width, COLUMNS[seed % len(COLUMNS)])))
+        stone, *light = (place(part.mesh(f"{kind}{seed}")) for kind, part in zip(("menhir", "sign", "halo"), way_stone(seed + 11, height, width, COLUMNS[seed % len(COLUMNS)])))
         stone.location = CENTRE + Vector((r * math.cos(t), r * math.sin(t), WATER))
         stone.rotation_euler = (math.radians(2), math.radians((seed * 37 % 7) - 3), t - math.pi / 2)
         for part in light:
@@ -161,10 +161,10 @@ def rubble():
               .mesh(f"rubble{i}") for i in range(5)]
     for _ in range(70):
         t, r, size = rng.uniform(0, math.tau), RADIUS + rng.uniform(-1.0, 2.4), rng.uniform(0.2, 0.8)
-        spot = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.05 if r < RADIUS else WATER))
-        if abs(spot.x - BACK.x) > 3.4 or spot.y > CENTRE.y:
-            if abs(spot.x - EVENING.x) > 4.4 or spot.y < CENTRE.y:
-                objects.append(place(rng.choice(meshes), spot, rng.uniform(0, 360), size))
+        position = CENTRE + Vector((r * math.cos(t), r * math.sin(t), 0.05 if r < RADIUS else WATER))
+        if abs(position.x - BACK.x) > 3.4 or position.y > CENTRE.y:
+            if abs(position.x - EVENING.x) > 4.4 or position.y < CENTRE.y:
+                objects.append(place(rng.choice(meshes), position, rng.uniform(0, 360), size))
     return objects
 
 
@@ -264,8 +264,8 @@ def save_solid(path, model, objects):
     fade them out. Behind each ring, it also has a surface that receives clicks through the ring.
     """
     solid = [{"name": thing.name, "components": [{"type": "MeshCollider", "mesh": f"{model}#{thing.data.name}"}]} for thing in objects]
-    for name, spot, turn, radius in (("south", BACK, 0, BACK_R), ("north", EVENING, 180, EVENING_R)):
-        place = [round(value, 3) for value in (-spot.x, spot.z, (0.4 if turn == 0 else -0.4) - spot.y)]
+    for name, position, turn, radius in (("south", BACK, 0, BACK_R), ("north", EVENING, 180, EVENING_R)):
+        place = [round(value, 3) for value in (-position.x, position.z, (0.4 if turn == 0 else -0.4) - position.y)]
         solid.append({"name": f"behind {name}", "layer": "GroundNormal", "position": place, "rotation": [0, turn, 0], "scale": [2 * radius, 2 * radius, 1],
                       "components": [{"type": "MeshCollider", "mesh": "Engine/Quad"}]})
     with open(os.path.join(glb.RESOURCES, path), "w") as file:

@@ -63,8 +63,8 @@ def add_background(name, colour, cover, high=mix(SKY, PARCHMENT, 0.1), low=mix(P
     tile = Sprite(name, SIZE * TIMES, SIZE * TIMES, 0, INK)
     shape = tile.box(SIZE * TIMES, SIZE * TIMES, 13 * TIMES)
     tile.fill(shape, high, low=low)
-    picture = painting.blend(tile.colour, colour, cover)
-    result = painting.shrink(np.dstack((picture * tile.cover[..., None], tile.cover)), TIMES)
+    image = painting.blend(tile.colour, colour, cover)
+    result = painting.shrink(np.dstack((image * tile.cover[..., None], tile.cover)), TIMES)
     tile.colour, tile.cover = result[..., :3] / np.maximum(result[..., 3:], 1e-6), result[..., 3]
     return tile
 

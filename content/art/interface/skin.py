@@ -232,10 +232,10 @@ def icons():
     yield sound.fill(sound.arc(13, 5, -42, 42), PARCHMENT).fill(sound.arc(24, 5, -42, 42), PARCHMENT)
     mute = speaker("sound_off")
     yield mute.fill(np.minimum(mute.stroke([(9, -9), (25, 9)], 5), mute.stroke([(9, 9), (25, -9)], 5)), PARCHMENT)
-    picture = icon("picture")
-    picture.line(picture.box(54, 44, 8), 5, PARCHMENT).fill(picture.disc(5, 11, 8), PARCHMENT)
-    hills = np.minimum(picture.polygon([(-21, -16), (6, -16), (-8, 6)]), picture.polygon([(-4, -16), (21, -16), (9, -2)]))
-    yield picture.fill(hills, PARCHMENT)
+    image = icon("picture")
+    image.line(image.box(54, 44, 8), 5, PARCHMENT).fill(image.disc(5, 11, 8), PARCHMENT)
+    hills = np.minimum(image.polygon([(-21, -16), (6, -16), (-8, 6)]), image.polygon([(-4, -16), (21, -16), (9, -2)]))
+    yield image.fill(hills, PARCHMENT)
     gear = icon("settings")
     teeth = np.minimum.reduce(
         [gear.stroke([(0, 0), (23 * math.cos(a), 23 * math.sin(a))], 11) for a in (math.pi * i / 4 for i in range(8))]
@@ -288,16 +288,16 @@ def pack(sprites):
 def write(sprites, out):
     """Writes a file with all images, and another one with their positions."""
     places, size = pack(sprites)
-    picture = np.zeros((size, WIDTH, 4))
+    image = np.zeros((size, WIDTH, 4))
     entries = []
     for sprite in sprites:
         (x, y), (height, width) = places[sprite.name], sprite.cover.shape
-        picture[y : y + height, x : x + width] = np.dstack((sprite.colour, sprite.cover))
+        image[y : y + height, x : x + width] = np.dstack((sprite.colour, sprite.cover))
         entry = {"name": sprite.name, "rect": [x, size - y - height, width, height]}
         if any(sprite.border):
             entry["border"] = sprite.border
         entries.append(entry)
-    painting.save(picture, out + ".png")
+    painting.save(image, out + ".png")
     with open(out + ".sprites.json", "w") as file:
         rows = ",\n".join("    " + json.dumps(entry) for entry in entries)
         file.write('{\n  "pixelsPerUnit": 200,\n  "sprites": [\n' + rows + "\n  ]\n}\n")

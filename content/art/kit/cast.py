@@ -43,7 +43,7 @@ def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, wear=(
     first, last = action.frame_range
     bpy.context.scene.frame_set(round(first + (last - first) * moment))
     graph = bpy.context.evaluated_depsgraph_get()
-    place = (
+    matrix = (
         Matrix.Translation(at)
         @ Matrix.Rotation(math.radians(turn), 4, "Z")
         @ Matrix.Rotation(math.radians(lean), 4, "X")
@@ -57,7 +57,7 @@ def pose(path, clip, moment, at=(0, 0, 0), turn=0.0, scale=1.0, lean=0.0, wear=(
             )
             mesh.color_attributes[0].name = "colour"
             copy = bpy.data.objects.new(f"{clip} {thing.name}", mesh)
-            copy.matrix_world = place @ thing.matrix_world
+            copy.matrix_world = matrix @ thing.matrix_world
             bpy.context.scene.collection.objects.link(copy)
             still.append(copy)
     for thing in read:

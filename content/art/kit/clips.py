@@ -78,8 +78,8 @@ class Strand:
     def carried(self, pose):
         """Returns where the ends of the bones would be if the chain was rigid."""
         skeleton, root = pose.skeleton, self.bones[0]
-        where, turned = pose.get_transform(root)
-        return [where + turned @ (skeleton.tails[b] - skeleton.heads[root]) for b in self.bones]
+        position, rotation = pose.get_transform(root)
+        return [position + rotation @ (skeleton.tails[b] - skeleton.heads[root]) for b in self.bones]
 
     def step(self, pose, seconds, wind, solids):
         for bone in self.bones:
@@ -122,9 +122,9 @@ class Strand:
     def bend(self, pose):
         """Turns the bones so that their ends are at the simulated points."""
         for i, bone in enumerate(self.bones):
-            where, carried = pose.get_transform(bone)
+            position, carried = pose.get_transform(bone)
             now = carried @ (pose.skeleton.tails[bone] - pose.skeleton.heads[bone])
-            pose.set(bone, carried.inverted() @ now.rotation_difference(self.points[i] - where) @ carried)
+            pose.set(bone, carried.inverted() @ now.rotation_difference(self.points[i] - position) @ carried)
 
 
 class Solid:
@@ -134,9 +134,9 @@ class Solid:
         self.bone, self.start, self.end, self.radius = bone, Vector(start), Vector(end), radius
 
     def push(self, pose, point, margin):
-        where, turned = pose.get_transform(self.bone)
+        position, rotation = pose.get_transform(self.bone)
         head = pose.skeleton.heads[self.bone]
-        a, b = where + turned @ (self.start - head), where + turned @ (self.end - head)
+        a, b = position + rotation @ (self.start - head), position + rotation @ (self.end - head)
         line = b - a
         t = min(1.0, max(0.0, (point - a).dot(line) / max(line.length_squared, 1e-9)))
         away = point - (a + line * t)

@@ -222,9 +222,9 @@ def find_needed_keys(times, values, tolerance):
         if last - first < 2:
             continue
         share = ((times[first + 1:last] - times[first]) / (times[last] - times[first]))[:, None]
-        away = abs(values[first] * (1 - share) + values[last] * share - values[first + 1:last]).max(axis=1)
-        worst = int(away.argmax()) + first + 1
-        if away.max() > tolerance:
+        distance = abs(values[first] * (1 - share) + values[last] * share - values[first + 1:last]).max(axis=1)
+        worst = int(distance.argmax()) + first + 1
+        if distance.max() > tolerance:
             kept.add(worst)
             spans += [(first, worst), (worst, last)]
     return sorted(kept)

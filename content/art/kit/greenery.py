@@ -120,7 +120,7 @@ def reeds(seed):
     rng = random.Random(seed)
     patch = Solid()
     for _ in range(9):
-        x, y, tall, lean = rng.gauss(0, 0.22), rng.gauss(0, 0.16), rng.uniform(0.5, 0.95), rng.uniform(-0.18, 0.22)
-        patch.add([(x - 0.045, y, -0.1), (x + 0.045, y, -0.1), (x + lean, y, tall)], [(0, 1, 2), (2, 1, 0)],
-                  lambda p, t=tall: mix(mix(LEAF, NIGHT, 0.25), mix(LEAF, GOLD, 0.45), max(0, p.z / t)))
+        x, y, height, lean = rng.gauss(0, 0.22), rng.gauss(0, 0.16), rng.uniform(0.5, 0.95), rng.uniform(-0.18, 0.22)
+        patch.add([(x - 0.045, y, -0.1), (x + 0.045, y, -0.1), (x + lean, y, height)], [(0, 1, 2), (2, 1, 0)],
+                  lambda p, t=height: mix(mix(LEAF, NIGHT, 0.25), mix(LEAF, GOLD, 0.45), max(0, p.z / t)))
     return patch

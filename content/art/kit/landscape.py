@@ -33,7 +33,7 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
         return Vector((centre[0] + out * stretch * math.cos(angle), centre[1] + out * math.sin(angle), 0))
 
     # Each field rises from its stone bank to the foot of the next one, so that it is visible from below.
-    hill, spots = Solid(), []
+    hill, positions = Solid(), []
     for level in range(levels):
         foot_z = centre[2] + level * tread
         lip_z, end_z = foot_z + tread * 0.34, foot_z + tread
@@ -52,11 +52,11 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
             foot = here[0]
             grove = noise.noise(Vector((foot.x * 0.03, foot.y * 0.03, seed + 3)))
             if grove > 0.14 and rng.random() < 0.5:
-                spots.append(tuple(here[2].lerp(here[3], rng.uniform(0.1, 0.9))))
+                positions.append(tuple(here[2].lerp(here[3], rng.uniform(0.1, 0.9))))
     top_z = centre[2] + levels * tread
     hill.add([edge(levels, s) + Vector((0, 0, top_z)) for s in range(sides)], [tuple(range(sides))], LEAF)
     place(hill.mesh(f"hill{seed}"))
-    return spots
+    return positions
 
 
 def clouds(count, near, far, width, level, seed, size=(5, 13)):
@@ -100,17 +100,17 @@ def peaks(distance, width, height, seed, colour, snow, base=-30):
     place(shape.mesh("range"))
 
 
-def peak(tall, broad, seed, colour, snow):
+def peak(height, broad, seed, colour, snow):
     """Returns a mountain with bright and dark faces. It has snow above `snow`, a share of its height."""
-    rings = [(broad * (1 - t) ** 1.12 + 0.2, tall * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
+    rings = [(broad * (1 - t) ** 1.12 + 0.2, height * t) for t in (0, 0.25, 0.45, 0.6, 0.72, 0.82, 0.91, 1)]
     shape = Solid().lathe(rings, 12, colour, capped=False)
     wild = Vector((seed, seed * 0.7, 0))
     for p in shape.points:
         # Move the tip by the same offset as the points below it. Otherwise the mountain would look like a bent horn.
-        spot = Vector((p.x, p.y, min(p.z, 0.8 * tall))) * (2.1 / tall)
-        p.x += broad * 0.30 * noise.noise(spot + wild)
-        p.y += broad * 0.30 * noise.noise(spot + wild * 2)
-        p.z += tall * 0.10 * noise.noise(p * (3.3 / tall) + wild * 3)
+        position = Vector((p.x, p.y, min(p.z, 0.8 * height))) * (2.1 / height)
+        p.x += broad * 0.30 * noise.noise(position + wild)
+        p.y += broad * 0.30 * noise.noise(position + wild * 2)
+        p.z += height * 0.10 * noise.noise(p * (3.3 / height) + wild * 3)
     # Split each face into two triangles with different colours. The border of the snow is irregular, so that snow
     # reaches into gullies and rock sticks out on ridges.
     white, faces = mix(PARCHMENT, "FFFFFF", 0.5), []
@@ -118,8 +118,8 @@ def peak(tall, broad, seed, colour, snow):
     for a, b, c, d in shape.faces:
         for corners in ([a, b, c], [a, c, d]):
             middle = sum((shape.points[i] for i in corners), Vector()) / 3
-            rough = noise.noise(middle * (9 / tall) + wild)
-            is_snowy = middle.z > tall * snow * (1 + 0.55 * rough)
+            rough = noise.noise(middle * (9 / height) + wild)
+            is_snowy = middle.z > height * snow * (1 + 0.55 * rough)
             tone = mix(white, colour, 0.06 + 0.34 * abs(rough)) if is_snowy else mix(colour, NIGHT if rough > 0 else PARCHMENT, 0.5 * abs(rough))
             faces.append(corners)
             shape.colours.append([rgb(tone)] * 3)
@@ -127,7 +127,7 @@ def peak(tall, broad, seed, colour, snow):
     return shape
 
 
-def woods(trees, spots, size=(0.8, 1.25), seed=3):
+def woods(trees, positions, size=(0.8, 1.25), seed=3):
     rng = random.Random(seed)
-    for x, y, z in spots:
+    for x, y, z in positions:
         place(rng.choice(trees), (x, y, z - 0.3), rng.uniform(0, 360), rng.uniform(*size))

@@ -32,21 +32,21 @@ def morning(passes, camera, clouds=(25, 11), clear=70, reach=1400):
 
     place = passes["place"] / np.maximum(passes["cover"][..., :1], 1e-3)
     offset = place - np.array(eye)
-    away = np.sqrt((offset**2).sum(-1))
+    distance = np.sqrt((offset**2).sum(-1))
     fog = blend(tint(mix(SKY, PARCHMENT, 0.42)), tint(mix(PARCHMENT, GOLD, 0.30)), np.clip(warm * 1.3 + 0.08, 0, 1))
-    fog = blend(fog, tint(mix(PARCHMENT, GOLD, 0.16)), soft(2000, 9000, away))
-    thickness = 1 - np.exp(-np.clip(away - clear, 0, None) / reach)
-    high_clouds = soft(280, 420, place[..., 2]) * soft(1900, 2200, away) * soft(2700, 2600, away)
+    fog = blend(fog, tint(mix(PARCHMENT, GOLD, 0.16)), soft(2000, 9000, distance))
+    thickness = 1 - np.exp(-np.clip(distance - clear, 0, None) / reach)
+    high_clouds = soft(280, 420, place[..., 2]) * soft(1900, 2200, distance) * soft(2700, 2600, distance)
     thickness *= 1 - 0.62 * high_clouds
-    low = soft(*clouds, place[..., 2]) * soft(clear * 0.65, clear * 2.1, away) * 0.62
-    wash = soft(260, 0, place[..., 2]) * soft(500, 1600, away) * 0.5
+    low = soft(*clouds, place[..., 2]) * soft(clear * 0.65, clear * 2.1, distance) * 0.62
+    wash = soft(260, 0, place[..., 2]) * soft(500, 1600, distance) * 0.5
     amount = 1 - (1 - thickness) * (1 - low) * (1 - wash)
     surface = blend(light(passes), fog, amount)
 
-    picture = blend(sky, surface, passes["cover"][..., 0])
-    picture = glow(picture, 0.93, 0.8, width / 400)
-    picture += 0.20 * (facing**12)[..., None] * tint(GOLD)
-    return picture
+    image = blend(sky, surface, passes["cover"][..., 0])
+    image = glow(image, 0.93, 0.8, width / 400)
+    image += 0.20 * (facing**12)[..., None] * tint(GOLD)
+    return image
 
 
 def sight(camera, width, height):

@@ -136,16 +136,16 @@ def light(passes, key=(1.14, 1.03, 0.82), shadow=(0.58, 0.63, 0.84)):
     return colour * tone
 
 
-def glow(picture, threshold, strength, radius):
+def glow(image, threshold, strength, radius):
     """Adds a glow around bright areas."""
-    bright = np.clip(picture - threshold, 0, None)
+    bright = np.clip(image - threshold, 0, None)
     halo = sum(gaussian_filter(bright, (radius * k, radius * k, 0)) for k in (1, 3, 8)) / 3
-    return picture + halo * strength
+    return image + halo * strength
 
 
-def shrink(picture, times):
-    height, width = picture.shape[0] // times, picture.shape[1] // times
-    return picture.reshape(height, times, width, times, -1).mean((1, 3))
+def shrink(image, times):
+    height, width = image.shape[0] // times, image.shape[1] // times
+    return image.reshape(height, times, width, times, -1).mean((1, 3))
 
 
 def save(picture, path, quality=90):

@@ -165,14 +165,14 @@ def main():
         armature.animation_data.action = action
         first, last = action.frame_range
         print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *measure_feet(models, action))
-        wide, tall = (width, high - low) if flies else (width - 0.1, high + 0.1)
+        wide, height = (width, high - low) if flies else (width - 0.1, high + 0.1)
         for view, turn in (("", 35), ("-side", 110)):
             copies = []
             for i in range(8):
                 time = first + (last - first) * i / (7 if name not in LOOPS else 8)
                 bpy.context.scene.frame_set(int(time), subframe=time % 1)
-                copies += copy_frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * tall)), turn)
-            render_view(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - tall, high, 1560)
+                copies += copy_frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * height)), turn)
+            render_view(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - height, high, 1560)
             for copy in copies:
                 bpy.data.objects.remove(copy)
 

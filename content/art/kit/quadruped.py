@@ -39,9 +39,9 @@ def get_pose_function(skeleton, root="Bip001", knees=(1, -1)):
         pose.set(root, turn(*f("hipsTurn")), heads[root] + f("hips"))
         for bone, figure in (("Spine", "spine"), ("Spine1", "chest"), ("Neck", "neck")):
             pose.set(f"{root} {bone}", turn(*f(figure)))
-        where, turned = pose.get_transform(root)
+        position, rotation = pose.get_transform(root)
         limp = f("limp")
-        pose.set_world(f"{root} Head", Quaternion().slerp(turned, limp) @ turn(*f("look")))
+        pose.set_world(f"{root} Head", Quaternion().slerp(rotation, limp) @ turn(*f("look")))
         for side, sign in (("L", 1), ("R", -1)):
             pose.set(f"{root} {side} Ear", turn(0, sign * f("ears"), 0))
             for (leg, bones), knee in zip(LEGS.items(), knees):
@@ -50,9 +50,9 @@ def get_pose_function(skeleton, root="Bip001", knees=(1, -1)):
                 # A hoof tips over its front edge.
                 edge = Vector((heads[names[2]].x, heads[names[2]].y - 0.1, 0))
                 foot = edge + tip @ (heads[names[2]] - edge) + place
-                carried = where + turned @ (heads[names[2]] + place - heads[root])
-                pose.reach(*names, foot.lerp(carried, limp), turned @ Vector((0, knee, 0.1)), (0, knee, 0))
-                pose.set_world(names[2], Quaternion().slerp(turned, limp) @ tip)
+                carried = position + rotation @ (heads[names[2]] + place - heads[root])
+                pose.reach(*names, foot.lerp(carried, limp), rotation @ Vector((0, knee, 0.1)), (0, knee, 0))
+                pose.set_world(names[2], Quaternion().slerp(rotation, limp) @ tip)
         return pose
 
     return create_pose

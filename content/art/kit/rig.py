@@ -87,33 +87,33 @@ class Pose:
         self.places = {}
         self.cache = {}
 
-    def set(self, bone, turn, place=None):
+    def set(self, bone, turn, position=None):
         """
-        Sets a bone's rotation relative to its parent. `place` sets another position for its head than the one that
-        results from the parent.
+        Sets a bone's rotation relative to its parent. With `position`, the bone's head is there instead of where the
+        parent would put it.
         """
         self.turns[bone] = turn
-        if place is not None:
-            self.places[bone] = Vector(place)
+        if position is not None:
+            self.places[bone] = Vector(position)
         self.cache.clear()
 
-    def set_world(self, bone, turn, place=None):
+    def set_world(self, bone, turn, position=None):
         """Sets a bone's rotation in the world, whatever the rotation of its parent is."""
         parent = self.skeleton.parents[bone]
-        self.set(bone, (self.get_transform(parent)[1].inverted() @ turn) if parent else turn, place)
+        self.set(bone, (self.get_transform(parent)[1].inverted() @ turn) if parent else turn, position)
 
     def get_transform(self, bone):
         """Returns the position of a bone's head and its rotation in the world."""
         if bone not in self.cache:
             parent, heads = self.skeleton.parents[bone], self.skeleton.heads
-            where, turned = self.get_transform(parent) if parent else (Vector(), Quaternion())
-            carried = where + turned @ (heads[bone] - (heads[parent] if parent else Vector()))
-            self.cache[bone] = self.places.get(bone, carried), turned @ self.turns.get(bone, Quaternion())
+            position, rotation = self.get_transform(parent) if parent else (Vector(), Quaternion())
+            carried = position + rotation @ (heads[bone] - (heads[parent] if parent else Vector()))
+            self.cache[bone] = self.places.get(bone, carried), rotation @ self.turns.get(bone, Quaternion())
         return self.cache[bone]
 
     def tail(self, bone):
-        where, turned = self.get_transform(bone)
-        return where + turned @ (self.skeleton.tails[bone] - self.skeleton.heads[bone])
+        position, rotation = self.get_transform(bone)
+        return position + rotation @ (self.skeleton.tails[bone] - self.skeleton.heads[bone])
 
     def reach(self, upper, lower, end, target, pole, rest_pole):
         """
@@ -140,8 +140,8 @@ class Pose:
         stands = {}
         for name, parent in self.skeleton.parents.items():
             rest = bones[name].matrix_local
-            where, turned = self.get_transform(name)
-            stands[name] = Matrix.Translation(where) @ (turned @ rest.to_quaternion()).to_matrix().to_4x4()
+            position, turned = self.get_transform(name)
+            stands[name] = Matrix.Translation(position) @ (turned @ rest.to_quaternion()).to_matrix().to_4x4()
             bone = armature.pose.bones[name]
             if parent:
                 rest_below = bones[parent].matrix_local.inverted() @ rest

@@ -87,12 +87,12 @@ def tuft(seed):
     rng = random.Random(seed)
     shape = Solid()
     for i in range(6):
-        angle, tall = rng.uniform(0, 6.28), rng.uniform(0.18, 0.36)
+        angle, height = rng.uniform(0, 6.28), rng.uniform(0.18, 0.36)
         x, y = 0.1 * math.cos(angle), 0.1 * math.sin(angle)
         shape.add(
-            [(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, tall)],
+            [(x - 0.03, y, 0), (x + 0.03, y, 0), (x * 2.6, y * 2.6, height)],
             [(0, 1, 2)],
-            lambda p, tall=tall: mix(LEAF, mix(LEAF, GOLD, 0.7), p.z / tall),
+            lambda p, height=height: mix(LEAF, mix(LEAF, GOLD, 0.7), p.z / height),
         )
     if seed > 2:
         shape.put(Solid().ball(0.055, (PARCHMENT, GOLD, TERRACOTTA)[seed % 3], 0, squash=0.6), (0.02, 0, 0.34))

@@ -161,13 +161,13 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
     far = ndimage.distance_transform_edt(free) * cell
     inside = notch / 2 - ndimage.distance_transform_edt(far < notch / 2) * cell
     pieces, _ = ndimage.label((far > ROOM) & (inside <= 0))
-    for piece, where in enumerate(ndimage.find_objects(pieces), 1):
-        where = tuple(slice(max(0, part.start - 4), part.stop + 4) for part in where)
-        own = pieces[where] == piece
-        beside = ndimage.binary_dilation(own, numpy.ones((3, 3))) & (inside[where] > 0)
+    for piece, region in enumerate(ndimage.find_objects(pieces), 1):
+        region = tuple(slice(max(0, part.start - 4), part.stop + 4) for part in region)
+        passage = pieces[region] == piece
+        beside = ndimage.binary_dilation(passage, numpy.ones((3, 3))) & (inside[region] > 0)
         if ndimage.label(beside, numpy.ones((3, 3)))[1] > 1:
-            own = ndimage.binary_dilation(own, iterations=round(ROOM / cell)) & (inside[where] <= 0)
-            inside[where][own] = far[where][own]
+            passage = ndimage.binary_dilation(passage, iterations=round(ROOM / cell)) & (inside[region] <= 0)
+            inside[region][passage] = far[region][passage]
     # Fill hollows in the outline of separate obstacles, because players would have to turn back there. This can connect
     # obstacles with each other, so repeat it until nothing changes.
     filled, count = inside <= 0, -1
@@ -195,23 +195,23 @@ def fill_hollows(filled, near, kept, room):
     from scipy import ndimage
 
     blocks, _ = ndimage.label(ndimage.binary_dilation(filled, iterations=near))
-    for block, where in enumerate(ndimage.find_objects(blocks), 1):
-        if any(part.start < 2 or part.stop > size - 2 for part, size in zip(where, filled.shape)):
+    for block, region in enumerate(ndimage.find_objects(blocks), 1):
+        if any(part.start < 2 or part.stop > size - 2 for part, size in zip(region, filled.shape)):
             continue
         corners = hull(numpy.argwhere(filled & (blocks == block)))
         hollow = numpy.zeros(filled.shape, bool)
-        for i in range(where[0].start, where[0].stop):
-            for j in range(where[1].start, where[1].stop):
+        for i in range(region[0].start, region[0].stop):
+            for j in range(region[1].start, region[1].stop):
                 hollow[i, j] = not filled[i, j] and len(corners) > 2 and is_in(i, j, corners)
         pieces, count = ndimage.label(hollow)
         for piece in range(1, count + 1):
-            spots = numpy.argwhere(pieces == piece)
-            if all(numpy.hypot(*(spots - spot).T).min() > room for spot in kept):
+            positions = numpy.argwhere(pieces == piece)
+            if all(numpy.hypot(*(positions - position).T).min() > room for position in kept):
                 filled[pieces == piece] = True
 
 
 def contours(contains, low, high, cell=0.5, near=0.12):
-    """Returns the outlines of the area in which `holds` returns true, as closed lines."""
+    """Returns the outlines of the area in which `contains` returns true, as closed lines."""
     columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
     inside = {
         (i, j): 0 < i < columns - 1 and 0 < j < rows - 1 and contains(low[0] + i * cell, low[1] + j * cell)

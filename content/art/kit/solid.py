@@ -31,14 +31,14 @@ class Solid:
         `turn`, and moved. Angles are in degrees.
         """
         size = scale if isinstance(scale, (tuple, list)) else (scale,) * 3
-        place = (
+        matrix = (
             Matrix.Translation(at)
             @ Matrix.Rotation(math.radians(turn), 4, "Z")
             @ Matrix.Rotation(math.radians(lean), 4, "X")
             @ Matrix.Diagonal((*size, 1))
         )
         first = len(self.points)
-        self.points += [place @ p for p in other.points]
+        self.points += [matrix @ p for p in other.points]
         self.faces += [[first + i for i in face] for face in other.faces]
         self.colours += other.colours
         return self

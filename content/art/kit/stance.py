@@ -56,26 +56,26 @@ def create_pose(values, time):
         turn_forearm(pose, side)
     whirl = turn(0, 0, f("whirl"))
     # Bones with a position of their own, such as the spear in the hand, must also turn.
-    pose.places = {bone: whirl @ place for bone, place in pose.places.items()}
+    pose.places = {bone: whirl @ offset for bone, offset in pose.places.items()}
     pose.set("Bip001", whirl @ pose.turns["Bip001"])
     return pose
 
 
-def place_leg(pose, side, sign, place, twist, knee, curl):
+def place_leg(pose, side, sign, offset, twist, knee, curl):
     """Places a foot. It tips over its ball or its heel, so that it never sinks into the ground."""
     foot = f"Bip001 {side} Foot"
-    turned = turn(*twist)
+    rotation = turn(*twist)
     pivot = Vector(BALL if twist[0] > 0 else HEEL)
     pivot.x *= sign
-    ankle = pivot + turned @ (SKELETON.heads[foot] - pivot) + place
-    where, hips = pose.get_transform("Bip001 Pelvis")
-    ankle = ankle.lerp(where + hips @ (ankle - SKELETON.heads["Bip001 Pelvis"]), curl)
+    ankle = pivot + rotation @ (SKELETON.heads[foot] - pivot) + offset
+    position, hips = pose.get_transform("Bip001 Pelvis")
+    ankle = ankle.lerp(position + hips @ (ankle - SKELETON.heads["Bip001 Pelvis"]), curl)
     body = Quaternion().slerp(hips, curl)
     forward = turn(0, 0, twist[2] + knee) @ Vector((0, -1, 0))
     pole = body @ (forward + Vector((0, 0, 0.15))) + hips @ Vector((0, -1, 0)) * 0.3
     pose.reach(f"Bip001 {side} Thigh", f"Bip001 {side} Calf", foot, ankle, pole, (0, -1, 0))
-    pose.set_world(foot, body @ turned)
-    on_ground = max(0.0, 1 - max(0.0, place.z) * 8) * (1 - curl)
+    pose.set_world(foot, body @ rotation)
+    on_ground = max(0.0, 1 - max(0.0, offset.z) * 8) * (1 - curl)
     pose.set(f"Bip001 {side} Toe0", turn(-max(0.0, twist[0]) * 0.85 * on_ground))
 
 
@@ -87,28 +87,28 @@ def bend_fingers(pose, side, closed):
         pose.set(f"Bip001 {side} {finger}", bend if side == "L" else mirrored(bend))
 
 
-def mirrored(turned):
-    return Quaternion((turned.w, turned.x, -turned.y, -turned.z))
+def mirrored(rotation):
+    return Quaternion((rotation.w, rotation.x, -rotation.y, -rotation.z))
 
 
 def place_hands(pose, f):
     """Moves the right hand to the spear. `hold` says how much the left hand holds the spear, too."""
-    where, chest = pose.get_transform("Bip001 Spine1")
+    position, chest = pose.get_transform("Bip001 Spine1")
     origin, share = SKELETON.heads["Bip001 Spine1"], f("carried")
     carry = Quaternion().slerp(chest, share)
 
     def carried(point):
-        return Vector(point).lerp(where + chest @ (Vector(point) - origin), share)
+        return Vector(point).lerp(position + chest @ (Vector(point) - origin), share)
 
     direction, grip = carry @ get_direction(f("way")), carried(f("spear"))
     place_hand(pose, "R", grip, direction, chest, f("elbowR"))
     hand = pose.get_transform("Bip001 R Hand")[1]
     spin = Quaternion(hand @ mirror(FINGERS.cross(THUMB)), math.radians(f("twirl")))
     slide = f("slide")
-    held, turned = pose.get_transform("Bip001 Prop1")
-    pose.set_world("Bip001 Prop1", spin @ turned, held + spin @ turned @ THUMB * slide)
+    held, rotation = pose.get_transform("Bip001 Prop1")
+    pose.set_world("Bip001 Prop1", spin @ rotation, held + spin @ rotation @ THUMB * slide)
 
-    wrist, held = where + chest @ (Vector(f("handL")) - origin), aim(FINGERS, THUMB, chest @ f("fingersL"), chest @ f("thumbL"))
+    wrist, held = position + chest @ (Vector(f("handL")) - origin), aim(FINGERS, THUMB, chest @ f("fingersL"), chest @ f("thumbL"))
     hold = f("hold")
     if hold > 0:
         place_hand(pose, "L", grip - direction * f("gap"), direction, chest, f("elbowL"))
@@ -125,14 +125,14 @@ def turn_forearm(pose, side, share=0.65):
     """
     arm, hand = f"Bip001 {side} Forearm", f"Bip001 {side} Hand"
     axis = FINGERS if side == "L" else mirror(FINGERS)
-    turned, held = pose.get_transform(arm)[1], pose.get_transform(hand)[1]
-    between = turned.inverted() @ held
+    rotation, held = pose.get_transform(arm)[1], pose.get_transform(hand)[1]
+    between = rotation.inverted() @ held
     along = Vector((between.x, between.y, between.z)).dot(axis)
     angle = 2 * math.atan2(along, between.w)
     angle = (angle + math.pi) % (2 * math.pi) - math.pi
     # The angle jumps from 180 to -180 degrees. Reduce the turn close to these values, so that the arm doesn't jump.
     share *= 1 - smooth(1.6, math.pi, abs(angle))
-    pose.set_world(arm, turned @ Quaternion(axis, angle * share))
+    pose.set_world(arm, rotation @ Quaternion(axis, angle * share))
     pose.set_world(hand, held)
 
 
@@ -151,7 +151,7 @@ def place_hand(pose, side, grip, way, chest, elbow):
     rest_fingers, rest_grip = flip(FINGERS), flip(GRIP - WRIST)
     along = (grip - pose.get_transform(arm[0])[0]).normalized()
     for _ in range(4):
-        turned = aim(THUMB, rest_fingers, way, along * 0.7 + forward)
-        pose.reach(*arm, grip - turned @ rest_grip, elbow, (0, 1, 0))
+        rotation = aim(THUMB, rest_fingers, way, along * 0.7 + forward)
+        pose.reach(*arm, grip - rotation @ rest_grip, elbow, (0, 1, 0))
         along = (pose.get_transform(arm[2])[0] - pose.get_transform(arm[1])[0]).normalized()
-    pose.set_world(arm[2], turned)
+    pose.set_world(arm[2], rotation)

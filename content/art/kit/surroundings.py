@@ -25,11 +25,11 @@ def surroundings():
     place(town().mesh("town"), TOWN, 0, 0.85)
     clouds()
     mountains()
-    for colour, second, spot, size, turn in (
+    for colour, second, position, size, turn in (
         (TERRACOTTA, PARCHMENT, (-31, 120, 16), 2.4, 10),
         (GOLD, TERRACOTTA, (-52, 150, 14), 2.4, -14),
     ):
-        place(scenery.kite(size, colour, second, seed=size).mesh("kite"), spot, turn)
+        place(scenery.kite(size, colour, second, seed=size).mesh("kite"), position, turn)
     bpy.context.view_layer.update()
     scenes = [obj for obj in bpy.data.objects if obj not in before]
     done = set()
@@ -48,10 +48,10 @@ def hills():
         ((-30, 300, -34), 74, 7, 4.0, 3, 10, 1.5),
         ((150, 200, -34), 66, 9, 3.9, 4, 6, 1.0),
     ):
-        spots = landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=38)
-        spots = [s for s in spots if s[2] > -20 and s[1] < centre[1] + 12]
-        random.Random(seed).shuffle(spots)
-        landscape.woods(trees, spots[:11], (0.6, 0.95), seed)
+        positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=38)
+        positions = [s for s in positions if s[2] > -20 and s[1] < centre[1] + 12]
+        random.Random(seed).shuffle(positions)
+        landscape.woods(trees, positions[:11], (0.6, 0.95), seed)
 
 
 def clouds():
@@ -87,9 +87,9 @@ def clouds():
     # Other clouds are in the sky in front of the mountains.
     sailing = [heap(rng, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
     for i in range(9):
-        turn, away, high = 0.25 + i * 2.4, rng.uniform(330, 430), rng.uniform(95, 200)
+        turn, distance, high = 0.25 + i * 2.4, rng.uniform(330, 430), rng.uniform(95, 200)
         size = rng.uniform(9, 17)
-        place(sailing[i % 2], (away * math.sin(turn), away * math.cos(turn), high), math.degrees(-turn), (size * 1.9, size, size * 0.8))
+        place(sailing[i % 2], (distance * math.sin(turn), distance * math.cos(turn), high), math.degrees(-turn), (size * 1.9, size, size * 0.8))
 
 
 def heap(rng, whole=False):
@@ -113,9 +113,9 @@ def mountains():
     # More mountains are visible above the woods at the sides and in the south.
     for i in range(15):
         turn = math.radians(68 + 224 * i / 14)
-        away, tall = 360 + 40 * math.sin(i * 2.3), 96 + 34 * math.sin(i * 1.7)
-        peak = landscape.peak(tall, tall * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
-        place(peak.mesh(f"peak{i}"), (away * math.sin(turn), away * math.cos(turn), -24))
+        distance, height = 360 + 40 * math.sin(i * 2.3), 96 + 34 * math.sin(i * 1.7)
+        peak = landscape.peak(height, height * 1.15, i, mix(NIGHT, SKY, 0.3), 0.55)
+        place(peak.mesh(f"peak{i}"), (distance * math.sin(turn), distance * math.cos(turn), -24))
 
 
 def drop_unseen(obj):

@@ -28,7 +28,7 @@ def town():
     for ring, (radius, count, rise) in enumerate(((20.5, 15, 2.4), (14.5, 11, 7.2), (8.5, 7, 12))):
         for i in range(count):
             angle = 2 * math.pi * (i + 0.5 * ring + rng.uniform(-0.14, 0.14)) / count
-            spot = (radius * 1.1 * math.cos(angle), radius * 0.84 * math.sin(angle), rise)
+            position = (radius * 1.1 * math.cos(angle), radius * 0.84 * math.sin(angle), rise)
             home = house(
                 rng.uniform(3.6, 4.8),
                 rng.uniform(4.6, 6.2),
@@ -36,7 +36,7 @@ def town():
                 rng.choice(roofs),
                 seed=ring * 20 + i,
             )
-            shape.put(home, spot, math.degrees(angle) + rng.choice((0, 90)) + rng.uniform(-14, 14))
+            shape.put(home, position, math.degrees(angle) + rng.choice((0, 90)) + rng.uniform(-14, 14))
     for radius, low, high in ((20.5, -4, 3), (16, 0, 7.6), (10.5, 4, 12.4)):
         shape.put(Solid().lathe([(radius * 1.08, low), (radius, high)], 18, mix(STONE, LEAF, 0.35)), scale=(1.1, 0.84, 1))
     shape.put(house(7.5, 12, 4, mix(NIGHT, SKY, 0.3), seed=5), (0, 0, 12.4), 62)
@@ -56,8 +56,8 @@ def town():
     for side in (-1, 1):
         gate.put(tower(1.8, 7.2, TERRACOTTA), (side * 3.3, -0.4, 0))
     shape.put(gate, (posts[7] + posts[8]) / 2 + Vector((0, -0.6, 0)), 0)
-    for spot, height, colour in (((-5.2, -2, 40), 5, GOLD), ((5.6, 2.6, 32), 4, TERRACOTTA)):
-        shape.put(banner(height, colour, height * 1.1, 1.5, seed=height), spot, -12)
+    for position, height, colour in (((-5.2, -2, 40), 5, GOLD), ((5.6, 2.6, 32), 4, TERRACOTTA)):
+        shape.put(banner(height, colour, height * 1.1, 1.5, seed=height), position, -12)
     for i, post in enumerate(posts):
         if i % 2:
             shape.put(banner(5.5, (TERRACOTTA, GOLD, MANA)[i % 3], 4.6, 1.6, seed=i), post + Vector((0, 0, 8)), -8)

@@ -90,9 +90,9 @@ def draw(name, feathers, shape):
     if shape.any():
         canvas, total = blend_over(canvas, total, tint(INK), grow(shape, 5 * TIMES))
     canvas, total = blend_over(canvas, total, feathers, shape)
-    picture = painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
-    picture[..., :3] /= np.maximum(picture[..., 3:], 1e-6)
-    return picture
+    image = painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+    image[..., :3] /= np.maximum(image[..., 3:], 1e-6)
+    return image
 
 
 if __name__ == "__main__":

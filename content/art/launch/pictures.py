@@ -117,8 +117,8 @@ def valley(trees):
         ((-190, 330, 4), 130, 13, 5.8, 6, 6, 1.0),
     ]
     for centre, radius, levels, tread, seed, top, stretch in hills:
-        spots = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
-        woods(trees, [s for s in spots if 12 < s[2] and (seed != 1 or s[2] < 23)], (0.5, 0.9), seed)
+        positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
+        woods(trees, [s for s in positions if 12 < s[2] and (seed != 1 or s[2] < 23)], (0.5, 0.9), seed)
     place(town().mesh("town"), TOWN - Vector((0, 0, 0.8)))
 
     landscape.clouds(230, 48, 260, 230, 13, 21, (5, 11))
@@ -156,16 +156,16 @@ def kites():
 
 def take(name, flying, draft):
     """Renders one picture. A draft is small and quick, and is saved in the temporary folder."""
-    eye, target, lens, spots, files = PICTURES[name]
-    for kite, spot in zip(flying, spots):
-        kite.location = spot
+    eye, target, lens, positions, files = PICTURES[name]
+    for kite, position in zip(flying, positions):
+        kite.location = position
     width, height, times = (960, 540, 1) if draft else (1920, 1080, 2)
     camera = painting.add_camera(eye, target, lens)
     bpy.context.view_layer.update()
     passes = painting.render_passes(width * times, height * times, 8 if draft else 12)
-    picture = painting.shrink(morning(passes, camera), times)
+    image = painting.shrink(morning(passes, camera), times)
     for file in [f"/tmp/{name}.png"] if draft else [os.path.join(CONTENT, file) for file in files]:
-        painting.save(picture, file)
+        painting.save(image, file)
 
 
 if __name__ == "__main__":

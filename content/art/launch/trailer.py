@@ -22,15 +22,15 @@ SHOTS = (
 )
 
 
-def crop_frame(picture, start, end, share):
+def crop_frame(image, start, end, share):
     """Returns the visible part of a picture. `share` is the progress from `start` to `end`, from 0 to 1."""
     share = share * share * (3 - 2 * share)
     x, y, wide = (a + (b - a) * share for a, b in zip(start, end))
-    width, height = picture.size
+    width, height = image.size
     half = wide / 2
     x, y = min(max(x, half), 1 - half), min(max(y, half), 1 - half)
     box = ((x - half) * width, (y - half) * height, (x + half) * width, (y + half) * height)
-    return np.asarray(picture.resize((WIDTH, HEIGHT), Image.LANCZOS, box), np.float32)
+    return np.asarray(image.resize((WIDTH, HEIGHT), Image.LANCZOS, box), np.float32)
 
 
 def pictures():
@@ -80,11 +80,11 @@ def create_avi(frames, samples):
         return group(b"strl", block(b"strh", head), block(b"strf", form))
 
     main = struct.pack("<14I", 1_000_000 // RATE, largest * RATE, 0, 0x100, len(frames), 0, 2, largest, WIDTH, HEIGHT, 0, 0, 0, 0)
-    picture = struct.pack("<IiiHH4sIiiII", 40, WIDTH, HEIGHT, 1, 24, b"MJPG", WIDTH * HEIGHT * 3, 0, 0, 0, 0)
+    image = struct.pack("<IiiHH4sIiiII", 40, WIDTH, HEIGHT, 1, 24, b"MJPG", WIDTH * HEIGHT * 3, 0, 0, 0, 0)
     wave = struct.pack("<HHIIHH", 1, 1, SOUND_RATE, SOUND_RATE * 2, 2, 16)
     header = group(
         b"hdrl", block(b"avih", main),
-        stream(b"vids", b"MJPG", 1, RATE, len(frames), largest, 0, picture),
+        stream(b"vids", b"MJPG", 1, RATE, len(frames), largest, 0, image),
         stream(b"auds", b"\0\0\0\0", 1, SOUND_RATE, len(samples) // 2, part, 2, wave))
     body = group(b"movi", *(block(b"00dc", frame) + block(b"01wb", samples[i * part:(i + 1) * part]) for i, frame in enumerate(frames)))
     return block(b"RIFF", b"AVI " + header + body)

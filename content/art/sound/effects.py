@@ -21,14 +21,14 @@ def mixed(*parts):
 
 
 def click():
-    """A click on a button, like a fingertip on wood."""
+    """Returns the sound of a click on a button, like a fingertip on wood."""
     t = times(0.07)
     knock = np.sin(2 * np.pi * 1150 * t) * np.exp(-t / 0.008) + 0.6 * np.sin(2 * np.pi * 620 * t) * np.exp(-t / 0.014)
     return fade(knock + 0.25 * band(noise(0.07, 1), 2000, 6000) * np.exp(-t / 0.003), 0.0005, 0.02)
 
 
 def confirm():
-    """Two strings. The second one is a fifth higher."""
+    """Returns the sound of a confirmation: two strings, of which the second one is a fifth higher."""
     return fade(
         mixed(
             (0, 0.8 * pluck(pitch("D5"), 0.7, 0.6, 0.99, 3)),
@@ -41,14 +41,14 @@ def confirm():
 
 
 def error():
-    """Two muted strings with a dissonance."""
+    """Returns the sound of an error: two muted strings with a dissonance."""
     return fade(
         mixed((0, pluck(pitch("A3"), 0.3, 0.25, 0.95, 6)), (0.11, pluck(pitch("D#3"), 0.42, 0.22, 0.95, 7))), 0.001, 0.12
     )
 
 
 def swoosh():
-    """A spear that moves through the air. The pitch of the noise depends on its speed."""
+    """Returns the sound of a spear that moves through the air. The pitch of the noise depends on its speed."""
     t = times(0.34)
     speed = np.sin(np.pi * np.clip(t / 0.30, 0, 1)) ** 2.2
     air = noise(0.34, 8)
@@ -60,7 +60,7 @@ def swoosh():
 
 
 def hit():
-    """A hit: a dull sound, a crack, and dust."""
+    """Returns the sound of a hit: a dull impact, a crack, and dust."""
     t = times(0.36)
     body = np.sin(2 * np.pi * np.cumsum(62 + 130 * np.exp(-t / 0.022)) / RATE) * np.exp(-t / 0.075)
     crack = band(noise(0.36, 9), 700, 3600) * np.exp(-t / 0.014)
@@ -69,7 +69,7 @@ def hit():
 
 
 def step(ground, seed):
-    """A step: a soft heel, then the sole, with the noise of the ground."""
+    """Returns the sound of a step: a soft heel, then the sole, with the noise of the ground."""
     t = times(0.2)
     heel = np.sin(2 * np.pi * np.cumsum(70 + 60 * np.exp(-t / 0.015)) / RATE) * np.exp(-t / 0.03)
     sole = np.exp(-(((t - 0.045) / 0.022) ** 2))
@@ -82,7 +82,7 @@ def step(ground, seed):
 
 
 def splash():
-    """A step in shallow water, with a few drops."""
+    """Returns the sound of a step in shallow water, with a few drops."""
     t = times(0.4)
     parts = [(0, 0.9 * band(noise(0.4, 71), 350, 2600, 1) * np.exp(-(((t - 0.04) / 0.035) ** 2))),
              (0.05, 0.35 * band(noise(0.3, 72), 1800, 6000, 1) * np.exp(-times(0.3) / 0.07))]
@@ -93,7 +93,7 @@ def splash():
 
 
 def hooves():
-    """The loop of a canter: four hooves on grass, at the same times as in the pony's clip."""
+    """Returns the loop of a canter: four hooves on grass, at the same times as in the pony's clip."""
     length, beats = 0.6, ((0.0, 0.8, 81), (0.14, 0.7, 82), (0.4, 1.0, 83), (0.56, 0.75, 84))
     loop = np.zeros(round(length * RATE))
     for phase, loud, seed in beats:
@@ -106,7 +106,7 @@ def hooves():
 
 
 def throat(seconds, low, rough, mouth, seed):
-    """The voice of a monster: a trembling tone, filtered as if by a mouth that opens and closes."""
+    """Returns the voice of a monster: a trembling tone, filtered as if by a mouth that opens and closes."""
     t = times(seconds)
     open_ = np.sin(np.pi * np.clip(t / seconds, 0, 1)) ** 0.6
     pitch_ = low * (1 + 0.12 * open_ + 0.05 * np.sin(2 * np.pi * 9 * t)) * (1 + rough * below(noise(seconds, seed), 40) * 3)
@@ -117,13 +117,13 @@ def throat(seconds, low, rough, mouth, seed):
 
 
 def bleat():
-    """A mossram that was hit."""
+    """Returns the sound of a mossram that was hit."""
     t = times(0.5)
     return throat(0.5, 165, 0.1, 620, 21) * (0.75 + 0.25 * np.sin(2 * np.pi * 11 * t))
 
 
 def snort():
-    """A mossram that breathes out twice through its nose, before it charges."""
+    """Returns the sound of a mossram that breathes out twice through its nose, before it charges."""
     def puff(seed):
         t = times(0.17)
         return fade(band(noise(0.17, seed), 350, 2200, 1) * np.exp(-t / 0.05), 0.008, 0.05)
@@ -132,7 +132,7 @@ def snort():
 
 
 def gust():
-    """A windling: a long breath that whistles a little."""
+    """Returns the sound of a windling: a long breath that whistles a little."""
     t = times(0.7)
     rise = np.sin(np.pi * t / 0.7) ** 1.5
     air = noise(0.7, 24)
@@ -141,7 +141,7 @@ def gust():
 
 
 def cry():
-    """A distant kestrel: three short notes with a falling pitch."""
+    """Returns the call of a distant kestrel: three short notes with a falling pitch."""
     def note(high):
         t = times(0.12)
         tone = np.sin(2 * np.pi * np.cumsum(high * (1 - 1.3 * t)) / RATE)
@@ -151,7 +151,7 @@ def cry():
 
 
 def rocks():
-    """The fists of the Old Cairn: a deep impact, and rolling stones."""
+    """Returns the sound of the Old Cairn's fists: a deep impact, and rolling stones."""
     t = times(1.3)
     impact = np.sin(2 * np.pi * np.cumsum(38 + 50 * np.exp(-t / 0.05)) / RATE) * np.exp(-t / 0.22)
     parts = [(0, 1.2 * impact), (0, 0.8 * below(noise(1.3, 25), 500) * np.exp(-t / 0.16))]
@@ -163,37 +163,37 @@ def rocks():
 
 
 def tread():
-    """A step of the Old Cairn: a softer deep impact, and gravel."""
+    """Returns the sound of the Old Cairn's steps: a softer deep impact, and gravel."""
     t = times(0.45)
     impact = np.sin(2 * np.pi * np.cumsum(58 + 70 * np.exp(-t / 0.04)) / RATE) * np.exp(-t / 0.1)
     return fade(0.7 * impact + 1.2 * below(noise(0.45, 27), 420) * np.exp(-t / 0.06) + 0.2 * band(noise(0.45, 28), 600, 1800) * np.exp(-t / 0.09), 0.004, 0.15)
 
 
 def frost():
-    """Growing ice: small bells with a rising pitch."""
+    """Returns the sound of growing ice: small bells with a rising pitch."""
     parts = [(0.035 * i, (0.9 - 0.05 * i) * pluck(pitch(n), 0.6, 0.9, 0.985, 30 + i)) for i, n in enumerate(("D6", "F#6", "A6", "B6", "D7", "F#7"))]
     t = times(0.5)
     return fade(mixed(*parts, (0, 0.15 * band(noise(0.5, 37), 4000, 9000) * np.exp(-t / 0.12))), 0.001, 0.3)
 
 
 def blessing():
-    """A blessing: a chord with rising notes."""
+    """Returns the sound of a blessing: a chord with rising notes."""
     return fade(mixed(*((0.07 * i, (0.9 - 0.1 * i) * pluck(pitch(n), 1.5, 0.5, 0.994, 40 + i)) for i, n in enumerate(("D4", "A4", "D5", "F#5", "A5")))), 0.001, 0.5)
 
 
 def picked():
-    """The player picks up a thing."""
+    """Returns the sound of picking up a thing."""
     return fade(mixed((0, 0.7 * pluck(pitch("A5"), 0.4, 0.6, 0.985, 50)), (0.06, pluck(pitch("D6"), 0.5, 0.6, 0.985, 51))), 0.001, 0.2)
 
 
 def page():
-    """A window opens, with the noise of parchment."""
+    """Returns the sound of a window that opens, like parchment."""
     t = times(0.2)
     return fade(band(noise(0.2, 52), 1200, 5000, 1) * (np.exp(-(((t - 0.05) / 0.03) ** 2)) + 0.6 * np.exp(-(((t - 0.12) / 0.03) ** 2))), 0.004, 0.05)
 
 
 def arrival():
-    """The name of a place appears: two deep strings, then three higher ones."""
+    """Returns the sound for the name of a place: two deep strings, then three higher ones."""
     notes = ((0, "D3", 1.0), (0.02, "A3", 0.8), (0.45, "F#4", 0.7), (0.62, "A4", 0.7), (0.95, "D5", 0.6))
     return fade(mixed(*((at, loud * pluck(pitch(n), 2.6, 0.4, 0.997, 60 + i)) for i, (at, n, loud) in enumerate(notes))), 0.001, 0.9)
 

@@ -130,9 +130,9 @@ def _nearest(x, y, outline):
     a, b = outline[: len(FOOT) - 1], outline[1 : len(FOOT)]
     ab, p = b - a, numpy.array((x, y))
     t = numpy.clip(((p - a) * ab).sum(1) / (ab * ab).sum(1), 0, 1)
-    away = numpy.hypot(*(a + ab * t[:, None] - p).T)
-    i = int(away.argmin())
-    return float(away[i]), i, float(t[i])
+    distance = numpy.hypot(*(a + ab * t[:, None] - p).T)
+    i = int(distance.argmin())
+    return float(distance[i]), i, float(t[i])
 
 
 def _is_in(x, y, outline):
@@ -144,8 +144,8 @@ def _is_in(x, y, outline):
 
 def into_ridge(x, y):
     """Returns the distance of a point behind the foot of the ridge. It is negative in front of the foot."""
-    away = _nearest(x, y, _ridge)[0]
-    return away if _is_in(x, y, _ridge) else -away
+    distance = _nearest(x, y, _ridge)[0]
+    return distance if _is_in(x, y, _ridge) else -distance
 
 
 def is_on_ridge(x, y):
@@ -167,9 +167,9 @@ def _ridge_floor(x, y):
 
 def _crest_rise(x, y):
     """Returns the height of the ridge's round edge above the land behind it."""
-    away, i, t = _nearest(x, y, _crest)
+    distance, i, t = _nearest(x, y, _crest)
     rise = (RISE[i] + (RISE[i + 1] - RISE[i]) * t) * ridge_top(y) / TOP
-    return rise * step(1.0, 0, away) - 0.1 * min(1, ridge_top(y)) * step(0.35, 0, away)
+    return rise * step(1.0, 0, distance) - 0.1 * min(1, ridge_top(y)) * step(0.35, 0, distance)
 
 
 _known = {}

@@ -171,9 +171,9 @@ def add_borders(meadow):
             continue  # the felled tree is the border here
         a, b = Vector(a), Vector(b)
         count = max(1, round((b - a).length / 2.5))
-        spots = [a.lerp(b, k / count) for k in range(count + 1)]
-        meadow.fence += spots[1:]
-        fence = barriers.fence([Vector((p.x, p.y, land.height(*p))) for p in spots], i)
+        positions = [a.lerp(b, k / count) for k in range(count + 1)]
+        meadow.fence += positions[1:]
+        fence = barriers.fence([Vector((p.x, p.y, land.height(*p))) for p in positions], i)
         meadow.objects.append(place(fence.mesh(f"fence{i}")))
         # Bushes behind the fence.
         out = Vector((b.y - a.y, a.x - b.x)).normalized()
@@ -247,8 +247,8 @@ def add_cairn(meadow, x, y, turn):
             return mix(stone, ground_colour, 0.8 * step(0.42, 0.6, p.z / size / flat)) if size > 1 else stone
 
         boulder = Solid().ball(size, paint, 2 if size > 1 else 1, rough=0.42, seed=seed + 40, squash=flat)
-        spot = Vector((x, y, 0)) + across * side + along * back
-        parts.append(meadow.put(boulder.mesh(f"cairn{seed}"), spot.x, spot.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high))
+        position = Vector((x, y, 0)) + across * side + along * back
+        parts.append(meadow.put(boulder.mesh(f"cairn{seed}"), position.x, position.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high))
     gate = stonework.ring(GATE_R, mix(STONE, PARCHMENT, 0.15), 2).mesh("cairngate")
     parts.append(meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True))
     parts.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
@@ -310,17 +310,17 @@ def add_plants(meadow):
         out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
         if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.grass_density(x, y) < 0.25:
             sow(greenery.skirt, 0, x, y, few.uniform(1.3, 1.9), few.uniform(0, 360))
-    for i, spot in enumerate(meadow.fence):
-        sow(greenery.grass, i % 4, *spot, 0.9 + 0.1 * (i % 3), 70 * i)
+    for i, position in enumerate(meadow.fence):
+        sow(greenery.grass, i % 4, *position, 0.9 + 0.1 * (i % 3), 70 * i)
     for i, obj in enumerate(meadow.beyond):
         x, y = obj.location[:2]
         if not obj.data.name.startswith("wood"):
             # Put the grass on the side that faces the meadow, because bushes are only seen from there.
             x, y = Vector((x, y)) * (1 - 0.9 * obj.scale.x / math.hypot(x, y))
         sow(greenery.skirt, 0, x, y, turn=70 * i)
-    for i, spot in enumerate(ground.at_foot(0.5)):
+    for i, position in enumerate(ground.at_foot(0.5)):
         if i % 5 in (1, 2):
-            sow(greenery.grass, i % 4, *spot, 0.5 + 0.1 * (i % 3), 70 * i)
+            sow(greenery.grass, i % 4, *position, 0.5 + 0.1 * (i % 3), 70 * i)
     for cx, cy, kind in (
         (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
         (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
@@ -361,9 +361,9 @@ def add_gate_path(meadow, sow):
     gate = next(obj for obj in meadow.objects if obj.data.name == "cairngate")
     start, direction = gate.location.to_2d(), Vector((math.sin(gate.rotation_euler.z), -math.cos(gate.rotation_euler.z)))
     for i in range(9):
-        spot = start + direction * (0.9 + 0.75 * i)
-        if land.from_path(*spot) > 1.2:
-            sow(greenery.slabs, i % 4, spot.x, spot.y, 1.15)
+        position = start + direction * (0.9 + 0.75 * i)
+        if land.from_path(*position) > 1.2:
+            sow(greenery.slabs, i % 4, position.x, position.y, 1.15)
 
 
 def add_spring(meadow):

@@ -50,9 +50,9 @@ def ripples():
     return 0.5 + 0.5 * np.sin(5 * y + 1.4 * np.sin(x) + 0.6 * np.sin(2 * x + 1))
 
 
-def save(name, picture, wrap="Repeat"):
-    picture = (np.clip(picture, 0, 1) * 255 + 0.5).astype(np.uint8)
-    Image.fromarray(picture).save(os.path.join(TARGET, name + ".png"), optimize=True)
+def save(name, image, wrap="Repeat"):
+    image = (np.clip(image, 0, 1) * 255 + 0.5).astype(np.uint8)
+    Image.fromarray(image).save(os.path.join(TARGET, name + ".png"), optimize=True)
     with open(os.path.join(TARGET, name + ".sprites.json"), "w", encoding="utf-8") as file:
         file.write(f'{{ "wrap": "{wrap}", "mipmaps": true }}\n')
 
@@ -99,11 +99,11 @@ def paint_map():
     sheet = Image.new("RGB", (MAP, MAP), (90, 120, 60))
     draw = ImageDraw.Draw(sheet)
     # The x of the game points in the opposite direction, and the first row of an image is its top.
-    spots = np.stack([-places[:, 0] - LEFT, AREA - (places[:, 2] - BACK)], -1) * (MAP / AREA)
+    positions = np.stack([-places[:, 0] - LEFT, AREA - (places[:, 2] - BACK)], -1) * (MAP / AREA)
     # Draw the highest triangles last, because they are visible from above.
     for triangle in triangles[places[triangles, 1].mean(axis=1).argsort()]:
         colour = colours[triangle].mean(axis=0)
-        draw.polygon([tuple(spots[i]) for i in triangle], fill=tuple(int(part * 255) for part in colour))
+        draw.polygon([tuple(positions[i]) for i in triangle], fill=tuple(int(part * 255) for part in colour))
     return kinds(np.asarray(sheet) / 255)
 
 
