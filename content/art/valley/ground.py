@@ -442,8 +442,8 @@ def water():
     bank = [(x, min(rim(x), 14.6) - 0.9) for x in xs]
     west, east = ([p for p in bank if is_there(p[0])] for is_there in (lambda x: x <= -4, lambda x: x >= -2))
     sheet.area("water", [(xs[-1], 3.5), *east[::-1], (-2, BROOK_END), (-4, BROOK_END), *west[::-1], (xs[0], 3.5)])
-    for depth in (0.98, 0.84, 0.5):
-        sheet.line([shore(depth, math.tau * i / 24) for i in range(24)], True)
+    for part in (0.98, 0.84, 0.5):
+        sheet.line([shore(part, math.tau * i / 24) for i in range(24)], True)
     flat, triangles = sheet.triangles()
     surface = Solid()
     surface.points = [Vector((p.x, p.y, WATER)) for p in flat]
