@@ -15,10 +15,10 @@ local BOTTOM_MARGIN = 0.1 -- part of the view's height that stays free below the
 local MAX_MOVE_BACK = 0.6 -- part of the distance
 local MOVE_BACK_STEP = 0.05 -- the same, from one attempt to the next
 
--- Returns the pitches between which a camera at a position shows both the guardian's head and the hero's feet: the
--- largest one and the smallest one. If they don't fit into the view together, the first one is smaller than the second.
--- The third result is how much the guardian matters, from 0 to 1. It is 0 if the guardian is outside the view or in
--- front of the hero.
+-- Returns three values for a camera at a position. The first two are the largest and the smallest pitch with which it
+-- shows both the guardian's head and the hero's feet. If these don't fit into the view together, the largest one is
+-- smaller than the smallest one. The third value is how much the guardian matters, from 0 to 1. It is 0 if the guardian
+-- is outside the view, or much nearer to the camera than the hero.
 local function findPitches(view, guard, x, y, z, yaw)
     local eye = Engine.Camera.Main
     local east, north = math.sin(yaw), math.cos(yaw)
@@ -32,17 +32,20 @@ local function findPitches(view, guard, x, y, z, yaw)
     local minPitch = math.atan(y - view.y, heroDepth) - math.atan((1 - 2 * BOTTOM_MARGIN) * halfHeight)
     -- 1 at the left and right edges of the view.
     local sideOffset = math.abs(guardX * north - guardZ * east) / guardDepth / halfHeight / eye.Aspect
-    local weight = math.max(0, math.min(1, 2 * guardDepth / heroDepth - 1, 4 - 3 * sideOffset))
-    return maxPitch, minPitch, weight
+    -- The guardian matters less and less if it comes nearer to the camera than the hero, or leaves the view at a side.
+    local depthWeight = 2 * guardDepth / heroDepth - 1
+    local sideWeight = 4 - 3 * sideOffset
+    return maxPitch, minPitch, math.max(0, math.min(1, depthWeight, sideWeight))
 end
 
 -- Returns by which part of the distance the camera must move back until the guardian and the hero fit into the view.
--- The two functions say where the camera would be, see "play.camera".
+-- The two functions are those of "play.camera" with the same names.
 function guardian.findMoveBack(view, guard, getAim, getPosition)
     local previous, found = view.moveBack, 0
     for moveBack = 0, MAX_MOVE_BACK, MOVE_BACK_STEP do
-        -- "getAim" reads this field.
-        view.moveBack, found = moveBack, moveBack
+        found = moveBack
+        -- "getAim" reads this field. It gets its old value back below.
+        view.moveBack = moveBack
         local distance, yaw, pitch = getAim()
         local x, y, z = getPosition(distance * view.roomScale, yaw, pitch)
         local maxPitch, minPitch, weight = findPitches(view, guard, x, y, z, yaw)
@@ -52,12 +55,14 @@ function guardian.findMoveBack(view, guard, getAim, getPosition)
     return found
 end
 
--- Returns the pitch for a camera at a position. From high above, this is a smaller one, so that the guardian's head is
--- visible.
+-- Returns the pitch for a camera at a position. It is smaller than the given one if the guardian's head wouldn't be
+-- visible otherwise.
 function guardian.limitPitch(view, guard, x, y, z, yaw, pitch)
     if view.fighting < 0.01 then return pitch end
     local maxPitch, minPitch, weight = findPitches(view, guard, x, y, z, yaw)
-    return pitch - math.max(0, pitch - math.max(maxPitch, minPitch)) * view.fighting * weight
+    -- The hero's feet come first if both don't fit into the view.
+    local excess = math.max(0, pitch - math.max(maxPitch, minPitch))
+    return pitch - excess * view.fighting * weight
 end
 
 return guardian

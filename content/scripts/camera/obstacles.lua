@@ -5,7 +5,7 @@ local DOWN = Engine.Vector3(0, -1, 0)
 local SEARCH_HEIGHT = 14
 -- There are never more than this many objects above each other.
 local MAX_OBJECTS = 4
--- The shape of a tree of normal size, in metres. Its crown is a cone.
+-- The shape of a tree with the scale 1, in metres. Its crown is a cone.
 local TREE_HEIGHT = 9.6
 local TRUNK_RADIUS = 0.5
 -- For each kind of tree, the height of the trunk below the crown, and the largest radius of the crown.
@@ -28,11 +28,12 @@ local function isInTree(tree, shape, x, y, z)
     return (x - foot.X) ^ 2 + (z - foot.Z) ^ 2 < (radius * scale) ^ 2
 end
 
--- Returns whether a position is inside an obstacle.
+-- Returns whether a position is inside an obstacle. Looks down from high above it, and checks each object on the way.
 function obstacles.contains(x, y, z)
     local top = y + SEARCH_HEIGHT
     for _ = 1, MAX_OBJECTS do
         local ray = Engine.Ray(Engine.Vector3(x, top, z), DOWN)
+        -- Usually there is nothing. "Reach" finds that out without allocating memory.
         if Engine.Physics.Reach(ray, top - y, layers) == math.huge then return false end
         local _, hit = Engine.Physics.Raycast(ray, top - y, layers)
         local object = hit.Transform

@@ -25,13 +25,15 @@ function placement.getMinHeight(x, y, z)
     return groundHeight + GROUND_CLEARANCE
 end
 
--- Returns how many degrees the camera must look down so that the ground between them doesn't hide the hero.
+-- Returns how many degrees the camera must look down so that no cliff between the camera and the hero hides the hero.
+-- Returns 0 if there is no cliff.
 local function findPitchOverCliff(view, distance, yaw, pitch)
     local length, steepest = distance * math.cos(pitch), 0
     local x, z = math.sin(yaw), math.cos(yaw)
     local groundBelow = ground.getHeight(view.x - x * length, view.y, view.z - z * length) or view.y
     if groundBelow < view.y + CLIFF_HEIGHT then return 0 end
 
+    -- Check the ground at each metre from the hero to the camera.
     for away = 1, length do
         local height = ground.getHeight(view.x - x * away, view.y, view.z - z * away) or view.y
         steepest = math.max(steepest, math.atan(height + GROUND_CLEARANCE - view.y - CHEST_HEIGHT, away))
@@ -39,7 +41,8 @@ local function findPitchOverCliff(view, distance, yaw, pitch)
     return math.min(math.deg(steepest), MAX_PITCH)
 end
 
--- Returns for which part of the distance there is room. It is never less than the minimum distance.
+-- Returns for which part of the distance there is room. Even without any room, this is the part for the minimum
+-- distance.
 local function findRoom(getPosition, minDistance, distance, yaw, pitch)
     for away = distance, minDistance, -DISTANCE_STEP do
         if not obstacles.contains(getPosition(away, yaw, pitch)) then return away / distance end
@@ -57,7 +60,11 @@ local function tryPitches(view, getPosition, minDistance, distance, yaw, pitch, 
     local last = math.min(first + math.rad(maxChange), math.rad(MAX_PITCH))
     for tried = first, math.max(first, last), math.rad(PITCH_STEP) do
         local room = findRoom(getPosition, minDistance, distance, sideYaw, tried)
-        if room >= enoughRoom then return math.deg(tried > first and tried or cliffPitch), room, sideAngle end
+        if room >= enoughRoom then
+            -- If the first pitch is good, obstacles don't limit the camera. Only the cliff does.
+            local minPitch = tried > first and tried or cliffPitch
+            return math.deg(minPitch), room, sideAngle
+        end
     end
     return nil
 end

@@ -4,14 +4,14 @@ local tables = require("tables")
 local target = require("play.target")
 
 local MAX_DISTANCE = 3.2 -- metres from the hero. Foes who are farther away are never hidden.
-local HIDDEN_ANGLE = 14 -- degrees between the foe and the view of the hero. With a smaller angle the foe is hidden.
+local HIDDEN_ANGLE = 14 -- degrees between the directions to the hero and to the foe. With a smaller angle the foe is hidden.
 local WANTED_ANGLE = 26 -- the same, after the camera has turned
 local MAX_TURN = 40 -- degrees from the normal direction
 local TURN_SPEED = 35 -- degrees per second
 local RETURN_DELAY = 2 -- seconds without such a foe, after which the camera turns back
 
 local sideView = {}
--- By how many degrees the camera should look from the side, and when there was a foe near the hero last.
+-- By how many degrees the camera should look from the side, and when the hero last had a foe who could be hidden.
 local goal, foeSeenTime = 0, 0
 
 -- Returns the foe whom the hero can hide. Foes who fly in circles aren't hidden for long, and guardians are taller than
@@ -24,8 +24,9 @@ local function findFoe(hero)
     return not fliesInCircles and foe or nil
 end
 
--- Returns the angle from which both are visible, for a foe at an angle beside the camera's normal direction. The camera
--- stays on its side of the hero, unless it would have to turn too far.
+-- Returns by how many degrees the camera must look from the side to show both the hero and the foe. "foeAngle" is the
+-- angle from the camera's normal direction to the foe. The camera stays on its side of the hero, unless it would have
+-- to turn too far.
 local function findGoal(foeAngle)
     local side = foeAngle < goal and -WANTED_ANGLE or WANTED_ANGLE
     local angle = foeAngle - side

@@ -18,13 +18,13 @@ local TURNS = { 0, 20, -20, 40, -40, 60, -60, 80, -80, 100, -100, 120, -120 }
 -- their left, so both faces are visible then.
 local MIN_ANGLE, MAX_ANGLE = 86, 108
 local FREE_DISTANCES = { 2, 3.5, 5 } -- metres in front of both at which there should be no rock or tree
-local FREE_SIDE = 1.1 -- metres to both sides of that, where there should be none either
+local FREE_SIDE = 1.1 -- metres to the left and right of these points, where there should be none either
 
 local HIDING_DISTANCE = 7 -- metres in front of one of the two within which another entity can hide them
-local HIDING_WIDTH = 0.8 -- metres beside that line within which another entity does
+local HIDING_WIDTH = 0.8 -- metres beside the line from the camera to one of the two within which it does
 local TURN_PAUSE = 2 -- seconds from one turn to the next
 
--- What makes a turn better: no player hides the two, and no rock or tree does.
+-- The points that a turn gets if no other entity hides the two, and if no rock or tree does.
 local NOT_HIDDEN, FREE = 2, 1
 
 -- When the camera turned last because another entity was in front of them.
@@ -32,6 +32,7 @@ local lastTurnTime = 0
 
 -- Returns whether an entity is in front of another one, seen in a direction (x, z).
 local function hides(other, seen, x, z)
+    -- A horse hides more.
     local width = riding.isRiding(other) and riding.WIDTH - HIDING_WIDTH or HIDING_WIDTH
     local offsetX, offsetZ = seen.x - other.x, seen.z - other.z
     local depth = offsetX * x + offsetZ * z
@@ -61,8 +62,8 @@ local function isFree(middle, yaw)
     return true
 end
 
--- Returns by how many degrees the camera must turn from its current direction to show both. It is worse if players hide
--- them than if trees do, because trees fade.
+-- Returns by how many degrees the camera must turn from its current direction to show both. It is worse if entities
+-- hide them than if trees do, because trees fade.
 function talk.findTurn(yaw, hero, partner)
     local middle = entities.getPointBefore(hero, partner, entities.getDistance(hero, partner) / 2)
     local bestTurn, bestScore = nil, -1

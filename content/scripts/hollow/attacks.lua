@@ -2,9 +2,13 @@
 -- uses this module to avoid it.
 local entities = require("entities")
 
--- The area of each skill in metres. A circle has a "radius", and its middle is some metres "ahead" of the Cairn. A lane
--- has a "length" and "halfWidth", and begins at the Cairn.
-local AREAS = { [303] = { ahead = 3.3, radius = 2.5 }, [304] = { halfWidth = 1.5, length = 11.5 }, [305] = { ahead = 0, radius = 5.2 } }
+-- The area that each skill hits, by the skill's ID and in metres. A circle has a "radius", and its middle is some metres
+-- "ahead" of the Cairn. A lane has a "length" and "halfWidth", and begins at the Cairn.
+local AREAS = {
+    [303] = { ahead = 3.3, radius = 2.5 },
+    [304] = { halfWidth = 1.5, length = 11.5 },
+    [305] = { ahead = 0, radius = 5.2 },
+}
 -- Seconds from the beginning of an attack until it has hit.
 local DURATION = 2.2
 
@@ -24,6 +28,7 @@ end
 function attacks.willHit(position, margin)
     if Engine.Time.ExactNow >= endTime then return false end
     local x, z = position.x - origin.x, position.z - origin.z
+    -- Metres from the Cairn to the position: in the direction of the attack, and to the side of it.
     local ahead = x * direction.x + z * direction.z
     local aside = x * direction.z - z * direction.x
     if area.radius then return math.sqrt((ahead - area.ahead) ^ 2 + aside ^ 2) < area.radius + margin end

@@ -23,13 +23,15 @@ local RANGE_PART = 0.85
 -- The kind of camera shake when the Cairn gets up, and the row of the effect.
 local SHAKE, STONES_EFFECT = 3, 24
 
-local cairn, state = {}, place.guardianState
+local cairn = {}
+-- What other modules know about the Cairn: its "id", and whether it "isUp" and "fights".
+local state = place.guardianState
 -- When the Cairn can attack again, and when the cooldown of each skill ends.
 local nextAttackTime, cooldownEnds = 0, {}
 
 local function now() return Engine.Time.ExactNow end
 
--- A routine that places the Cairn on the ground with all its health.
+-- Places a new Cairn on the ground, with all its health, and waits until it exists. Must be called in a routine.
 function cairn.reset()
     cairn.endFight()
     if state.id then wrapper.RemoveEntity(state.id) end
@@ -46,7 +48,7 @@ function cairn.isHurt()
     return entity ~= nil and entity.hp ~= nil and entity.hp < entity.hpMax
 end
 
--- A routine that lets the Cairn get up and begin the fight.
+-- Lets the Cairn get up and begin the fight. Must be called in a routine.
 function cairn.getUp(foe)
     local id = state.id
     state.isAwake = true
@@ -73,7 +75,7 @@ local function chooseSkill(distance)
     return best
 end
 
--- Runs in each frame of the fight.
+-- Runs in each frame of the fight. The Cairn attacks the foe, or walks nearer if no skill reaches the foe.
 function cairn.step(foe)
     local entity = place.findGuardian()
     if not entity or entity.isDead or now() < nextAttackTime then return end

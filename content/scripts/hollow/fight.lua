@@ -14,8 +14,8 @@ local squire = require("hollow.squire")
 
 -- The middle of the floor.
 local MIDDLE = { x = 0, z = -4 }
--- Metres from the middle at which the Cairn notices the hero: less than to the gate where heroes arrive, and, behind
--- the middle, as far as the floor's edge. So no hero gets past the Cairn to the stairs.
+-- Metres from the middle at which the Cairn notices the hero. The gate where heroes arrive is farther away. Behind the
+-- middle, the distance reaches to the edge of the floor, so that no hero gets past the Cairn to the stairs.
 local NOTICE_DISTANCE, NOTICE_DISTANCE_BEHIND = 9, 16
 
 -- The routine that runs while the hero is in the hollow, or nil.
@@ -81,6 +81,7 @@ local function runVisit()
     cutscene.clearStones()
     bars.open()
     squire.join()
+    -- The advice waits, and the fight must not wait for it.
     routines.start(advice.giveOnArrival)
 
     fightUntilVictory()

@@ -20,15 +20,15 @@ local OUTFIT = { 7, 8 }
 -- The players' camp. The server gives her another one, with which her attacks would hurt the hero.
 local PLAYERS_CAMP = 1
 
--- Metres from the hero at which she begins to follow, and from the hero's path to the side on which she does. The
--- lantern floats on the other side.
+-- Metres from the hero at which she begins to follow, and metres beside the hero at which she stops then. The lantern
+-- floats on the other side.
 local FOLLOW_DISTANCE, FOLLOW_SIDE = 4, 1.8
--- Metres from a position within which a path must end.
+-- She only walks to a position if there is a path that ends within this many metres of it.
 local PATH_TOLERANCE = 0.3
--- The lantern's position beside a standing hero in metres along x, and the distance that she keeps from it.
+-- How many metres the lantern floats beside a standing hero, along the x axis, and the distance that she keeps from it.
 local LANTERN_OFFSET, LANTERN_DISTANCE = tables.parameter("guardFollow"), 1
--- Metres beside the player's view of the hero within which she would hide the hero, and metres from the camera within
--- which she would cover the view.
+-- She hides the hero if she is within this many metres of the line from the camera to the hero. She covers the view if
+-- she is within this many metres of the camera.
 local VIEW_WIDTH, CAMERA_DISTANCE = 0.9, 2.6
 -- Seconds from one search for a better position to the next.
 local SEARCH_PAUSE = 0.3
@@ -252,7 +252,7 @@ function squire.recover()
     if getEntity() then getUp() end
 end
 
--- Places her beside the hero if she is far away, because the gates are about to close.
+-- Places her beside the hero if she is far away. Otherwise the bars could close between them.
 function squire.moveToHero()
     local entity, hero = getEntity(), entities.getHero()
     if entity and entities.getDistance(entity, hero) > FOLLOW_DISTANCE then
