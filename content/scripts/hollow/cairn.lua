@@ -13,6 +13,8 @@ local wrapper = Kestrun.KxLuaWrapper
 -- The Cairn's key in the file of the place.
 local KEY = "1"
 local LIE_MOTION, GET_UP_MOTION = "lie", "appear"
+-- Degrees per second with which the Cairn begins to turn to its foe while it gets up.
+local TURN_SPEED = 1
 -- Seconds.
 local GET_UP_DURATION = 1.8
 local ATTACK_DURATION = 2.7
@@ -24,7 +26,7 @@ local RANGE_PART = 0.85
 local SHAKE, STONES_EFFECT = 3, 24
 
 local cairn = {}
--- What other modules know about the Cairn: its "id", and whether it "isUp" and "fights".
+-- What other modules know about the Cairn, see the module "place".
 local state = place.guardianState
 -- When the Cairn can attack again, and when the cooldown of each skill ends.
 local nextAttackTime, cooldownEnds = 0, {}
@@ -52,7 +54,7 @@ end
 function cairn.getUp(foe)
     local id = state.id
     state.isAwake = true
-    wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, 1)
+    wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, TURN_SPEED)
     wrapper.PlayMotion(id, GET_UP_MOTION, "")
     wrapper.AddEffectToEntity(id, STONES_EFFECT, 0)
     events.raise(events.SHAKE, SHAKE)

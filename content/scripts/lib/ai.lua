@@ -28,14 +28,16 @@ function ai.walkTo(entity, target, speed)
 
     entity.destination = { x = target.x, z = target.z, speed = speed }
     if speed then wrapper.RoleSpeed(entity.id, speed) end
-    wrapper.RoleMove(entity.id, target.x, target.y, target.z, 0, false)
+    local unusedSpeed, ignoresObstacles = 0, false
+    wrapper.RoleMove(entity.id, target.x, target.y, target.z, unusedSpeed, ignoresObstacles)
 end
 
 -- Lets an entity use a skill on a foe. Returns the time at which it can certainly use the skill again.
 function ai.attack(entity, skill, foe)
     entity.destination = nil
     wrapper.RoleStop(entity.id)
-    wrapper.RoleSkill(entity.id, skill.id, foe.x - entity.x, 0, foe.z - entity.z, 1, foe.id, false)
+    local skillLevel, continuesChain = 1, false
+    wrapper.RoleSkill(entity.id, skill.id, foe.x - entity.x, 0, foe.z - entity.z, skillLevel, foe.id, continuesChain)
     return Engine.Time.ExactNow + MAX_START_DELAY + skill.cooldown
 end
 

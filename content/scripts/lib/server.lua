@@ -88,7 +88,7 @@ local function getEventName(number)
     end
     if eventNames[number] == nil then
         eventNames[number] = false
-        Kestrun.KxLuaHelper.LogError(("the server tells of something with the number %d, which nobody knows"):format(number))
+        Kestrun.KxLuaHelper.LogError(("the server has sent an event with the unknown number %d"):format(number))
     end
     return eventNames[number]
 end

@@ -61,7 +61,7 @@ local function isBlocked(hero)
     return hero.state == entities.ATTACKING and (hero.skill or 0) ~= 0
 end
 
--- Ends a state that doesn't end by itself. Returns whether the hero was in one.
+-- Ends a state that doesn't end by itself, such as sitting. Returns whether the hero was in one.
 local function endState(hero)
     local endIt = END_STATE[hero.state]
     if endIt then endIt(hero.id) end
@@ -123,16 +123,17 @@ function actions.isWaiting() return waiting ~= nil end
 
 local STEERING = { isMovement = true }
 
--- Must be called while the player steers the hero. This cancels actions that need a standing hero, and lets a sitting
--- hero get up. "isNew" is true in the first frame. If the hero can't move, the player learns why then.
+-- Must be called in each frame in which the player steers the hero. This cancels a waiting walk or action that needs a
+-- standing hero, and lets a sitting hero get up. "isNew" is true in the first frame. If the hero can't move, the player
+-- learns why then.
 function actions.startSteering(isNew)
     local hero = entities.getHero()
     if isNew then
         local isRefused, reason = findProblem(hero, STEERING)
         if isRefused then actions.refuse(reason) else confirm(hero) end
     end
-    local needsStandingHero = waiting and (waiting.isMovement or waiting.allowedStates == actions.STANDING)
-    if needsStandingHero then actions.cancel() end
+    local mustCancel = waiting and (waiting.isMovement or waiting.allowedStates == actions.STANDING)
+    if mustCancel then actions.cancel() end
     wrapper.RoleStopSkill(entities.heroId)
     endState(hero)
 end
@@ -151,8 +152,8 @@ function actions.step()
         return
     end
     if isBlocked(hero) then return end
-    local wasEnding = endState(hero)
-    if wasEnding then return end
+    local isEnding = endState(hero)
+    if isEnding then return end
 
     -- Right after the hero's arrival, its state isn't known yet.
     local isWrongState = action.allowedStates and hero.state and not action.allowedStates[hero.state]

@@ -22,7 +22,8 @@ return function(skill, entity)
         while Engine.Time.ExactNow - start < duration do
             routines.wait()
             if hero.state ~= entities.ATTACKING or entities.all[entity.id] ~= entity then return end
-            Kestrun.KxLuaWrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, false, 0)
+            local isGradual, speed = false, 0
+            Kestrun.KxLuaWrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, isGradual, speed)
         end
     end)
 end

@@ -11,9 +11,9 @@ local window = require("window")
 -- Rows of the table "effect": arrows in front of the hero's feet, and to the left and right of them.
 local FRONT, LEFT, RIGHT = 49, 53, 54
 local AT_FEET = 0
--- The cosine of the angle between the path and the camera's direction. Below it, the hero would hide arrows in front of
--- the feet.
-local MIN_FRONT_COSINE = 0.6
+-- The cosine of the angle between the path and the camera's direction. From this value on, the path leads away from the
+-- camera, and the hero would hide arrows in front of the feet.
+local HIDDEN_COSINE = 0.6
 -- Seconds from one effect to the next.
 local PAUSE = 1.5
 -- Metres from the hero to the middle of the arrows.
@@ -26,7 +26,7 @@ local function chooseEffect(hero, position)
     local forwardX, forwardZ = camera.getDirection(0, 1)
     local x, z = position.x - hero.x, position.z - hero.z
     local distance = math.max(math.sqrt(x ^ 2 + z ^ 2), 0.01)
-    if (x * forwardX + z * forwardZ) / distance < MIN_FRONT_COSINE then return FRONT end
+    if (x * forwardX + z * forwardZ) / distance < HIDDEN_COSINE then return FRONT end
     return x * forwardZ - z * forwardX > 0 and RIGHT or LEFT
 end
 

@@ -70,8 +70,8 @@ local function explain(blessing)
         routines.wait(EFFECT_DELAY)
         text = text:format(getSpeedGain())
         -- The blessing of a stone replaces the previous one, so the messages about them do the same.
-        local subject = "blessing"
-        messages.add(texts.blessed:format(messages.getIcon(blessing.icon), blessing.name, text), blessing.duration, subject)
+        local topic = "blessing"
+        messages.add(texts.blessed:format(messages.getIcon(blessing.icon), blessing.name, text), blessing.duration, topic)
     end)
 end
 

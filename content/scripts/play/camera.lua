@@ -323,7 +323,8 @@ function camera.step(newOpponent)
     if wasDefeated and not isDefeated then lookAhead(heroEntity) end
     wasDefeated = isDefeated
 
-    -- A guardian that has defeated the hero still stands there, and must not hide the hero.
+    -- A guardian that has defeated the hero still stands there. The camera treats it like one that fights, so that it
+    -- doesn't hide the hero.
     local fightingGuardian = place.findFightingGuardian() or isDefeated and place.findGuardian() or nil
     watchOpponent(newOpponent)
     local foe = fightingGuardian or lostOpponent
@@ -384,7 +385,7 @@ function camera.stayNear(duration)
 end
 
 -- Shows the hero from another direction: turned by some degrees, with a pitch in degrees, and from a part of the
--- default distance. Without arguments the camera returns to the view before that.
+-- default distance. Without arguments the camera returns to the view before that, which "wanted.normal" keeps.
 function camera.inspect(turn, pitch, distancePart)
     local normal = wanted.normal or { yaw = wanted.yaw, pitch = wanted.pitch, distance = wanted.distance }
     wanted.normal = turn and normal
@@ -423,6 +424,7 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     current = createView(angles.Y, angles.X + ARRIVAL_PITCH, maxDistance)
     current.x, current.y, current.z = x, y, z
     heroPosition = { x = x, y = y, z = z }
+    -- The calculation always needs a partner, even before the first talk.
     partner = heroPosition
     savePreviousView()
     showCurrentView()

@@ -84,7 +84,7 @@ local function stopSteering()
     hero.steer(0, 0)
 end
 
--- Returns whether the player begins to steer the hero in this frame.
+-- Returns whether the player begins to steer the hero in this frame. Resets "isStickNew", so it must be called only once.
 local function takeSteeringStart()
     local isNew = isStickNew or keys.isMovePressed()
     isStickNew = false
@@ -147,6 +147,7 @@ local function findByBody(clicked)
                 and (entity.kind == entities.DOODAD or entities.getDistance(from, named) < entities.getDistance(from, entity))
             local found = isNameFirst and named or entity
             if target.isFoe(found) then return found end
+            -- The click may have been meant for a foe who was there a moment ago.
             return clickAssist.findFoe() or found
         end
     end

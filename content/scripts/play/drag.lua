@@ -17,6 +17,7 @@ local lastPosition
 local function turn(movement)
     if loadingScreen.coversScene() then return end
     local isButtonDown = input.GetMouseButton(RIGHT_BUTTON)
+    -- This hides the pointer until the player releases the button.
     if isButtonDown and movement:Length() > 0 then input.IsTurning = true end
     if isButtonDown or input.TouchCount > 0 then camera.turn(movement.X, movement.Y) end
 end

@@ -21,7 +21,8 @@ end)
 
 server.listen("Fell", function(event)
     local name = texts.short(event.name)
-    messages.add(texts.friendDefeated:format(name), nil, "fell " .. name)
+    local seconds, topic = nil, "fell " .. name
+    messages.add(texts.friendDefeated:format(name), seconds, topic)
 end)
 
 server.listen("Won", function(event) messages.add(texts.playerWon:format(texts.short(event.name))) end)

@@ -55,6 +55,7 @@ local function enter(gate)
     task.stop()
     hero.stop()
     sounds.play("confirm")
+    -- The effect lasts longer than the hero waits, so the view still ripples when the place changes.
     Kestrun.KxLuaWrapper.SetScreenEffect(RIPPLE_EFFECT, RIPPLE_DURATION * 2, 0, 0)
     if destination.sceneId == place.HOLLOW then
         Kestrun.KxLuaWrapper.PlaySceneMaskEffect(RIPPLE_DURATION, CLOSED_DURATION, OPENING_DURATION)

@@ -12,8 +12,8 @@ local texts = require("texts")
 local walls = require("play.walls")
 
 local wrapper = Kestrun.KxLuaWrapper
--- The client's number for a roll, and the target ID of a skill without a target.
-local ROLL, NO_TARGET = 1, -1
+-- The client's number for a roll, the target ID of a skill without a target, and the level of all skills.
+local ROLL, NO_TARGET, SKILL_LEVEL = 1, -1, 1
 -- Metres from a position at which the hero has reached it.
 local ARRIVAL_DISTANCE = 0.1
 -- How the client reports changes of cooldowns: one has begun, or all of them pass faster or slower.
@@ -24,6 +24,12 @@ local hero = {}
 local steerX, steerZ, isBlocked = 0, 0, false
 -- When the cooldown of each skill ends, by the skill's ID, and how much faster than normal cooldowns pass.
 local cooldownEnds, cooldownSpeed = {}, 1
+
+-- Turns the hero to a position at once.
+local function faceTo(entity, x, z)
+    local isGradual, speed = false, 0
+    wrapper.FaceToPoint(entity.id, x, entity.y, z, isGradual, speed)
+end
 
 -- Lets the hero run in a direction on the ground until the direction changes; (0, 0) stops the hero. The client
 -- continues this after interruptions. In front of a wall, the hero only turns to the direction.
@@ -38,7 +44,7 @@ function hero.steer(x, z)
     end
     if not wasBlocked then wrapper.JoystickControl(0, 0, 0) end
     local entity = entities.getHero()
-    wrapper.FaceToPoint(entity.id, entity.x + x, entity.y, entity.z + z, false, 0)
+    faceTo(entity, entity.x + x, entity.z + z)
 end
 
 function hero.isSteered() return steerX ~= 0 or steerZ ~= 0 end
@@ -48,7 +54,10 @@ function hero.walkTo(x, y, z)
     local position = { x = x, z = z }
     return actions.start({
         isMovement = true,
-        try = function(entity) wrapper.RoleMove(entity.id, x, y, z, 0, false) end,
+        try = function(entity)
+            local unusedSpeed, ignoresObstacles = 0, false
+            wrapper.RoleMove(entity.id, x, y, z, unusedSpeed, ignoresObstacles)
+        end,
         hasStarted = function(entity)
             return entity.state == entities.RUNNING or entities.getDistance(entity, position) < ARRIVAL_DISTANCE
         end,
@@ -58,7 +67,7 @@ end
 -- Turns the hero at once. 0 degrees is north.
 function hero.turnTo(degrees)
     local entity, yaw = entities.getHero(), math.rad(degrees)
-    wrapper.FaceToPoint(entity.id, entity.x + math.sin(yaw), entity.y, entity.z + math.cos(yaw), false, 0)
+    faceTo(entity, entity.x + math.sin(yaw), entity.z + math.cos(yaw))
 end
 
 function hero.stop() wrapper.RoleStop(entities.heroId) end
@@ -112,7 +121,8 @@ function hero.useSkill(number, entity, isAimed)
             if entity then x, z = entity.x - heroEntity.x, entity.z - heroEntity.z end
             local hasDirection = entity ~= nil or isAimed == true
             local usesSecondHit = hasDirection and not hero.isSteered()
-            wrapper.RoleSkill(heroEntity.id, skill.id, x, 0, z, 1, entity and entity.id or NO_TARGET, usesSecondHit)
+            local targetId = entity and entity.id or NO_TARGET
+            wrapper.RoleSkill(heroEntity.id, skill.id, x, 0, z, SKILL_LEVEL, targetId, usesSecondHit)
         end,
         hasStarted = function(heroEntity)
             local id = heroEntity.skill or 0
@@ -120,7 +130,7 @@ function hero.useSkill(number, entity, isAimed)
         end,
         onStarted = function(heroEntity)
             if not entity then return end
-            wrapper.FaceToPoint(heroEntity.id, entity.x, heroEntity.y, entity.z, false, 0)
+            faceTo(heroEntity, entity.x, entity.z)
             aim(skill, entity)
             misses.watch(entity)
         end,
@@ -142,7 +152,8 @@ end
 -- The client reports when a cooldown begins, but not how long it is.
 data.listen(data.HERO, function(record)
     local changes = record.skillCds
-    for index = 0, #(changes or "") - 1 do
+    if not changes then return end
+    for index = 0, #changes - 1 do
         local change = changes[index]
         local number = tonumber(change.key)
         if change.value == SPEED_CHANGED then

@@ -155,7 +155,8 @@ end
 -- Does what E does if it has a sign, or tells the player why there is none.
 local function interactWithCurrent()
     -- Something may have come into view since the last search.
-    local uselessItem = not current and search()
+    local uselessItem
+    if not current then uselessItem = search() end
     if uselessItem then
         items.explainUseless(uselessItem)
     elseif not current then

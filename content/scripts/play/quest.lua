@@ -3,7 +3,8 @@
 --
 --     local step = quest.getNext()
 --
--- A step has "words", which are a title and a text, and "deed", a key in "texts.promptActions" for what E does. There can be no step.
+-- A step has "words", which are the text and the keys that the player reads, and "action", which is a key in
+-- "texts.promptActions", or nil. The line only shows the key E while E does this action. There can be no step.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local achievements = require("achievements")
@@ -34,7 +35,7 @@ local VISIBLE_HEIGHT = 1.4
 -- Creates a step. Its text can contain a level.
 local function createStep(name, action, level)
     local words = texts.quest[name]
-    return { deed = action, words = { words[1], text = words.text:format(level) } }
+    return { action = action, words = { words[1], text = words.text:format(level) } }
 end
 
 local DEFEAT_RAMS = createStep("rams", nil, CAIRN_LEVEL)
@@ -113,7 +114,8 @@ function quest.finish()
     events.raise(events.STORY_ENDED)
 end
 
--- Returns the position of an object in the place's file, or nil if there is no such object.
+-- Returns the position of an object in the place's file, and the distance within which no arrows lead to it. Returns nil
+-- if there is no such object.
 local function createGoal(object, distance)
     if not object then return nil end
     return { x = object.spawnPos[1], y = object.spawnPos[2], z = object.spawnPos[3], distance = distance }

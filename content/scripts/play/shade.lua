@@ -27,6 +27,7 @@ events.listen(events.ENTITY_DEFEATED, function(id)
     end)
 end)
 
+-- In such places, scripts also answer the request to respawn, instead of the server.
 events.listen(events.SCENE_OPENED, function()
     server.handle("getUp", place.isClientControlled() and require("respawn") or nil)
 end)

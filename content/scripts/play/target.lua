@@ -53,7 +53,8 @@ local function isInRange(entity) return entities.getDistance(entities.getHero(),
 
 local function wasJustChosen() return Engine.Time.ExactNow - choiceTime < CHOICE_DURATION end
 
--- Returns whether the hero has left the target, or hasn't done anything with it for a long time.
+-- Returns whether the hero has left the target, or hasn't done anything with it for a long time. Also updates
+-- "minDistance".
 local function isAbandoned(entity)
     if Engine.Time.ExactNow - math.max(actionTime, entity.fightTime or 0) > IDLE_TIMEOUT then return true end
     if not isInRange(entity) then return not wasJustChosen() end
@@ -70,7 +71,7 @@ function target.isFoe(entity)
     return entity.id < entities.FIRST_CLIENT_ID or place.isClientControlled()
 end
 
--- Returns the target, or nil.
+-- Returns the target, or nil. Resets it first if it is gone, or if the hero has left it.
 function target.get()
     if not current then return nil end
     local isGone = entities.all[current.id] ~= current or current.isDead or not entities.getHero()
@@ -78,7 +79,8 @@ function target.get()
     return current
 end
 
--- Makes an entity the target, because the player will probably want to do something with it.
+-- Makes an entity the target, because the player will probably want to do something with it. Foes who are nearer can
+-- still come before it.
 function target.suggest(entity) current, minDistance, actionTime = entity, math.huge, Engine.Time.ExactNow end
 
 -- Makes an entity the target, because the player has chosen it. Nil resets the target.
@@ -100,8 +102,8 @@ function target.lookAt(entity)
     if entity.kind == entities.PLAYER and not hasFoe then target.choose(entity) end
 end
 
--- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
--- cliff.
+-- Returns the position from which the hero can attack a foe above or below a cliff. If the hero can do so from where it
+-- is, this is the hero's own entity. Returns nil if there is no such position, or no cliff.
 function target.findCliffEdge(entity, skill)
     return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.range)
 end
@@ -179,7 +181,7 @@ local function findFirst(foes, isMatch)
     return nil
 end
 
--- Finds the foe for an attack. "distance" is the one from which the hero uses the skill, and "canWalk" says whether the
+-- Finds the foe for an attack. "distance" is how near the hero must be to use the skill, and "canWalk" says whether the
 -- hero may walk to the foe. The target comes first if the player has just chosen it, then any foe within the distance.
 -- If the hero may walk, the target or another foe who is near or visible is next. That foe becomes the target.
 --

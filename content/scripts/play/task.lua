@@ -73,8 +73,7 @@ local function getSkillDistance(number, foe)
     return (skill and skill.range * SKILL_RANGE_PART or 0) + entities.getExtraRadius(foe)
 end
 
--- Returns the position from which the hero can attack a foe above or below a cliff, or nil if there is none or no
--- cliff.
+-- The same as "target.findCliffEdge" for the next skill: a position, the hero's own entity, or nil.
 local function findCliffEdge(entity)
     return target.isFoe(entity) and target.findCliffEdge(entity, hero.getSkill(current.nextSkill))
 end
@@ -233,7 +232,8 @@ local function isAimedByPlayer() return settings.get("lock") == 0 end
 
 -- Uses a skill in the hero's direction.
 local function attackAhead(number)
-    local isAccepted = hero.useSkill(number, nil, true)
+    local entity, isAimed = nil, true
+    local isAccepted = hero.useSkill(number, entity, isAimed)
     current = isAccepted and { isAimedByPlayer = true } or nil
 end
 
@@ -314,7 +314,9 @@ function task.selectNextFoe()
     elseif previous and target.isFoe(previous) then
         actions.refuse()
     else
-        local _, isFound = target.findFoe(0, true)
+        -- This makes the best foe nearby the target, even if the hero would have to walk there.
+        local distance, canWalk = 0, true
+        local _, isFound = target.findFoe(distance, canWalk)
         if not isFound then reasons.show(texts.noFoe) end
     end
 end
@@ -331,6 +333,7 @@ local function walkToEntity(heroEntity, entity)
     pathPosition = { x = entity.x, z = entity.z }
     local edge = findCliffEdge(entity)
     if edge then
+        -- A hero who can already attack from here only steps aside.
         local position = edge == heroEntity and spacing.findFreePoint(heroEntity) or edge
         local isWalking = hero.walkTo(position.x, position.y, position.z)
         if not isWalking then current = nil end
@@ -370,7 +373,7 @@ local function continueWalk(heroEntity)
 end
 
 -- Returns whether the hero must step aside, because it stands between a guardian's feet, where nobody sees it, or
--- inside another player. It doesn't make room for players if it can attack without walking.
+-- inside another player. A hero who hasn't had to walk only makes room for other players if it talks with a person.
 local function mustStepAside(heroEntity, entity)
     local isHidden = spacing.isHidden(heroEntity, entity)
     local hasWalked = pathPosition ~= nil
@@ -395,7 +398,7 @@ local function endWithoutEntity()
     end })
 end
 
--- Ends the task if the hero was defeated, or if its entity is gone.
+-- Ends the task if the hero was defeated, or if the task's entity has died, got up or gone.
 local function checkEntity(heroEntity, entity)
     entities.updatePosition(entity)
     if entities.isDefeated(heroEntity) then
@@ -434,7 +437,7 @@ function task.step()
     if not current then return end
     local heroEntity, entity = entities.getHero(), current.entity
     if entity then checkEntity(heroEntity, entity) end
-    -- The hero's attacks can also hit others on the way, who would become the target.
+    -- The hero's attacks can also hit other foes, who would become the target otherwise.
     if task.getFoe() then target.choose(entity) end
     if not current or actions.isWaiting() or Engine.Time.ExactNow < (current.waitUntil or 0) then return end
 

@@ -101,13 +101,13 @@ local function removeSigns(id)
     if entities.all[id] then entities.all[id].signHeight = nil end
 end
 
--- Returns the subject of the messages about a thief, see the module "messages".
-local function getSubject(id) return "thief " .. id end
+-- Returns the topic of the messages about a thief, see the module "messages".
+local function getTopic(id) return "thief " .. id end
 
 local function removeItem(id)
     removeSigns(id)
     stolenItems[id] = nil
-    messages.remove(getSubject(id))
+    messages.remove(getTopic(id))
 end
 
 -- Returns the nearest thief that has an item of the hero, or nil.
@@ -175,7 +175,8 @@ server.listen("Robbed", function(event)
     local name, icon = texts.short(event.name), items.getIcon(event.itemId)
     stolenItems[event.eid] = { icon = icon, owner = name }
     if entities.all[event.eid] then addSigns(entities.all[event.eid]) end
-    messages.add(messages.getIcon(icon) .. " " .. texts.playerRobbed:format(name), nil, getSubject(event.eid))
+    local text, seconds = messages.getIcon(icon) .. " " .. texts.playerRobbed:format(name), nil
+    messages.add(text, seconds, getTopic(event.eid))
 end)
 
 -- The client removes the signs together with the entity. A thief that is far away comes back later.
@@ -194,7 +195,7 @@ events.listen(events.RESIZED, function()
     end
 end)
 events.listen(events.SCENE_CHANGE, function()
-    for id in pairs(stolenItems) do messages.remove(getSubject(id)) end
+    for id in pairs(stolenItems) do messages.remove(getTopic(id)) end
     stolenItems = {}
 end)
 -- The player may choose another hero.

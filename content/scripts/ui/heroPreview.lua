@@ -22,7 +22,8 @@ local function createCamera(image)
     local area, scale = image.Rect.Rect, math.min(image.Rect.LossyScale.X, MAX_DENSITY)
     local object = Engine.SceneObject("figure", Engine.Camera)
     local camera = object:GetComponent(Engine.Camera)
-    camera.Target = Engine.RenderTexture(math.floor(area.Width * scale), math.floor(area.Height * scale), 24, false)
+    local depthBits, hasHighRange = 24, false
+    camera.Target = Engine.RenderTexture(math.floor(area.Width * scale), math.floor(area.Height * scale), depthBits, hasHighRange)
     camera.Background, camera.FieldOfView = Engine.Color(0, 0, 0, 0), FIELD_OF_VIEW
     camera.Far, camera.Depth, camera.DrawsShadows = 20, -1, false
     camera.Transform.Position = POSITION + Engine.Vector3(0, CAMERA_HEIGHT, CAMERA_DISTANCE)
@@ -31,11 +32,17 @@ local function createCamera(image)
     return camera
 end
 
+-- Creates a figure that looks like the hero, and returns its ID. With the ID of an existing figure, updates that one instead.
+local function createFigure(id)
+    local extraItems, rideModelId, showsEffects = {}, 0, true
+    return wrapper.CreateRoleOutlookEntity(entities.heroId, extraItems, rideModelId, showsEffects, id or 0)
+end
+
 -- Shows the hero in a part of a window until the window closes. The part needs a "RawImage" named "picture".
 function heroPreview.show(window, path)
     if not entities.getHero() then return end
     local image = window:getPart(path .. "/picture", Engine.RawImage)
-    local id, outfitVersion = wrapper.CreateRoleOutlookEntity(entities.heroId, {}, 0, true, 0), outfits.version
+    local id, outfitVersion = createFigure(), outfits.version
     local model, camera, scale
 
     local function removeCamera()
@@ -53,7 +60,7 @@ function heroPreview.show(window, path)
     local function updateOutfit()
         if outfits.version == outfitVersion or not entities.getHero() then return end
         outfitVersion = outfits.version
-        wrapper.CreateRoleOutlookEntity(entities.heroId, {}, 0, true, id)
+        createFigure(id)
     end
 
     updateCamera()

@@ -26,6 +26,8 @@ local MIN_READING_TIME = 1
 -- The degrees per second by which both turn to each other.
 local TURN_SPEED = 300
 local MAX_ANSWERS = 2
+-- In the game, the number keys from 1 to this one use skills and start gestures.
+local NUMBER_KEYS = 7
 
 local function hasMaxLevel() return entities.getHero().level >= levels.MAX end
 
@@ -148,7 +150,7 @@ end
 -- control is selected, the space bar presses that instead.
 local function findPressedNumber()
     local input, key = Engine.Input, Engine.Key
-    for number = 1, 7 do
+    for number = 1, NUMBER_KEYS do
         if input.GetKeyDown(key["D" .. number]) then return number end
     end
     local isUnusedSpace = input.GetKeyDown(key.Space) and IsNull(Engine.EventSystem.Current.Selected)

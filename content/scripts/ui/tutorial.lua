@@ -92,7 +92,7 @@ local function hasTimeToTalk() return isInValley() and not thieves.haveHeroItems
 --   isDue          returns whether it is of use now
 --   createCheck    returns a function that returns whether the player has done the lesson. It is called in each frame
 --   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
---   deed           what the key E must do for this lesson. While it does something else, the line doesn't mention the key
+--   action         what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {
     { name = "walk", isDue = isOutsideHollow, createCheck = createWalkCheck },
     {
@@ -104,7 +104,7 @@ local LESSONS = {
     { name = "strike", isDue = isInValley, createCheck = function() return createStateCheck(entities.ATTACKING) end },
     {
         name = "talk",
-        deed = "talk",
+        action = "talk",
         isDue = hasTimeToTalk,
         createCheck = function() return hasTalked end,
         remainingTime = MAX_READING_TIME,
@@ -172,8 +172,8 @@ end
 local function chooseWords(lesson)
     local words = lesson.words
     if keys.isTouchOnly then return getReplacement(touchWords, words, words.touch or words.text) end
-    local isOtherDeed = lesson.deed and prompt.getAction() ~= lesson.deed
-    return isOtherDeed and getReplacement(keylessWords, words, words.text) or words
+    local isOtherAction = lesson.action and prompt.getAction() ~= lesson.action
+    return isOtherAction and getReplacement(keylessWords, words, words.text) or words
 end
 
 -- Notices when the player does something that a lesson teaches, even if the lesson was never shown. Runs as a routine.
@@ -203,7 +203,7 @@ function tutorial.show(window)
     local group = window:getPart("lesson", Engine.CanvasGroup)
     while true do
         local lesson = findLesson()
-        quest.isLeadingToOdo = lesson ~= nil and lesson.deed == "talk"
+        quest.isLeadingToOdo = lesson ~= nil and lesson.action == "talk"
         if lesson and isReadable(window) then
             local shownWords = chooseWords(lesson)
             tutorial.showLine(window, shownWords)

@@ -73,7 +73,7 @@ public sealed class SampleMessageTests : IDisposable
             Kestrun.KxLuaCore.onPush(UNKNOWN_EVENT, record)
             assert(#itemIds == 1)
             assert(#errors == 1)
-            assert(errors[1] == "the server tells of something with the number 99, which nobody knows", errors[1])
+            assert(errors[1] == "the server has sent an event with the unknown number 99", errors[1])
             """);
     }
 
