@@ -202,8 +202,14 @@ public partial class PlayerEntity
 
     // Jumps. For each part of the path, the state JUMP starts again, until the player lands.
 
-    public override bool HasPendingAction =>
-        base.HasPendingAction || (IsPending(ParamConst.B_JUMP, State.JUMP) && !IsDeadOrFading);
+    public override bool HasPendingAction => base.HasPendingAction || IsAboutToJump;
+
+    /// <summary>
+    /// True if a requested jump will start soon. A stunned or frozen player jumps only after the buff. The events from the
+    /// server must not wait for that, because one of them may end the buff.
+    /// </summary>
+    private bool IsAboutToJump =>
+        IsPending(ParamConst.B_JUMP, State.JUMP) && !IsDeadOrFading && !OnStunCheck() && !OnFrozenCheck();
 
     protected virtual void OnJumpIDChange(KxData data)
     {

@@ -273,6 +273,26 @@ public sealed class DelayedEventTests : FightTest
         AssertRoundedPosition(isJumping ? jumpEnd : default, dancer);
     }
 
+    /// <summary>The jump can only start after the buff, and the server ends the buff by a later event.</summary>
+    [Theory]
+    [InlineData(STUNNED, State.STUN)]
+    [InlineData(FROZEN, State.FROZEN)]
+    public void A_jump_that_a_stunned_or_frozen_player_receives_does_not_delay_the_next_events(int buff, int state)
+    {
+        PlayerEntity dancer = AddDancer();
+        QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(buff)));
+        mServer.Send();
+        Until(() => dancer.IsStateOn(state), "the effect of the buff");
+
+        QueueProps((PropDefine.jumpId, 1));
+        QueueEvent(AOIType.BuffRemove, ("id", buff));
+        mServer.Send();
+        Step(5);
+
+        Assert.False(GetFightData(dancer).buffData.IsHaveBuff(buff, 0));
+        Until(() => dancer.IsStateOn(State.JUMP), "the jump");
+    }
+
     /// <param name="movement">The event that moves the player by 3 metres.</param>
     [Theory]
     [InlineData(AOIType.EntityFly, PropDefine.impart, State.MEDITATION)]
