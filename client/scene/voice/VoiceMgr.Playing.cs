@@ -11,6 +11,8 @@ public sealed partial class VoiceMgr
     private readonly List<(string MessageId, string File)> mDownloads = [];
     /// <summary>The IDs of the messages that play after the current one.</summary>
     private readonly Queue<string> mPlayCaches = [];
+    /// <summary>The IDs of the messages that are being downloaded and then replace the current one.</summary>
+    private readonly HashSet<string> mUrgentDownloads = [];
     private int mDownloadId;
     private double mPlayingEndTime;
     private bool mIsPlaying;
@@ -35,8 +37,13 @@ public sealed partial class VoiceMgr
         string file = CommonHelper.PathCombine(mVoicePath, $"download_{++mDownloadId}.data");
         int result = mVoiceEngine!.DownloadRecordedFile(messageId, file, REQ_DATA_TIMEOUT);
         if (result != 0)
+        {
             LogHelper.Warning($"DownloadRecordedFile result:{result}, filePath:{file} fileId:{messageId}");
-        return result == 0;
+            return false;
+        }
+        if (playNow)
+            mUrgentDownloads.Add(messageId);
+        return true;
     }
 
     /// <summary>Stops the current message, and removes all waiting ones.</summary>
@@ -57,6 +64,7 @@ public sealed partial class VoiceMgr
 
     private void OnDownloadDone(VoiceCode code, string file, string messageId)
     {
+        bool isUrgent = mUrgentDownloads.Remove(messageId);
         if (code != VoiceCode.DownloadDone)
         {
             LogHelper.Warning($"OnDownloadRecordFileComplete error, filePath:{file} fileId:{messageId}");
@@ -69,6 +77,14 @@ public sealed partial class VoiceMgr
             return;
         }
         mDownloads.Add((messageId, file));
+        // Another message may have started during the download.
+        if (mIsPlaying && !isUrgent)
+        {
+            mPlayCaches.Enqueue(messageId);
+            return;
+        }
+        if (mIsPlaying)
+            StopPlaying(isOver: false);
         PlayFile(file);
     }
 

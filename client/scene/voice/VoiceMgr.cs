@@ -72,6 +72,7 @@ public sealed partial class VoiceMgr : BaseMgr
         mRecordLengths.Clear();
         mDownloads.Clear();
         mPlayCaches.Clear();
+        mUrgentDownloads.Clear();
         DeleteFolder();
     }
 

@@ -151,6 +151,30 @@ public sealed class VoiceTests : EntityDataTest
     }
 
     [Fact]
+    public void Messages_that_are_downloaded_at_the_same_time_play_one_after_another()
+    {
+        CreateHero();
+        AcceptPlayer();
+        string[] files = [.. Enumerable.Range(1, 4).Select(number => Path.Combine(VoiceFolder, $"download_{number}.data"))];
+        Assert.True(Scene.PlayVoice("a", playNow: false));
+        Assert.True(Scene.PlayVoice("b", playNow: false));
+
+        SendReply(() => mService.ReplyToDownload(files[0], "a"));
+        SendReply(() => mService.ReplyToDownload(files[1], "b"));
+        Assert.Equal($"PlayRecordedFile {files[0]}", mService.Requests[^1]);
+        SendReply(() => mService.ReportEndOfPlaying(files[0]));
+        Assert.Equal($"PlayRecordedFile {files[1]}", mService.Requests[^1]);
+
+        // The player wants to hear the third message at once. It replaces the fourth one, which is downloaded first.
+        Assert.True(Scene.PlayVoice("c", playNow: true));
+        Assert.True(Scene.PlayVoice("d", playNow: false));
+        SendReply(() => mService.ReplyToDownload(files[3], "d"));
+        Assert.Equal($"PlayRecordedFile {files[3]}", mService.Requests[^1]);
+        SendReply(() => mService.ReplyToDownload(files[2], "c"));
+        Assert.Equal(["StopPlaying", $"PlayRecordedFile {files[2]}"], mService.Requests[^2..]);
+    }
+
+    [Fact]
     public void Stopping_a_message_also_removes_the_waiting_ones()
     {
         CreateHero();
