@@ -10,6 +10,11 @@ namespace Engine;
 internal sealed class VideoReader : AssetReader
 {
     private const int LIST_HEADER_SIZE = 12, BLOCK_HEADER_SIZE = 8;
+    /// <summary>
+    /// The maximum depth of nested lists. Videos need two levels. A damaged file can have so many that reading them would
+    /// overflow the stack.
+    /// </summary>
+    private const int MAX_LIST_DEPTH = 16;
 
     public override object? Prepare(string path, byte[] bytes)
     {
@@ -52,7 +57,7 @@ internal sealed class VideoReader : AssetReader
         {
             if (file.Length < LIST_HEADER_SIZE || !HasName(0, "RIFF") || !HasName(8, "AVI "))
                 throw new InvalidDataException("it isn't an .avi file");
-            ReadBlocks(LIST_HEADER_SIZE, file.Length);
+            ReadBlocks(LIST_HEADER_SIZE, file.Length, depth: 0);
             bool hasValidRate = mRate > 0 && float.IsFinite(mRate);
             if (mImages.Count == 0 || !hasValidRate)
                 throw new InvalidDataException("it has no images");
@@ -64,8 +69,11 @@ internal sealed class VideoReader : AssetReader
         }
 
         /// <summary>Reads all blocks between two positions in the file, including those in nested lists.</summary>
-        private void ReadBlocks(int position, int end)
+        /// <param name="depth">The number of lists that contain these blocks.</param>
+        private void ReadBlocks(int position, int end, int depth)
         {
+            if (depth > MAX_LIST_DEPTH)
+                throw new InvalidDataException($"it has more than {MAX_LIST_DEPTH} nested lists");
             while (position + BLOCK_HEADER_SIZE <= end)
             {
                 int start = position + BLOCK_HEADER_SIZE;
@@ -73,7 +81,7 @@ internal sealed class VideoReader : AssetReader
                 // A truncated video plays up to where it ends.
                 int size = (int)Math.Min(storedSize, end - start);
                 if (HasName(position, "LIST"))
-                    ReadBlocks(position + LIST_HEADER_SIZE, start + size);
+                    ReadBlocks(position + LIST_HEADER_SIZE, start + size, depth + 1);
                 else
                     ReadBlock(position, start, size);
                 // Blocks begin at even positions.

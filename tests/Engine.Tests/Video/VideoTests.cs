@@ -91,6 +91,17 @@ public sealed class VideoTests : WorldTest
         }
     }
 
+    [Fact]
+    public void A_file_with_a_million_nested_lists_is_refused()
+    {
+        // Every list claims to contain the rest of the file.
+        byte[] size = ToBytes(int.MaxValue);
+        byte[] list = [.. "LIST"u8, .. size, .. "strl"u8];
+        byte[] file = [.. "RIFF"u8, .. size, .. "AVI "u8, .. Enumerable.Repeat(list, 1_000_000).SelectMany(bytes => bytes)];
+
+        Assert.Throws<AssetException>(() => ReadVideo(file));
+    }
+
     /// <summary>Returns the index of the current image. Its grey differs a little from the original because of the compression.</summary>
     private int FindImageIndex()
     {
