@@ -1,3 +1,5 @@
+using System.Net;
+using System.Net.Sockets;
 using Kestrun.Game;
 using Kestrun.Node;
 using Kestrun.Server;
@@ -265,6 +267,30 @@ public sealed class LoginTests : NetTest
         mLoginNetwork.Transfer = Transfer.Normal;
         KxLuaHelper.DoSchemeLoginGame();
         Until(() => Login.isRolesFetched, "the roles at the next attempt");
+    }
+
+    /// <summary>A late success of another attempt would change the next login.</summary>
+    [Fact]
+    public void A_login_that_fails_without_a_connection_does_not_start_another_attempt()
+    {
+        using (var listener = new TcpListener(IPAddress.Loopback, 0))
+        {
+            // Nobody listens at this port any more when the client connects.
+            listener.Start();
+            SetConnectParams(mLoginNetwork.Port, ((IPEndPoint)listener.LocalEndpoint).Port);
+        }
+        var node = new CennectLogicServerNode();
+
+        node.Excute();
+        Until(Network.HasFailed, "the end of the first attempt");
+        Step(frames: 1, seconds: 1);
+        Assert.Equal(CheckNodeState.WAITING, node.Check());
+        Until(Network.HasFailed, "the end of the second attempt");
+        Step(frames: 1, seconds: 1);
+        Assert.Equal(CheckNodeState.FAILED, node.Check());
+
+        // Another attempt would reset the failure.
+        Assert.True(Network.HasFailed());
     }
 
     [Fact]

@@ -8,8 +8,8 @@ namespace Kestrun.Node;
 /// </summary>
 public abstract class ConnectNode(string name) : CNode(name)
 {
-    /// <summary>The number of repeated attempts after which the step fails.</summary>
-    private const int TRY_CONNECT_COUNT = 2;
+    /// <summary>The number of attempts without a connection after which the step fails.</summary>
+    private const int MAX_ATTEMPTS = 2;
     /// <summary>Seconds from one attempt to connect to the next.</summary>
     private const int OVER_TIME = 5;
     /// <summary>
@@ -22,6 +22,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     private double mLastTime;
     /// <summary>The time of the last attempt to connect.</summary>
     private double mConnectTime;
+    /// <summary>The number of attempts that have ended without a connection.</summary>
     private int nTryCount;
 
     public override void Excute()
@@ -33,11 +34,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     public override CheckNodeState Check()
     {
         if (ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME))
-        {
-            // Close the connection, because a late answer would be mistaken for the answer to the next attempt.
-            GlobalContext.networkManager.Disconnect();
-            return CheckNodeState.FAILED;
-        }
+            return Fail();
 
         bool isUnreachable = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
         int attemptTime = isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME;
@@ -45,16 +42,25 @@ public abstract class ConnectNode(string name) : CNode(name)
             return CheckNodeState.WAITING;
 
         if (GlobalContext.networkManager.IsConnected())
-            mLastTime = Time.RealNow;
-        else
         {
-            StartAttempt();
-            nTryCount++;
+            mLastTime = Time.RealNow;
+            return CheckNodeState.WAITING;
         }
 
-        if (nTryCount < TRY_CONNECT_COUNT)
-            return CheckNodeState.WAITING;
-        nTryCount = 0;
+        nTryCount++;
+        if (nTryCount == MAX_ATTEMPTS)
+            return Fail();
+        StartAttempt();
+        return CheckNodeState.WAITING;
+    }
+
+    /// <summary>
+    /// Closes the connection, even if it is only being established. Otherwise a late answer would be mistaken for the answer
+    /// to the next login.
+    /// </summary>
+    private static CheckNodeState Fail()
+    {
+        GlobalContext.networkManager.Disconnect();
         return CheckNodeState.FAILED;
     }
 
