@@ -17,6 +17,10 @@ public sealed partial class KxMaterial
     private Look? mLook;
     /// <summary>True while a dead entity fades out.</summary>
     private bool mIsFadingOut;
+    /// <summary>The time at which the entity started to fade out, by <see cref="Time.RealNow"/>.</summary>
+    private double mFadeStartTime;
+    /// <summary>The time in seconds from the start of the fade until nothing is visible.</summary>
+    private float mFadeSeconds;
 
     private readonly record struct Look(Shader Shader, string Property, Action<Material>? SetParameters, bool IsDefault);
 
@@ -222,10 +226,28 @@ public sealed partial class KxMaterial
     /// </summary>
     private void FadeOut(float seconds)
     {
-        List<Material> looks = ShowTransparent(alpha: 1);
+        mFadeStartTime = Time.RealNow;
+        mFadeSeconds = seconds;
+        FadeOut(alpha: 1, seconds, () => SendEvent(ComEvent.FADED_EVENT, 0));
+    }
+
+    /// <summary>
+    /// Continues the fade with new renderers. The first part of the fade still raises the event at the end.
+    /// </summary>
+    private void ContinueFadeOut()
+    {
+        CollectRenderers();
+        float time = Math.Min((float)(Time.RealNow - mFadeStartTime), mFadeSeconds);
+        float alpha = mFadeSeconds > 0 ? TweenUtil.EaseValue(EaseType.OutCubic, 1, 0, time, mFadeSeconds) : 0;
+        FadeOut(alpha, mFadeSeconds - time, () => { });
+    }
+
+    private void FadeOut(float alpha, float seconds, Action onEnd)
+    {
+        List<Material> looks = ShowTransparent(alpha);
         mLook = null;
         mIsFadingOut = true;
-        FadeProperty(looks, TRANSPARENCY, pause: 0, seconds, EaseType.OutCubic, () => SendEvent(ComEvent.FADED_EVENT, 0));
+        FadeProperty(looks, TRANSPARENCY, pause: 0, seconds, EaseType.OutCubic, onEnd);
     }
 
     /// <summary>Waits, then reduces a property of these materials to 0, and finally calls an action.</summary>

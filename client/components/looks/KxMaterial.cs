@@ -54,14 +54,19 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
 
     /// <summary>
     /// Called when the model has other renderers, for example after a change of clothes. The current look is applied to
-    /// them too, unless it is a short one, such as the flash for a hit.
+    /// them too, unless it is a short one, such as the flash for a hit. A dead entity continues to fade out.
     /// </summary>
     private void OnRenderChanged(long _)
     {
         Look? look = mLook;
+        bool wasFadingOut = mIsFadingOut;
         RestoreMaterials();
         if (look is null)
+        {
+            if (wasFadingOut)
+                ContinueFadeOut();
             return;
+        }
         CollectRenderers();
         ApplyLook(look.Value, mRenderers);
         mLook = look;

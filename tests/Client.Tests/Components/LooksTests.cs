@@ -101,6 +101,33 @@ public sealed class LooksTests : StageTest
         Assert.Equal(1, mFadedEvents);
     }
 
+    [Fact]
+    public void A_dead_entity_continues_to_fade_out_when_its_clothes_change()
+    {
+        const float SECONDS = 3;
+        var dancer = CreateComponent(new PlayerModel(), mListener);
+        dancer.ChangeModelByPath(DANCER);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, SECONDS);
+        Step(frames: 1, SECONDS / 3);
+        float transparency = GetTransparency();
+        Assert.InRange(transparency, 0.1f, 0.5f);
+
+        Mesh oldMesh = GetBody().Mesh!;
+        dancer.ChangePart(Part.HEAD, HAT);
+        Until(() =>
+        {
+            dancer.Loop();
+            return GetBody().Mesh != oldMesh;
+        }, "the hat");
+
+        Assert.InRange(GetTransparency(), 0.01f, transparency);
+        Until(() => mFadedEvents == 1, "the end of the fade");
+        Assert.Equal(0, GetTransparency(), 0.01f);
+
+        float GetTransparency() => GetMaterials(dancer)[0]!.GetFloat(TRANSPARENCY);
+        SkinnedMeshRenderer GetBody() => dancer.transform!.GetComponent<SkinnedMeshRenderer>()!;
+    }
+
     /// <param name="isLoadedLater">True if the shadow is loaded when the entity is already half transparent.</param>
     [Theory]
     [InlineData(true)]
