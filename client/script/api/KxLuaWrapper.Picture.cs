@@ -7,7 +7,10 @@ namespace Kestrun;
 /// <content>Effects on the whole image.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Returns the texture to which the world is drawn, or nil if it is only drawn to the screen.</summary>
+    /// <summary>
+    /// Returns the texture to which the world is drawn during an effect on the whole image. At other times it has an old
+    /// image, or none.
+    /// </summary>
     public static RenderTexture? GetSceneRenderTexture() => Scene?.GetSceneRenderTexture();
 
     /// <summary>Starts or stops drawing the world to a texture. Can also stop drawing it to the screen.</summary>
