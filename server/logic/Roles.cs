@@ -74,6 +74,8 @@ public sealed class Roles : IDisposable
         mNames = GetNames(mRolesByUser.Values);
 
         Role[] all = [.. mRolesByUser.Values.SelectMany(roles => roles)];
+        foreach (Role role in all)
+            role.Worn = Items.RemoveReplaced(role.Worn);
         mLastId = all.Select(role => role.Id).Append(mLastId).Max();
         // Find the roles that need a new ID. Several roles can have the same ID if somebody has merged two folders.
         // Roles from another copy of the game have no ID yet.

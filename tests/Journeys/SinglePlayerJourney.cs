@@ -211,14 +211,24 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     [Fact]
-    public void Who_had_things_that_an_update_has_taken_out_of_the_game_comes_with_the_others()
+    public void Items_that_an_update_has_removed_from_the_game_stay_saved_and_the_hero_wears_the_others()
     {
-        const int GONE = 999;
-        foreach (string list in (string[])["worn", "had", "won"])
-            Prefs.Set($"{list}_alone_Wren", $"[{GONE},{(list == "won" ? SPEAR : HAT)}]");
+        const int REMOVED_ITEM = 999, HOOD = 7;
+        // Without items, a hero of the first level has a health of 1000. The hat adds 50.
+        const long HEALTH_WITH_HAT = 1050;
+        // The window with the heroes opens before the game, and shows this hero.
+        Prefs.Set("heroes_alone", """[{ "name": "Wren", "prof": 1 }]""");
+        // The hood was missing in the game when the hero put on the hat. The newer item stays on.
+        Prefs.Set("worn_alone_Wren", $"[{REMOVED_ITEM},{HOOD},{HAT}]");
+        Prefs.Set("had_alone_Wren", $"[{REMOVED_ITEM},{HOOD},{HAT}]");
+        Prefs.Set("won_alone_Wren", $"[{REMOVED_ITEM},{SPEAR}]");
+
         Enter();
-        Until(() => Own.coreData.magicalList?.SequenceEqual([HAT, SPEAR]) == true, "what is left");
-        Assert.Equal(1050, Own.coreProp.GetLongProp(PropDefine.hp));
+        Until(() => Own.coreData.magicalList?.SequenceEqual([HAT, SPEAR]) == true, "the known items");
+
+        Assert.Equal(HEALTH_WITH_HAT, Own.coreProp.GetLongProp(PropDefine.hp));
+        Assert.Equal($"[{REMOVED_ITEM},{HAT},{SPEAR}]", Prefs.GetText("worn_alone_Wren"));
+        Assert.Equal($"[{REMOVED_ITEM}]", Prefs.GetText("won_alone_Wren"));
     }
 
     [Fact]

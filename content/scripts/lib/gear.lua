@@ -14,25 +14,32 @@ local gear = {
     HEAD = 10, HANDS = 11, BACK = 16, HORSE = 21,
 }
 
+-- Returns the row of an item, or nil if the content doesn't know it. That happens after an update has removed the item from the game.
 local function getRow(item) return tables.row("magical_list", item) end
 
 -- Returns the sum of a column for all that the hero wears.
 function gear.getTotal(column)
     local sum = 0
-    for _, item in ipairs(outfits.getWornItems()) do sum = sum + getRow(item)[column] end
+    for _, item in ipairs(outfits.getWornItems()) do
+        local row = getRow(item)
+        if row then sum = sum + row[column] end
+    end
     return sum
 end
 
 -- Returns the item that the hero wears at a place on the body, or nil.
 function gear.findItem(bodyPlace)
     for _, item in ipairs(outfits.getWornItems()) do
-        if getRow(item).showType == bodyPlace then return item end
+        local row = getRow(item)
+        if row and row.showType == bodyPlace then return item end
     end
 end
 
--- Returns a text that says what an item adds, or how much more than another item. The text is empty if there is no difference.
+-- Returns a text that says what an item adds, or how much more than another item. The text is empty if there is no difference, or if
+-- the content doesn't know the item.
 function gear.describeItem(item, otherItem)
     local row = getRow(item)
+    if not row then return "" end
     if row.showType == gear.HORSE then return texts.gains.haste:format(math.floor(HORSE_SPEED * 100 + 0.5)) end
     local parts = {}
     for _, column in ipairs(COLUMNS) do

@@ -56,10 +56,11 @@ local function showModel(key, bodyPath, backPath)
 end
 
 -- Returns the path of the model that a hero with these items wears on its back, or nil. In the game, this model is part of an effect.
+-- Items that the content doesn't know can't be shown.
 local function findBackPath(items)
     for _, item in ipairs(items) do
         local row = tables.row("magical_list", item)
-        if row.showType == gear.BACK then
+        if row and row.showType == gear.BACK then
             local model = tables.row("model", tables.row("effect", row.effectId1).modelId)
             return ("%s/%s"):format(model.path, model.modelPrefabName)
         end

@@ -32,20 +32,18 @@ internal static class Items
     /// <summary>Lets the hero wear its reserved items while its client is loading the next place.</summary>
     public static void PutOnReserved(Hero hero)
     {
-        // The current content may lack some of the reserved items.
-        hero.Role.Won = [.. hero.Role.Won.Where(item => FindRow(item) is not null)];
-        foreach (int item in hero.Role.Won)
+        foreach (int item in hero.Role.Won.Where(IsKnown))
             hero.Wear(item);
     }
 
     /// <summary>
     /// Hands over the reserved items when the hero has arrived, and informs the player about each of them. The hero
     /// puts the items on once more, so that clients receive its new looks. Its own client asks for them only after the
-    /// login.
+    /// login. Items that the current content lacks stay reserved, because a later version can bring them back.
     /// </summary>
     public static void HandOverReserved(Hero hero)
     {
-        foreach (int item in hero.Role.Won)
+        foreach (int item in hero.Role.Won.Where(IsKnown))
         {
             hero.Wear(item);
             hero.SendToPlayer(hero.World.Schema.CreatePushEvent(ScriptEvent.Got, record =>
@@ -54,7 +52,7 @@ internal static class Items
                 record.Insert("isLate", true);
             }));
         }
-        hero.Role.Won = [];
+        hero.Role.Won = [.. hero.Role.Won.Where(item => !IsKnown(item))];
     }
 
     /// <summary>Gives the hero an item. The hero wears the item, or recovers some life if it can't wear it.</summary>
@@ -79,9 +77,24 @@ internal static class Items
     public static int[] PutOn(int[] worn, int item) => [.. worn.Where(other => GetSlot(other) != GetSlot(item)), item];
 
     /// <summary>
+    /// Returns the worn items without those that a later one of the same kind replaces. A hero can have two of a kind if
+    /// one of them was missing in the content when the hero put on the other.
+    /// </summary>
+    public static int[] RemoveReplaced(int[] worn)
+    {
+        int[] remaining = [];
+        foreach (int item in worn)
+            remaining = IsKnown(item) ? PutOn(remaining, item) : [.. remaining, item];
+        return remaining;
+    }
+
+    /// <summary>
     /// Returns which kind of clothes or weapon an item is, as one of <see cref="MagicType"/>; null if it can't be worn.
     /// </summary>
     public static int? GetSlot(int item) => FindRow(item)?.showType;
+
+    /// <summary>Returns whether the current content has an item that can be worn.</summary>
+    private static bool IsKnown(int item) => FindRow(item) is not null;
 
     private static bool CanWear(Hero hero, int item) =>
         FindRow(item) is { } row && (row.profession == 0 || row.profession == hero.Role.Prof);

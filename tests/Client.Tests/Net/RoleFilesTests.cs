@@ -55,6 +55,21 @@ public sealed class RoleFilesTests : IDisposable
         Assert.Equal(VALLEY, role["sceneId"]!.AsInt());
     }
 
+    /// <summary>
+    /// While the content lacks an item, the hero can put on another one of the same kind. Later the content can have both.
+    /// </summary>
+    [Fact]
+    public void A_hero_wears_only_the_newer_one_of_two_saved_hats()
+    {
+        const int REMOVED_ITEM = 999, TRAVELLERS_HAT = 1, HOOD = 7;
+        using (var roles = new Roles(mFolder))
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1, Worn = [REMOVED_ITEM, HOOD, TRAVELLERS_HAT] });
+
+        using var savedRoles = new Roles(mFolder);
+
+        Assert.Equal([REMOVED_ITEM, TRAVELLERS_HAT], Assert.Single(savedRoles.GetRoles("Wren")).Worn);
+    }
+
     [Fact]
     public void Heroes_that_could_not_be_saved_are_saved_as_soon_as_it_is_possible()
     {

@@ -138,7 +138,7 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     [Fact]
-    public void Items_that_an_update_has_removed_from_the_game_are_neither_worn_nor_handed_over()
+    public void Items_that_an_update_has_removed_from_the_game_are_neither_worn_nor_handed_over_but_stay_saved()
     {
         const int REMOVED_ITEM = 999;
         FakePlayer player = AddPlayer("Wren");
@@ -152,6 +152,9 @@ public sealed class ItemTests : ServerWorldTest
 
         Request(player, "enterComplete");
         Assert.Equal(CRESCENT_SPEAR, Assert.Single(player.GetEvents("Got"))["itemId"]!.AsInt());
+
+        Assert.Contains(REMOVED_ITEM, role.Worn);
+        Assert.Equal([REMOVED_ITEM], role.Won);
     }
 
     [Fact]
