@@ -130,6 +130,8 @@ internal sealed class AssetChecker : IDisposable
     /// <summary>Checks the parts of a file that its reader doesn't understand, such as references to table rows.</summary>
     private void CheckContent(PackFile file, CheckedAsset asset)
     {
+        if (file.IsScene)
+            SceneChecker.Check(this, asset);
         if (file.IsTable)
             new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
         else if (file.IsStreamedList || file.IsScene && StreamedObjects.ExistIn(file.Path))

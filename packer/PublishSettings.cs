@@ -1,6 +1,7 @@
 using System.IO.Enumeration;
 using Engine;
 using Kestrun.Config;
+using Kestrun.Game;
 using Newtonsoft.Json;
 using Newtonsoft.Json.Linq;
 
@@ -75,6 +76,22 @@ public sealed record PublishSettings
 
         PackProblem Describe(string file, string name) =>
             new(Path.Combine(content, file), "", $"there is no bundle \"{name}\"{Advice.SuggestClosest(name, bundles)}");
+    }
+
+    /// <summary>
+    /// Checks that the game loads the bundle of the login scene before it opens this scene. Otherwise it could never be
+    /// played.
+    /// </summary>
+    /// <returns>The problem; null if there is none.</returns>
+    public PackProblem? FindMissingLogin(string content, IReadOnlyList<string> bundles)
+    {
+        const string LOGIN_SCENE = $"scene_{GlobalConstant.SCENE_LOGIN}{ResMgr.ABNAME_SUFFIX}";
+        if (!bundles.Contains(LOGIN_SCENE) || MatchesAny(LOGIN_SCENE, [.. Init, .. Login]))
+            return null;
+        string file = Path.Combine(content, FILE_NAME);
+        JProperty? login = Publisher.ReadJsonIfExists(file)?.Property("login", StringComparison.OrdinalIgnoreCase);
+        string place = login is null ? "" : JsonAsset.GetPlace(login);
+        return new(file, place, $"login: must contain \"{LOGIN_SCENE}\", because the game can't open the login scene without it");
     }
 
     public static string[] SelectBundles(IEnumerable<string> bundles, string[] patterns) =>

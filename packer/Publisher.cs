@@ -80,9 +80,12 @@ public sealed class Publisher
             PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
             if (packed.Problems.Count > 0)
                 return packed;
-            PackProblem[] unknownBundles = [.. settings.FindUnknownBundles(content, packed.Bundles)];
-            if (unknownBundles.Length > 0)
-                return PackResult.FromProblems(unknownBundles);
+            List<PackProblem> problems = [.. settings.FindUnknownBundles(content, packed.Bundles)];
+            PackProblem? missingLogin = settings.FindMissingLogin(content, packed.Bundles);
+            if (missingLogin is not null)
+                problems.Add(missingLogin);
+            if (problems.Count > 0)
+                return PackResult.FromProblems(problems);
 
             var publisher = new Publisher(content, output, settings, publishKeys, central);
             List<string> warnings = [];

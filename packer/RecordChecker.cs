@@ -67,8 +67,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
                 ReportMissing("navMesh", "which entities need to walk there");
-            var texts = new HashSet<string>();
-            AddTexts(texts, scene);
+            HashSet<string> texts = SceneTexts.Read(all, file, scene);
             foreach ((string part, string purpose) in mRequiredParts)
                 if (!texts.Contains(part))
                     ReportMissing(part, purpose);
@@ -84,28 +83,16 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     }
 
     /// <summary>
-    /// Collects all texts of a scene and of the templates in it. They include the names, tags and layers of its
-    /// objects.
-    /// </summary>
-    private void AddTexts(HashSet<string> texts, JObject scene)
-    {
-        foreach (string text in scene.Descendants().OfType<JValue>().Select(value => value.Value).OfType<string>())
-        {
-            bool isNew = texts.Add(text);
-            if (!isNew || !text.EndsWith(".prefab", StringComparison.Ordinal))
-                continue;
-            string templateName = Bundle.RESOURCES_ROOT + text;
-            if (file.WatchFile(templateName) && AssetChecker.ReadJson(all.FindFile(templateName)!) is { } template)
-                AddTexts(texts, template);
-        }
-    }
-
-    /// <summary>
-    /// Checks that an object has the same type in the map's file as in its table. Offline play uses the table, the
-    /// servers use the map's file.
+    /// Checks the type of an object in the map's file. It must be the same as in the object's table, because offline
+    /// play uses the table, and the servers use the map's file.
     /// </summary>
     private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
+        JToken? typeInFile = source[key]![nameof(doodad.type)];
+        if (typeInFile is not null && $"{typeInFile}" != $"{doodad.type}")
+            file.Report(GetPlace(key, nameof(doodad.type), $"{typeInFile}"),
+                $"type: must be \"{doodad.type}\", not \"{typeInFile}\", because scripts compare it with exactly this text");
+
         var row = all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
         // A malformed type is reported by the check of the table.
         bool isTypeKnown = Enum.TryParse($"{row?[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable);

@@ -7,6 +7,9 @@ public static class RequiredFiles
     private static readonly (string Name, string Path, string Purpose)[] mFiles =
     [
         ("Main.lua", "scripts/Main.lua", "the game runs this script first"),
+        ("Assets/Scene/loading.scene", "scene/loading.scene", "the game opens this scene first"),
+        ("Assets/Scene/login.scene", "scene/login.scene", "the game opens this scene for the login"),
+        ("Assets/Scene/LevelsACreate.scene", "scene/LevelsACreate.scene", "players choose and create their heroes in this scene"),
     ];
 
     /// <summary>Returns a problem for each file that is missing, or whose name has other upper and lower case.</summary>

@@ -77,6 +77,7 @@ public static class MessageCode
     public static readonly int ERROR_RESOURCES_DAMAGED_AB = 135;
     public static readonly int ERROR_RESOURCES_DAMAGED_PACK = 136;
     public static readonly int ERROR_FIRST_WINDOW = 138;
+    public static readonly int ERROR_SCENE_NOT_FOUND = 139;
     public static readonly int AUDIT_CHECK_UPDATE = 140;
     public static readonly int AUDIT_DECOMPRESS = 141;
     public static readonly int AUDIT_INIT = 142;

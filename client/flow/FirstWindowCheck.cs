@@ -6,8 +6,8 @@ namespace Kestrun;
 
 /// <summary>
 /// Checks in each new scene whether the scripts could open its first window, because the player can't do anything
-/// without a window. If the scripts have failed, the game starts again without the faulty update, or offers to load the
-/// scripts again.
+/// without a window. If the scripts have failed, or if the scene itself can't be loaded, the game starts again without
+/// the faulty update, or tells the player and offers to try again.
 /// </summary>
 internal sealed class FirstWindowCheck : Behaviour
 {
@@ -24,13 +24,24 @@ internal sealed class FirstWindowCheck : Behaviour
         events.Listen(KxEventType.OnLoginWindow, (object?[] _) => StartCheck(KxEventType.OnLoginWindow));
         events.Listen(KxEventType.OnRoleWindow, (object?[] _) => StartCheck(KxEventType.OnRoleWindow));
         events.Listen(KxEventType.OnSceneLoaded, (float _, float _, float _) => StartCheck(KxEventType.OnSceneLoaded));
+        // Remove the handler first, so that it is never called twice.
+        Scenes.NotFound -= OnSceneNotFound;
+        Scenes.NotFound += OnSceneNotFound;
     }
 
     private static void StartCheck(KxEventType windowEvent)
     {
-        var check = new SceneObject(nameof(FirstWindowCheck)).AddComponent<FirstWindowCheck>();
+        FirstWindowCheck check = Create();
         check.StartRoutine(check.Check(windowEvent));
     }
+
+    private static void OnSceneNotFound(string scene)
+    {
+        string problem = GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_SCENE_NOT_FOUND, scene);
+        Create().StartRoutine(Recover(problem, canRestartAtOnce: scene == GlobalConstant.SCENE_LOGIN));
+    }
+
+    private static FirstWindowCheck Create() => new SceneObject(nameof(FirstWindowCheck)).AddComponent<FirstWindowCheck>();
 
     private IEnumerator Check(KxEventType windowEvent)
     {
@@ -46,16 +57,25 @@ internal sealed class FirstWindowCheck : Behaviour
             yield break;
         }
 
+        string problem = GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW);
+        yield return Recover(problem, canRestartAtOnce: windowEvent == KxEventType.OnLoginWindow);
+    }
+
+    /// <summary>A routine that restarts the game, if possible without the faulty update.</summary>
+    /// <param name="canRestartAtOnce">
+    /// True if the game may restart without asking the player. This is only allowed before the login.
+    /// </param>
+    private static IEnumerator Recover(string problem, bool canRestartAtOnce)
+    {
         yield return GlobalContext.resMgr.WaitForFileChecks();
-        // Only at the login window may the game restart without asking the player.
-        if (windowEvent == KxEventType.OnLoginWindow)
+        if (canRestartAtOnce)
         {
             bool isRestarting = GlobalContext.verMgr.TryRestartWithoutUpdate();
             if (isRestarting)
                 yield break;
         }
 
-        yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_FIRST_WINDOW));
+        yield return CommonHelper.WaitForRetry(problem);
         LuaManager.RemoveLuaCaches();
         bool isRestartingWithoutUpdate = GlobalContext.verMgr.TryRestartWithoutUpdate();
         if (!isRestartingWithoutUpdate)

@@ -17,6 +17,8 @@ public static class Scenes
 
     public static string ActiveName { get; private set; } = "";
     public static event Action<string>? Loaded;
+    /// <summary>Raised with the name of a requested scene that doesn't exist. The old scene stays open then.</summary>
+    public static event Action<string>? NotFound;
 
     /// <summary>
     /// Reads a scene and all assets that it needs over several frames, so that <see cref="Load"/> takes less time.
@@ -59,6 +61,7 @@ public static class Scenes
         mRequests.Clear();
         ActiveName = "";
         Loaded = null;
+        NotFound = null;
         mPrepared = null;
     }
 
@@ -74,7 +77,10 @@ public static class Scenes
             Guard.Run(Loaded, request.Name);
         }
         else
+        {
             Log.Error($"There is no scene \"{request.Name}\" to load.");
+            Guard.Run(NotFound, request.Name);
+        }
         request.Finish();
     }
 

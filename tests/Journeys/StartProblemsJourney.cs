@@ -1,5 +1,6 @@
 using Engine;
 using Kestrun.Server;
+using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
@@ -45,6 +46,28 @@ public sealed class StartProblemsJourney : GameJourney
         File.WriteAllText(Path.Combine(files, "version.txt"), "");
         Assert.True(Desktop.FirstScene.Open());
         Assert.Matches("version.txt(.|\n)*install the game again", WaitForQuestion());
+    }
+
+    [Fact]
+    public void A_scene_that_cannot_be_loaded_is_named_and_the_player_can_try_again()
+    {
+        ExpectErrors("There is no scene");
+        string files = Path.Combine(App.PackagePath, "Windows");
+        Directory.Delete(files);
+        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
+        string versionFile = Path.Combine(files, "version.txt");
+        string version = File.ReadAllText(versionFile);
+        // The bundle of the login scene isn't loaded, because it isn't in the list of bundles for the login.
+        JObject incomplete = JObject.Parse(version);
+        incomplete["login_preload_list"] = new JArray();
+        File.WriteAllText(versionFile, $"{incomplete}");
+
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("its scene \"login\" can't be loaded", WaitForQuestion());
+
+        File.WriteAllText(versionFile, version);
+        Press(Key.Enter);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
     [Theory]

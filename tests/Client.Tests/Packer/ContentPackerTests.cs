@@ -205,6 +205,9 @@ public sealed class ContentPackerTests : WorldTest
         "1", "sceneId: is missing")]
     [InlineData("resources/Config/distribute/1001.txt",
         """{ "doodad": { "1": { "configId": 4, "type": "JumpBlock", "spawnPos": [0, 0, 0] } } }""", "1", "data: is missing")]
+    [InlineData("resources/Config/distribute/1001.txt",
+        """{ "doodad": { "1": { "type": "teleporter", "spawnPos": [0, 0, 0] } } }""",
+        "1", "type: must be \"Teleporter\", not \"teleporter\", because scripts compare it with exactly this text")]
     [InlineData("resources/Config/distribute/1001.txt", """{ "doodad": { "1": { "configId": 4, "spawnPos": [0, 0, 0] } } }""",
         "1", "type: must be JumpBlock, as for 4 in the table \"doodad\", not Default")]
     [InlineData("resources/Config/distribute/1001.txt",
@@ -284,6 +287,24 @@ public sealed class ContentPackerTests : WorldTest
 
         string missingPart = Assert.Single(GetProblems(Pack()), problem => problem.Contains("has no"));
         Assert.Contains("has no \"navMesh\"", missingPart);
+    }
+
+    [Theory]
+    [InlineData("loading", "LoadingScript")]
+    [InlineData("login", "LoginScript")]
+    [InlineData("LevelsACreate", "RoleScript")]
+    public void A_scene_of_the_client_needs_the_script_that_continues_the_game(string scene, string script)
+    {
+        WriteFile($"scene/{scene}.scene", "{}");
+        Assert.Equal(
+            $"{scene}.scene (line 1): needs an object with the component \"Kestrun.{script}\", " +
+                "because the game can't go on in this scene without it",
+            GetProblem(Pack()));
+
+        // The component can also be in a template.
+        WriteFile($"scene/{scene}.scene", """{ "children": [ { "name": "start", "from": "start.prefab" } ] }""");
+        WriteFile("resources/start.prefab", $$"""{ "components": [ { "type": "{{script}}" } ] }""");
+        Assert.Empty(GetProblems(Pack()));
     }
 
     /// <summary>Some editors save files with such a mark.</summary>
@@ -529,18 +550,17 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
-    public void A_game_needs_its_main_script()
+    public void A_game_needs_its_main_script_and_the_scenes_of_the_client()
     {
         WriteFile("scripts/main.lua", "return 1");
-        PackProblem misspelt = Assert.Single(RequiredFiles.FindMissing(Folder));
-        Assert.EndsWith(
-            "Main.lua: must have exactly this name, with the same upper and lower case; the game runs this script first", $"{misspelt}");
+        WriteFile("scene/loading.scene", "{}");
+        WriteFile("scene/login.scene", "{}");
 
-        File.Delete(Path.Combine(Folder, "scripts/main.lua"));
-        Assert.EndsWith("Main.lua: is missing; the game runs this script first", $"{Assert.Single(RequiredFiles.FindMissing(Folder))}");
-
-        WriteFile("scripts/Main.lua", "return 1");
-        Assert.Empty(RequiredFiles.FindMissing(Folder));
+        Assert.Equal(
+        [
+            "Main.lua: must have exactly this name, with the same upper and lower case; the game runs this script first",
+            "LevelsACreate.scene: is missing; players choose and create their heroes in this scene",
+        ], GetProblems(PackResult.FromProblems(RequiredFiles.FindMissing(Folder))));
     }
 
     [Fact]

@@ -263,12 +263,24 @@ public sealed class PublisherTests : WorldTest
         Assert.False(Directory.Exists(Path.Combine(Output, Publisher.PACKAGE)));
     }
 
+    [Fact]
+    public void The_login_scene_must_be_loaded_before_the_login()
+    {
+        WriteRequiredFiles();
+        WriteFile("publish.json", "{\n  \"login\": []\n}");
+
+        PackProblem problem = Assert.Single(Publisher.Publish(Content, Output).Problems);
+
+        Assert.EndsWith(
+            "publish.json (line 2): login: must contain \"scene_login.assets\", " +
+                "because the game can't open the login scene without it", $"{problem}");
+    }
+
     /// <summary>Otherwise each packer would use unfinished files of the other one.</summary>
     [Fact]
     public void A_second_packer_waits_until_the_first_one_has_finished()
     {
-        // The packer's program only accepts whole games.
-        WriteFile("scripts/Main.lua", "return 1");
+        WriteRequiredFiles();
         Publish();
         WriteFile("resources/a/a.txt", "a new");
         string versionFile = Path.Combine(Output, "package/Windows/version.txt");
@@ -306,6 +318,19 @@ public sealed class PublisherTests : WorldTest
     private Dictionary<string, DateTime> GetWriteTimes() =>
         CommonHelper.GetAllFileFullPaths(Output)
             .ToDictionary(file => Path.GetRelativePath(Output, file), File.GetLastWriteTimeUtc);
+
+    /// <summary>Writes the files without which the packer's program refuses a game.</summary>
+    private void WriteRequiredFiles()
+    {
+        WriteFile("scripts/Main.lua", "return 1");
+        WriteFile("publish.json", """{ "login": ["scene_login.assets"] }""");
+        WriteScene("loading", nameof(LoadingScript));
+        WriteScene("login", nameof(LoginScript));
+        WriteScene("LevelsACreate", nameof(RoleScript));
+
+        void WriteScene(string name, string script) => WriteFile($"scene/{name}.scene",
+            $$"""{ "children": [ { "name": "start", "components": [ { "type": "{{script}}" } ] } ] }""");
+    }
 
     /// <summary>Writes a file of the content.</summary>
     private void WriteFile(string path, string text) => Folder.Write(Path.Combine("content", path), text);

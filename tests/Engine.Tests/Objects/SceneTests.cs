@@ -47,6 +47,8 @@ public sealed class SceneTests : WorldTest
     public void Requests_for_failing_and_missing_scenes_finish_with_an_error_in_the_log()
     {
         Scenes.Define("failing", () => throw new InvalidOperationException("x"));
+        var notFound = new List<string>();
+        Scenes.NotFound += notFound.Add;
 
         AsyncRequest failing = Scenes.Load("failing"), missing = Scenes.Load("missing");
         Step();
@@ -54,6 +56,7 @@ public sealed class SceneTests : WorldTest
         Assert.True(failing.IsDone);
         Assert.True(missing.IsDone);
         Assert.Equal("failing", Scenes.ActiveName);
+        Assert.Equal(["missing"], notFound);
         Assert.Equal(2, Errors.Count);
     }
 
