@@ -35,11 +35,13 @@ public sealed partial class SceneManager
     /// <summary>True if the target is a world boss and the hero is too tired to attack it.</summary>
     public bool IsPreventWorldBossSceneAttack(FightData? target)
     {
+        const int TOO_TIRED = 1;
         bool isWorldBoss = target is
             { coreData.etype: EntityType.Monster, config: MonsterConfig { monsterType: MonsterType.SPECIAL } };
-        return isWorldBoss && GetHeroData() is { } hero && hero.propertyData.GetIntProp(PropDefine.fatigue, true) == 1;
+        return isWorldBoss && GetHeroData() is { } hero &&
+            hero.propertyData.GetIntProp(PropDefine.fatigue, withVariation: true) == TOO_TIRED;
     }
 
     public int GetHeroLvl(int defaultLevel) =>
-        GetHeroData()?.propertyData.GetIntProp(PropDefine.level, true) ?? defaultLevel;
+        GetHeroData()?.propertyData.GetIntProp(PropDefine.level, withVariation: true) ?? defaultLevel;
 }

@@ -92,6 +92,7 @@ internal static class SimulatedPlayers
         core.distData.bornPos = position;
         core.position = position;
         EntityData? data = GlobalContext.sceneManager.CreateEntityAndData(core);
+        // The server doesn't know the entity, so the client must not request its properties there.
         data?.coreProp.SetUseLocal(true);
         return data;
     }

@@ -5,6 +5,9 @@ namespace Kestrun.Game;
 /// <content>Plays the voice messages of other players, and pauses the music during them.</content>
 public sealed partial class VoiceMgr
 {
+    /// <summary>The values of <see cref="MgrEvent.OnMusicPause"/>.</summary>
+    private const int PAUSE_MUSIC = 1, RESUME_MUSIC = 0;
+
     /// <summary>
     /// Received messages, the oldest first. The IDs come from other players, so they must not be used as file names.
     /// </summary>
@@ -90,7 +93,7 @@ public sealed partial class VoiceMgr
 
     private void PlayFile(string file)
     {
-        mScene.SendEvent(MgrEvent.OnMusicPause, 1);
+        mScene.SendEvent(MgrEvent.OnMusicPause, PAUSE_MUSIC);
         mIsPlaying = true;
         mPlayingEndTime = Time.RealNow + Math.Round(mVoiceEngine!.GetFileParam(file).Seconds + PLAY_DELAY_TIME);
         mVoiceEngine.PlayRecordedFile(file);
@@ -111,6 +114,6 @@ public sealed partial class VoiceMgr
         if (!isOver)
             mVoiceEngine?.StopPlaying();
         mIsPlaying = false;
-        mScene.SendEvent(MgrEvent.OnMusicPause, 0);
+        mScene.SendEvent(MgrEvent.OnMusicPause, RESUME_MUSIC);
     }
 }

@@ -62,7 +62,8 @@ public sealed partial class VoiceMgr
             mCurrVoiceMode = mode;
     }
 
-    private void CheckMicLevel(IVoiceService service)
+    /// <summary>Notifies the scripts if the sound level of the microphone has changed.</summary>
+    private void ReportMicLevelChange(IVoiceService service)
     {
         if (!mIsRecording)
             return;

@@ -80,7 +80,7 @@ public sealed partial class VoiceMgr : BaseMgr
     {
         if (mVoiceEngine is not { } service)
             return;
-        CheckMicLevel(service);
+        ReportMicLevelChange(service);
         service.Poll();
         if (mIsPlaying && Time.RealNow >= mPlayingEndTime)
             StopPlaying(isOver: false);
@@ -112,7 +112,7 @@ public sealed partial class VoiceMgr : BaseMgr
         long playerId = mScene.GetHeroData()?.coreData.configID ?? 0;
         service.SetAppInfo(APP_ID, APP_KEY, playerId.ToString(CultureInfo.InvariantCulture));
         service.SetMaxMessageLength(MAX_DATA_LENGTH);
-        service.EnableLog(false);
+        service.EnableLog(isEnabled: false);
         service.Init();
         service.SetMode(WITH_TEXT);
         SetEventHandlers(service, isListening: true);

@@ -119,7 +119,7 @@ public static partial class KxLuaHelper
     public static void StopCase()
     {
         if (GlobalConstant.IS_DEBUG_MODE && GlobalContext.caseManager != null)
-            GlobalContext.caseManager.Stop(true);
+            GlobalContext.caseManager.Stop(force: true);
     }
 
     /// <summary>Starts a chain of steps, "LoginGame" or "EnterGame", unless the player can't log in or enter now.</summary>
