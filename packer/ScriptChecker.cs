@@ -45,13 +45,7 @@ internal static partial class ScriptChecker
                     all.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
 
-        IEnumerable<Group> assignedKeys = KeyRowPattern().Matches(text).Select(row => row.Groups["key"]);
-        foreach (IGrouping<string, Group> uses in assignedKeys.GroupBy(key => key.Value))
-        {
-            Group? secondUse = uses.ElementAtOrDefault(1);
-            if (secondUse is not null)
-                script.Warn(GetPlace(secondUse), $"the key \"{uses.Key}\" already has another action in {GetPlace(uses.First())}");
-        }
+        WarnOfRepeatedKeys(script, text);
 
         string GetPlace(Group found) => $"line {GetLine(text, found)}";
     }
@@ -73,6 +67,28 @@ internal static partial class ScriptChecker
                 blocks.Pop();
             else if (block.Success)
                 blocks.Push(block.Value);
+        }
+    }
+
+    /// <summary>Warns if a table gives two actions to a key, because only the last one works.</summary>
+    private static void WarnOfRepeatedKeys(CheckedAsset script, string text)
+    {
+        // The lines of the keys in the current table.
+        var lines = new Dictionary<string, int>();
+        foreach (Match row in KeyRowPattern().Matches(text))
+        {
+            Group key = row.Groups["key"];
+            if (!key.Success)
+            {
+                // The table ends here. Another table can use the same keys for something else.
+                lines.Clear();
+                continue;
+            }
+
+            int line = GetLine(text, key);
+            bool isNew = lines.TryAdd(key.Value, line);
+            if (!isNew)
+                script.Warn($"line {line}", $"the key \"{key.Value}\" already has another action in line {lines[key.Value]}");
         }
     }
 
@@ -122,7 +138,10 @@ internal static partial class ScriptChecker
         """, RegexOptions.Singleline | RegexOptions.IgnorePatternWhitespace)]
     private static partial Regex NamePattern();
 
-    /// <summary>Matches a row of a Lua table that assigns an action to a key.</summary>
-    [GeneratedRegex(@"^[ \t]*\{\s*key\.(?<key>\w+)\s*,", RegexOptions.Multiline)]
+    /// <summary>
+    /// Matches a row of a Lua table that assigns an action to a key, such as "[key.R] = toggleRiding,", and the end of
+    /// such a table.
+    /// </summary>
+    [GeneratedRegex(@"^[ \t]*\[(Engine\.Key|key)\.(?<key>\w+)\][ \t]*=|^\}", RegexOptions.Multiline)]
     private static partial Regex KeyRowPattern();
 }

@@ -601,12 +601,22 @@ public sealed class ContentPackerTests : WorldTest
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 
+    /// <summary>
+    /// The script contains the table of the sample game, so that this test fails if the table gets another form.
+    /// </summary>
     [Fact]
-    public void A_key_with_two_actions_causes_a_warning()
+    public void A_key_with_two_actions_in_one_table_causes_a_warning()
     {
-        WriteFile("scripts/controls.lua", "return {\n    { key.N, open },\n    { key.M, open },\n    { key.N, close },\n}");
+        const string START = "local ACTIONS = {\n", END = "\n}\n";
+        string controls = File.ReadAllText(Path.Combine(SampleContent.Folder, "scripts/play/controls.lua"));
+        string actions = controls[controls.IndexOf(START, StringComparison.Ordinal)..];
+        actions = actions[..(actions.IndexOf(END, StringComparison.Ordinal) + END.Length)];
+        WriteFile("scripts/controls.lua", $"{actions}\nlocal LABELS = {{\n    [key.R] = 'Ride',\n}}\n");
+        Assert.Empty(Pack().Warnings);
 
-        Assert.Equal("the key \"N\" already has another action in line 2", Assert.Single(Pack().Warnings).Text);
+        WriteFile("scripts/controls.lua", actions.Replace(START, $"{START}    [key.R] = dance,\n"));
+        PackProblem warning = Assert.Single(Pack().Warnings);
+        Assert.Equal("the key \"R\" already has another action in line 2", warning.Text);
     }
 
     [Fact]
