@@ -50,10 +50,10 @@ public class KeyValueConfig
 
     public string GetValue(string key) => Convert.ToString(GetObj(key), CultureInfo.InvariantCulture) ?? "";
 
-    public int GetInt(string key, int nValue)
+    public int GetInt(string key, int defaultValue)
     {
         string text = GetValue(key);
-        return text == "" ? nValue : int.Parse(text, CultureInfo.InvariantCulture);
+        return text == "" ? defaultValue : int.Parse(text, CultureInfo.InvariantCulture);
     }
 
     public float GetFloat(string key) => Convert.ToSingle(GetObj(key), CultureInfo.InvariantCulture);

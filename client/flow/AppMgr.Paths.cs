@@ -9,13 +9,17 @@ public sealed partial class AppMgr
 {
     private string mCdnUrl = "";
 
+    /// <summary>The package's folder of bundles for this platform. The game only reads it.</summary>
     public string appAbPath { get; private set; } = "";
+    /// <summary>The writable folder for the bundles of updates. Its files replace those of the package.</summary>
     public string sdAbPath { get; private set; } = "";
     /// <summary>The folder in which downloads wait until they are checked and moved to their place.</summary>
     public string updatePath { get; private set; } = "";
     /// <summary>The package's folder of plain image files, which can replace the assets with the same paths.</summary>
     public string appSteamPath { get; private set; } = "";
+    /// <summary>The file that lists the downloaded files with their checksums.</summary>
     public string fileUpdatePath { get; private set; } = "";
+    /// <summary>The file that lists the files in the package.</summary>
     public string recordPath { get; private set; } = "";
     public string recordSdPath { get; private set; } = "";
     /// <summary>True if the package stores some files under other names, which its "abfix.txt" lists.</summary>

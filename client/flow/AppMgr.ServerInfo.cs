@@ -52,6 +52,7 @@ public sealed partial class AppMgr
         if (other["auditSpecial"] is JObject audit)
             ReadAuditData(audit);
 
+        // If the first of these settings is missing, its old value stays. If the second is missing, it is off.
         JToken? downloadAll = other["downloadAllUpdateRes"];
         if (downloadAll is not null)
             downloadAllUpdateRes = IsOne(downloadAll);

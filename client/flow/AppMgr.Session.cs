@@ -56,7 +56,10 @@ public sealed partial class AppMgr
     /// <summary>True if the hero may change to another scene.</summary>
     public bool canChangeScene => isPlaying && !isReconnectChainActive && !isLoggingIn;
 
-    /// <summary>True once the server has confirmed that the player is in the scene.</summary>
+    /// <summary>
+    /// True once the server has confirmed that the player is in the scene. Each assignment, also of false, ends the
+    /// handling of a lost connection, so that the next loss is handled again.
+    /// </summary>
     public bool isLoadComplete
     {
         get => mIsLoadComplete;

@@ -15,6 +15,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     private readonly Dictionary<string, Func<KxNode>> mNodeFactories = new(NodeTable.Factories);
     private readonly Dictionary<string, KxNode> mNodeDic = [];
     private readonly List<KxNode> mActiveNodeList = [];
+    /// <summary>The times at which the nodes began, in milliseconds, by the nodes' names.</summary>
     private readonly Dictionary<string, long> mTimeDic = [];
     private string mCurrentNoteName = NodeDefine.InitLoad;
 

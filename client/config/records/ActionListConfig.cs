@@ -22,6 +22,9 @@ public sealed class ActionConfig : KxConfig
 {
     public string? name;
     public int loops;
+    /// <summary>
+    /// True if the action hits each target only once. Otherwise each of its check boxes can hit the target again.
+    /// </summary>
     public bool isCheckOneTime;
     public CheckBoxStruct[]? checkBox;
     public AudioStruct[]? audios;

@@ -20,9 +20,13 @@ public sealed class EffectConfig : KxConfig
     public int soundId;
     public float duration;
     public bool isStickFloor;
+    /// <summary>True if the effect is a part of an entity's body or clothes.</summary>
     public bool isPartEffect;
+    /// <summary>True if the effect ends when the entity's animation is interrupted.</summary>
     public bool isMotionBreakRemove;
+    /// <summary>True if the effect ends with the entity's animation.</summary>
     public bool isMotionEndBreak;
+    /// <summary>True if the effect only plays while the entity moves.</summary>
     public bool isMovePlay;
     public bool isBillboard;
 }

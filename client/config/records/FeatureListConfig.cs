@@ -15,20 +15,31 @@ public sealed class FeatureListConfig : KxListConfig<FeatureInfoConfig>
 public sealed class FeatureInfoConfig
 {
     public int id;
+    // The columns from chargeOccasion to cd apply to the whole feature, and are only read from its first row.
+
+    /// <summary>The event that charges the feature. With <see cref="ChargeType.NONE"/> it needs no charge.</summary>
     public ChargeType chargeOccasion;
+    /// <summary>1 if the feature only starts during fights.</summary>
     public int isFightCheck;
+    /// <summary>The time in milliseconds between two charges, for <see cref="ChargeType.TIME_UP"/>.</summary>
     public int chargeInterval;
+    /// <summary>The amount that each event adds to the charge.</summary>
     public int perCharge;
+    /// <summary>The full charge, which the feature needs to start.</summary>
     public int maxChargeNum;
+    /// <summary>The cooldown in milliseconds.</summary>
     public int cd;
     public int timing;
     public FeaTriggerType triggerOccasion;
     public int triggerValue;
+    /// <summary>The chance in ten-thousandths that the row has an effect.</summary>
     public int executeChance;
     [RowOf(ResourceDefine.FeatureJudgeCfg)]
     public int judgeId;
+    /// <summary>The effect if all conditions of <see cref="judgeId"/> are met, or if there are none.</summary>
     [RowOf(ResourceDefine.FeatureEffectCfg)]
     public int trueEffect;
+    /// <summary>The effect if a condition of <see cref="judgeId"/> isn't met.</summary>
     [RowOf(ResourceDefine.FeatureEffectCfg)]
     public int falseEffect;
 }

@@ -18,14 +18,21 @@ public sealed class MonsterConfig : EntityConfig
     [RowOf(ResourceDefine.FeatureCfg)]
     public int[]? featureId;
     public bool isEndure;
+    /// <summary>The chance in percent that the monster plays a show motion while it stands idle.</summary>
     public int showProbability;
     public bool isUseAppearMotion;
     public bool isUseFormula;
+    /// <summary>The damage that each hit does to the monster; 0 if it depends on the hit.</summary>
     public int fixDamage;
     [RowOf(ResourceDefine.EffectCfg)]
     public int appearEffectID;
+    /// <summary>The probability, from 0 to 1, that a killing hit throws the monster away from its attacker.</summary>
     public float dieFlyRate;
     public int monsterLevel;
+    /// <summary>
+    /// The damage of a hit on the monster, in ten-thousandths of its maximum health. It applies when the client
+    /// calculates the fight.
+    /// </summary>
     public int clientConsumeHp;
     public string? base_routRate;
     public string? base_block;
@@ -54,7 +61,9 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_hit;
     public string? base_reversion;
     public string? base_def;
+    /// <summary>The percentage of its maximum health that the monster regains at each recovery.</summary>
     public float awayRecover;
+    /// <summary>The time in seconds between two recoveries. The monster only recovers outside fights.</summary>
     public float awayRecoverInterval;
     public int monsterCamp = -1;
 

@@ -8,6 +8,7 @@ public enum ChainScheme
     StartGame = 0,
     LoginGame = 1,
     EnterGame = 2,
+    /// <summary>Never set. During a scene change, the kind of the chain before it stays.</summary>
     ChangeScene = 3,
     Relogin = 4,
     Reconnect = 5,

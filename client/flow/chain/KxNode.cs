@@ -19,6 +19,7 @@ public abstract class KxNode(string name, NodeType type)
 
     /// <summary>True once the node's work has begun, so that it doesn't begin again in the next frame.</summary>
     protected bool mLocked;
+    /// <summary>The index of the child that starts next, in nodes that run their children one after another.</summary>
     protected int mCurIndex;
 
     /// <summary>The events that the node receives while it is active.</summary>

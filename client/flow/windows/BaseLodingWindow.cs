@@ -100,13 +100,14 @@ public abstract class BaseLodingWindow
     {
         bool isEntering = GlobalContext.chainNodeMgr.curChainScheme == ChainScheme.EnterGame;
         int level = GetPlayerInfo().level;
+        // Before the player has chosen a role, only the windows for entering the game have images of their own.
         if (level <= 0 && !isEntering)
             return null;
 
         int type = isEntering ? ENTER_GAME_IMAGE_TYPE : OTHER_IMAGE_TYPE;
         List<LoadingPictureConfig> rows = GetLoadingTexList(Math.Max(level, 1)).FindAll(row => row.type == type);
         int total = rows.Sum(row => row.weight);
-        return total > 0 ? LoadBgSprite(rows, RandomHelper.RandomInt(total, 0)) : null;
+        return total > 0 ? LoadBgSprite(rows, RandomHelper.RandomInt(max: total, min: 0)) : null;
     }
 
     /// <summary>Creates a window from its template, in front of a loading camera. Null if one of them is missing.</summary>

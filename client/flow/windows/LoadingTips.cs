@@ -26,7 +26,7 @@ public static class LoadingTips
             seen.RemoveAll(key => rows.Exists(row => GetKey(row) == key));
         }
 
-        LoadingMsgConfig tip = unseen[RandomHelper.RandomInt(unseen.Count, 0)];
+        LoadingMsgConfig tip = unseen[RandomHelper.RandomInt(max: unseen.Count, min: 0)];
         seen.Add(GetKey(tip));
         Prefs.Set(SEEN_TIPS, string.Join(',', seen));
         return tip;

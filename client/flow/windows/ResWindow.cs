@@ -82,6 +82,7 @@ public sealed class ResWindow : BaseLodingWindow
         float progress = info.GetProgressByType(info.type);
         if (progress >= 1)
         {
+            // This step is complete. For the next one, the bar begins again.
             curProgress = 0;
             info.type = GlobalContext.ProgressType.None;
             SetProgress(1, txtProgress, sliderProgress);

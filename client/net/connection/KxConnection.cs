@@ -193,6 +193,7 @@ public sealed class KxConnection(bool bLogin)
     {
         if (recvSize <= FRAME_HEAD_SIZE)
         {
+            // This isn't a failure. The rest of the frame arrives later.
             LogHelper.Error($"decode data too short:{recvSize}");
             return;
         }

@@ -16,7 +16,10 @@ public partial class NetworkManager
 
     private Reachability mNetworkReachable;
     private int mPhysicalCheckCount;
-    /// <summary>True while the device has no network and the player sees the wait circle.</summary>
+    /// <summary>
+    /// True while the player sees the wait circle, because the device has no network, or because the connection was
+    /// lost when the kind of network changed.
+    /// </summary>
     private bool mPhysicalChecking;
     /// <summary>
     /// False if the connection has reported a failure. Threads of the thread pool also write this field.
@@ -81,13 +84,16 @@ public partial class NetworkManager
         bool needsConnection = GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime;
         if (!needsConnection)
             return;
-        bool isNetworkUnchanged = CheckPhysicalNet();
-        if (isNetworkUnchanged)
+        bool canCheckConnection = CheckPhysicalNet();
+        if (canCheckConnection)
             CheckVirtualNet();
     }
 
     /// <summary>Checks whether the device has a network.</summary>
-    /// <returns>True if the network is unchanged, so that the connection itself can be checked.</returns>
+    /// <returns>
+    /// True if the connection itself can be checked next. False if the kind of network has changed since the last
+    /// check, and while the player waits for a missing network.
+    /// </returns>
     private bool CheckPhysicalNet()
     {
         Reachability current = GetReachability();

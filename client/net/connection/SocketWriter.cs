@@ -34,6 +34,7 @@ public sealed class SocketWriter
     {
         lock (mLock)
         {
+            // While older data waits, new data must wait behind it.
             if (!mIsSending)
             {
                 int sent = mSocket.Send(bytes, SocketFlags.None, out SocketError error);

@@ -139,6 +139,7 @@ public sealed class LoginController : FlowController
         if (!isAccepted)
             return;
         PlayerBrief role = ((PlayerProto)proto).player;
+        // The next step reads the role from here. AcceptReply has only stored the result code.
         mProtoData = new PlayerProto { player = role };
         Login.playerList.Add(role);
         // Store the name from the server, because the server may have changed it. The role is found by this name from

@@ -51,6 +51,7 @@ public partial class LoginManager
         if (mIsLogicLogined)
             ProtoHelper.Logout();
         mIsLogicLogined = false;
+        // In offline play there is no login. The hero then has the level from the parameters.
         if (GlobalConstant.IS_NETWORK)
             isRunning = true;
         else

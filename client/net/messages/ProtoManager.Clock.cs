@@ -66,6 +66,7 @@ public partial class ProtoManager
     /// current request already takes longer than the last one, half of its waiting time is used.
     /// </summary>
     public int delay => IsWaitingForTime ? Math.Max(mDelay, GetHalfTimeSince(mReqDelayTime)) : mDelay;
+    /// <summary>The average time of a round trip, in fifths of a millisecond.</summary>
     [Given] public float ping => mPing;
     public int downSpeed => GetDownSpeed();
 
@@ -90,6 +91,10 @@ public partial class ProtoManager
     /// <summary>The current time in ticks. It doesn't change when the device's clock is set.</summary>
     private static long NowTicks => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
 
+    /// <summary>
+    /// Returns the download speed that the ping suggests, in bytes per second. 0 if the ping is below all values of the
+    /// table.
+    /// </summary>
     public int GetDownSpeed()
     {
         foreach (var (minPing, speed) in mSpeeds)

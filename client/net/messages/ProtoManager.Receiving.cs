@@ -46,7 +46,9 @@ public partial class ProtoManager
 
     private readonly record struct CacheResult(CacheResultType Type, SpRpcResult? Result, int SessionId, string Data);
 
-    /// <summary>True to hold back events and the replies to scripts.</summary>
+    /// <summary>
+    /// True to hold back events and the replies to scripts. A change to false also requests the next events.
+    /// </summary>
     public bool specialPaused
     {
         get => mSpecialPaused;

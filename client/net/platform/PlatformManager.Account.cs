@@ -27,7 +27,7 @@ public partial class PlatformManager
             return;
         LogHelper.Info("call login info...");
         mPlatformHandler.Login();
-        HttpHelper.PostSendPoint(GamePoint.ShowSdk, "0", "0");
+        HttpHelper.PostSendPoint(GamePoint.ShowSdk, playerId: "0", account: "0");
     }
 
     public void Logout()
@@ -83,7 +83,7 @@ public partial class PlatformManager
         // The second value is a long, because the event's handlers expect that type.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkLoginCallback,
             IsLogined() ? 1 : 0, IsSwitchAccount() ? 1L : 0, IsShowCenter() ? 1 : 0);
-        HttpHelper.PostSendPoint(GamePoint.LoginSdk, "0", mSdkLoginData.openId!);
+        HttpHelper.PostSendPoint(GamePoint.LoginSdk, playerId: "0", account: mSdkLoginData.openId!);
     }
 
     public void OnSwitchLogin() => GlobalContext.eventDispatcher.Execute(KxEventType.OnSdkSwitchCallback, []);
@@ -125,7 +125,10 @@ public partial class PlatformManager
         return id;
     }
 
-    /// <summary>Corrects the user ID if it was set before the SDK's login was complete.</summary>
+    /// <summary>
+    /// Corrects the user ID if it was set before the SDK's login was complete. Such an ID is only the platform's key,
+    /// without an account.
+    /// </summary>
     public void CheckUserId()
     {
         if (IsDefaultChannel() || ConnectHelper.connectParams.user != mChannelData.platformKey)

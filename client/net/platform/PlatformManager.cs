@@ -39,7 +39,10 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
     /// <summary>The channel key that the SDK has reported.</summary>
     private string mSdkChannekKey = "";
 
-    /// <summary>The address of the central web server.</summary>
+    /// <summary>
+    /// The address of the central web server. For channels without an SDK, reading this property can also replace the
+    /// address, see <see cref="USES_DEFAULT_SERVERS"/>.
+    /// </summary>
     public string serverKey
     {
         get
@@ -124,6 +127,7 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
             mChannelKey = mSdkChannekKey;
         }
 
+        // A key without parts, or of a channel without an SDK, is the platform's key itself.
         if (IsDefaultChannel() || !mChannelKey.Contains('_'))
             mChannelData.platformKey = mChannelKey;
         else if (mChannelKey.Split('_') is [var platform, var system, var name])
@@ -191,11 +195,13 @@ public sealed partial class PlatformManager : KxSingleton<PlatformManager>
 
     private bool ChannelKeyContains(string key) => mChannelKey.Contains(key, StringComparison.Ordinal);
 
+    /// <summary>Returns the SDK's answer, or the default value if there is none or the call fails.</summary>
     private static T CallSdk<T>(Func<T?> query, string name, T defaultValue)
     {
         try
         {
-            if (query() is { } answer)
+            T? answer = query();
+            if (answer is not null)
                 return answer;
         }
         catch (Exception e)

@@ -35,7 +35,7 @@ public struct U8ExtraGameData
     public string? moneyType;
 }
 
-/// <summary>The parts of a channel key.</summary>
+/// <summary>The parts of a channel key. A complete key has all three, for example "north_desktop_home".</summary>
 public struct ChannelData
 {
     public string? platformKey;

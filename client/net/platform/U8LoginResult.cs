@@ -3,8 +3,11 @@ namespace Kestrun;
 /// <summary>The channel's data about a player who has logged in there.</summary>
 public struct U8LoginResult
 {
+    /// <summary>True if the player has logged in.</summary>
     public bool isSuc;
+    /// <summary>True if the SDK lets the player switch to another account.</summary>
     public bool isSwitchAccount;
+    /// <summary>True if the SDK can show its account center.</summary>
     public bool isShowCenter;
     public int channelId;
     /// <summary>The ID of the player's account at the channel.</summary>

@@ -84,6 +84,7 @@ public static partial class ProtoHelper
         SendProto("transmit", args);
     }
 
+    /// <summary>Requests a change of <see cref="SceneManager.oldAsynMode"/>. The server can refuse it.</summary>
     public static void ChangeFightAsynMode(bool mode)
     {
         SpObject args = GetObj();

@@ -101,14 +101,15 @@ public static partial class ProtoHelper
         }
     }
 
-    private static void AddPair(List<KeyValuePair<string, object>> pairs, string key, SpObject? member, string reader)
+    /// <param name="caller">The name that a warning about the member begins with.</param>
+    private static void AddPair(List<KeyValuePair<string, object>> pairs, string key, SpObject? member, string caller)
     {
         if (member is null)
             LogHelper.Error($"key = {key} is null");
         else if (ToScalar(member) is { } value)
             pairs.Add(new(key, value));
         else
-            LogHelper.Warning($"{reader} unmatch key:{key}");
+            LogHelper.Warning($"{caller} unmatch key:{key}");
     }
 
     private static object? ToScalar(SpObject? member) =>

@@ -57,6 +57,7 @@ public sealed class ChangeController : FlowController
         errorCode = 0;
     }
 
+    /// <summary>Pauses the controller. The flow manager resumes it when the scene has loaded.</summary>
     public void WaitForComplete()
     {
         isSceneEntered = true;
@@ -86,6 +87,7 @@ public sealed class ChangeController : FlowController
                 mSending = true;
                 ProtoHelper.GetPlayerInfo();
                 break;
+            // The client already has the player's data, unless this is the first change after a login.
             case FETCH_PLAYER:
                 if (Flow.isRunning)
                     WaitForComplete();

@@ -90,7 +90,7 @@ public sealed class SpCache
 
         if (!node.IsTable())
         {
-            node.SetScalar(SpObject.ArgType.Null, 0, null);
+            node.SetScalar(SpObject.ArgType.Null, number: 0, value: null);
             mCacheSimpleObjs.Push(node);
         }
         else if (node.GetCacheType() == RECEIVE)

@@ -10,7 +10,7 @@ internal readonly struct SpValue(SpObject.ArgType kind, long number, object? ref
     public readonly long Number = number;
     public readonly object? Reference = reference;
 
-    public static SpValue None => new(SpObject.ArgType.Null, 0);
+    public static SpValue None => new(SpObject.ArgType.Null, number: 0);
 
     public string Text => Unsafe.As<string>(Reference!);
     public SpTable Table => Unsafe.As<SpTable>(Reference!);
@@ -23,8 +23,8 @@ internal readonly struct SpValue(SpObject.ArgType kind, long number, object? ref
         long number => new SpValue(SpObject.ArgType.Long, number),
         int number => new SpValue(SpObject.ArgType.Int, number),
         bool truth => new SpValue(SpObject.ArgType.Boolean, truth ? 1 : 0),
-        string text => new SpValue(SpObject.ArgType.String, 0, text),
-        _ => new SpValue(SpObject.ArgType.Null, 0, value),
+        string text => new SpValue(SpObject.ArgType.String, number: 0, text),
+        _ => new SpValue(SpObject.ArgType.Null, number: 0, value),
     };
 }
 
@@ -127,7 +127,7 @@ internal struct SpMember
             return;
         }
 
-        mOwnNode.SetScalar(kind, number, null);
+        mOwnNode.SetScalar(kind, number, value: null);
         mKind = OWN_NODE;
     }
 
@@ -141,7 +141,7 @@ internal struct SpMember
             return true;
         }
 
-        mOwnNode.SetScalar(SpObject.ArgType.String, 0, text);
+        mOwnNode.SetScalar(SpObject.ArgType.String, number: 0, text);
         mKind = OWN_NODE;
         return false;
     }

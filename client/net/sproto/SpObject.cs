@@ -135,7 +135,7 @@ public sealed class SpObject
     public void Append(int value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Int, value));
     public void Append(long value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Long, value));
 
-    [Given] public void Clean() => SetScalar(ArgType.Null, 0, null);
+    [Given] public void Clean() => SetScalar(ArgType.Null, number: 0, value: null);
 
     /// <summary>Returns this node and all nodes below it to the pool.</summary>
     public void DestroyObj() => SpCache.Instance.AddCache(this);
@@ -162,7 +162,7 @@ public sealed class SpObject
     private SpTable ConvertToTable()
     {
         if (mType != ArgType.Table)
-            SetScalar(ArgType.Table, 0, new SpTable());
+            SetScalar(ArgType.Table, number: 0, new SpTable());
         return Unsafe.As<SpTable>(mValue!);
     }
 

@@ -5,7 +5,7 @@ public enum SpRpcOp { Request = 0, Response = 1, Unknown = 2 }
 /// <summary>A received message, with its protocol and direction.</summary>
 public sealed class SpRpcResult(int session, SpProtocol? protocol, SpRpcOp op, SpObject? arg)
 {
-    public SpRpcResult() : this(0, null, SpRpcOp.Unknown, null) { }
+    public SpRpcResult() : this(session: 0, protocol: null, SpRpcOp.Unknown, arg: null) { }
 
     public int Session { get; } = session;
     public SpProtocol? Protocol { get; } = protocol;
@@ -34,6 +34,7 @@ public sealed class SpRpc
     private readonly SpType mHeaderType;
     /// <summary>The types of this side's requests and of their replies.</summary>
     private SpTypeManager? mAttachTypeManager;
+    /// <summary>The protocols of the requests that have no reply yet, by their session numbers.</summary>
     private readonly Dictionary<int, SpProtocol> mSessions = [];
     private SpStream mRequestStream = new(REQUEST_SIZE);
     private readonly SpStream mDispatchStream = new(RECEIVE_SIZE);
@@ -133,7 +134,7 @@ public sealed class SpRpc
             return null;
         if (!Convert.TryFromBase64String(base64Text, mDecodeStream.Buffer, out int size))
             throw new FormatException($"a record of type {typeName} is no base64 text, or too long");
-        mDecodeStream.Init(0, size, size);
+        mDecodeStream.Init(offset: 0, length: size, tail: size);
         return mAttachTypeManager?.Codec.Decode(typeName, mDecodeStream);
     }
 
@@ -168,7 +169,7 @@ public sealed class SpRpc
     {
         SpProtocol? protocol = mHostTypeManager.GetProtocolByTag(tag);
         if (protocol is null)
-            return new SpRpcResult(session, null, SpRpcOp.Unknown, null);
+            return new SpRpcResult(session, protocol: null, SpRpcOp.Unknown, arg: null);
         if (session != 0)
             mSessions[session] = protocol;
         SpObject? body = mHostTypeManager.Codec.Decode(protocol.Request, mDispatchStream);

@@ -55,6 +55,9 @@ public sealed class SpStream
         }
     }
 
+    /// <summary>Declares which part of the buffer can be used, and sets the position to its start.</summary>
+    /// <param name="offset">The index at which the content begins.</param>
+    /// <param name="length">The size of the usable part, from the offset on.</param>
     /// <param name="tail">The size of the content. A negative number counts as 0.</param>
     public void Init(int offset, int length, int tail)
     {
@@ -65,6 +68,10 @@ public sealed class SpStream
     }
 
     /// <summary>Replaces the content with a copy of some bytes. They must fit into the buffer.</summary>
+    /// <param name="index">The index of the first byte to copy.</param>
+    /// <param name="offset">The index at which the content begins in this buffer.</param>
+    /// <param name="length">The number of bytes to copy. Afterwards the usable buffer ends behind them.</param>
+    /// <param name="tail">The size of the content, which is usually the same number.</param>
     public void FillBuffer(byte[] bytes, int index, int offset, int length, int tail)
     {
         Array.Clear(mBuffer, 0, mLength);

@@ -8,6 +8,7 @@ namespace Kestrun.Tests.Net;
 /// <summary>A player that the test controls. It sends its requests to the logic server directly, without a client.</summary>
 internal sealed class Bot : IDisposable
 {
+    private const int SERVER_ID = 7;
     private const string SERVER_NAME = "server7";
 
     private readonly TcpClient mClient;
@@ -35,7 +36,7 @@ internal sealed class Bot : IDisposable
     /// <summary>Logs in, and enters a scene with a new role that has the name of the account.</summary>
     public Bot(Sessions sessions, int port, string name, int scene) : this(sessions, port, name)
     {
-        SpObject reply = Request("createPlayer", ("name", name), ("prof", 1), ("serverId", 7));
+        SpObject reply = Request("createPlayer", ("name", name), ("prof", 1), ("serverId", SERVER_ID));
         EnterScene(reply["player"]!["id"]!.AsLong(), scene);
     }
 
@@ -57,6 +58,7 @@ internal sealed class Bot : IDisposable
         return ProtoHelper.ToVector3(arrival, "mapx", "mapy", "mapz");
     }
 
+    /// <summary>Reports a movement with a speed of 5 metres per second. Speeds are sent in hundredths.</summary>
     public void Move(Vector3 from, Vector3 to) => Request("move", ("curpos", ProtoHelper.Vector3ToSpObj(from)),
         ("tarpos", ProtoHelper.Vector3ToSpObj(to)), ("speed", 500L), ("skilling", 0));
 

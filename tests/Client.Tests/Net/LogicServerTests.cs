@@ -28,6 +28,7 @@ public sealed class LogicServerTests : IDisposable
     {
         using var passivePlayer = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
 
+        // Together these events have at least 6 MB. The server disconnects a player for whom more than 4 MB wait.
         for (int i = 0; i < 200; i++)
             SendLongEvent();
 
@@ -183,6 +184,7 @@ public sealed class LogicServerTests : IDisposable
         using var otherPlayer = new Bot(mSessions, server.Port, "Bo", VALLEY);
         player.ReceiveEvents();
         player.SendRequest("requestEvent");
+        // The length of a packet is sent as two bytes, so no packet can contain this event.
         byte[] tooLongEvent = [.. Enumerable.Repeat((byte)1, 70_000)];
 
         server.ChangeWorld(world => world.PlayerHeroes.First(hero => hero.Name == "Anna").SendToPlayer(tooLongEvent));

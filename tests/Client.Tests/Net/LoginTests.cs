@@ -256,7 +256,7 @@ public sealed class LoginTests : NetTest
         KxLuaHelper.DoSchemeLoginGame();
         Until(Network.IsConnected, "the connection");
 
-        // The server has 30 seconds to answer.
+        // The server has 30 seconds to answer. These frames take 14 seconds each.
         Step(frames: 2, seconds: 14);
         Assert.Empty(messages);
         Step(frames: 3, seconds: 2);
@@ -301,6 +301,7 @@ public sealed class LoginTests : NetTest
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.LoginOutGame, () =>
         {
             hasLoginBegun = true;
+            // This node does nothing. The usual one would open the loading scene.
             return new ConnectLoginServerSuccessNode();
         });
         KxLuaHelper.DoSchemeLoginGame();
@@ -347,7 +348,7 @@ public sealed class LoginTests : NetTest
         List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
         mLogicNetwork.Transfer = Transfer.Blocked;
 
-        // The client gives up after 20 seconds without any message.
+        // The client gives up after 20 seconds without any message. Three of these frames take 15 seconds.
         Step(frames: 3, seconds: 5);
         Assert.True(Network.IsConnected());
         Step(frames: 3, seconds: 5);

@@ -213,7 +213,9 @@ public sealed class NetworkManagerTests : NetTest
         Assert.Equal([65], Assert.Single(received));
     }
 
-    /// <summary>Empty messages count, too.</summary>
+    /// <summary>
+    /// The client stops reading when more than 4 MB wait for the game. Empty messages count, too, with 64 bytes each.
+    /// </summary>
     [Theory]
     [InlineData(1, 60_000)]
     [InlineData(30_000, 0)]

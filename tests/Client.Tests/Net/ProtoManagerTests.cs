@@ -117,7 +117,9 @@ public sealed class ProtoManagerTests : NetTest
     /// </summary>
     [Theory]
     [InlineData(0, 1)]
+    // A reply has at least 9 bytes, so this one can't be read.
     [InlineData(8, 101)]
+    // This one is long enough, but no request has its session number.
     [InlineData(20, 101)]
     public void The_client_disconnects_from_a_server_that_sends_only_invalid_replies(int length, int maxReplies)
     {

@@ -135,11 +135,11 @@ public sealed class RoleFilesTests : IDisposable
     [Fact]
     public void Two_copies_of_the_game_exchange_their_heroes()
     {
-        AddHero(FirstFolder, "Wren", "Wren");
+        AddHero(FirstFolder, account: "Wren", name: "Wren");
         RoleFiles.Import(SecondFolder, FirstFolder);
-        AddHero(SecondFolder, "Wren", "Anna");
-        AddHero(SecondFolder, "Bo", "Bo");
-        AddHero(FirstFolder, "Wren", "Cy");
+        AddHero(SecondFolder, account: "Wren", name: "Anna");
+        AddHero(SecondFolder, account: "Bo", name: "Bo");
+        AddHero(FirstFolder, account: "Wren", name: "Cy");
 
         // Of a hero that both copies know, the one with more experience counts.
         SetExperience(SecondFolder, 300);
@@ -157,10 +157,10 @@ public sealed class RoleFilesTests : IDisposable
     [Fact]
     public void Heroes_that_this_copy_can_not_use_are_not_imported()
     {
-        AddHero(FirstFolder, "Wren", "Wren");
-        AddHero(SecondFolder, "Bo", "Bo");
+        AddHero(FirstFolder, account: "Wren", name: "Wren");
+        AddHero(SecondFolder, account: "Bo", name: "Bo");
         string file = Assert.Single(Directory.GetFiles(SecondFolder));
-        AddHero(SecondFolder, "Anna", "Anna");
+        AddHero(SecondFolder, account: "Anna", name: "Anna");
 
         // The content of this copy doesn't contain this calling.
         File.WriteAllText(file, File.ReadAllText(file).Replace("\"Prof\": 1", "\"Prof\": 99"));

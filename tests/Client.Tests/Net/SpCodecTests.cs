@@ -99,6 +99,7 @@ public class SpCodecTests : SprotoTest
     {
         SpObject person = NewTable(("name", 5), ("age", "old"), ("unknown", 1));
 
+        // A record without fields consists only of the number of its words, which is 0.
         Assert.Equal("0000", Encode("Person", person));
     }
 

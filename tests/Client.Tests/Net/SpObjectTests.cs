@@ -7,6 +7,7 @@ public class SpObjectTests : WorldTest
     [Fact]
     public void An_int_can_be_read_as_a_long_but_not_the_other_way_round()
     {
+        // Without the cast, the constructor would create an empty table.
         Assert.Equal(7, new SpObject((object)7).AsLong());
         Assert.Throws<InvalidDataException>(() => new SpObject(7L).AsInt());
     }
@@ -18,6 +19,7 @@ public class SpObjectTests : WorldTest
         Assert.Equal(-12, new SpObject("-12").AsLong());
         Assert.Throws<FormatException>(() => new SpObject("twelve").AsLong());
         Assert.Equal(0, new SpObject((object?)null).AsLong());
+        // This constructor creates a table.
         Assert.Throws<InvalidDataException>(() => new SpObject(cacheType: SpCache.SEND).AsLong());
     }
 

@@ -12,7 +12,9 @@ namespace Kestrun.Node;
 public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles)
 {
     private long mDownloadId;
+    /// <summary>True once the server's list of files was read.</summary>
     private bool mHasFileList;
+    /// <summary>The coroutine that starts another login if the update can't be completed.</summary>
     private Routine? mReloginRoutine;
     private bool isReloadManifest;
     private bool isReloadConfig;

@@ -14,6 +14,7 @@ public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
         Log($"LoadPublishPack appVer = {versions.GetAppVersionInPack()} resVer = {versions.GetResVersionInPack()}");
         versions.LoadPublishInSD();
         Log($"LoadPublishInSD resVer = {versions.GetResVersion()}");
+        // This decides whether the downloaded version is used, so it must come before the version file is read.
         versions.BeginStart();
         versions.LoadCurVersionFile();
         versions.BeginTrial();
