@@ -193,24 +193,37 @@ public sealed class LogicServerTests : IDisposable
         otherPlayer.Request("getRoles", ("serverId", SERVER_ID));
     }
 
-    /// <summary>The client has already begun the action, and must undo it after a refusal.</summary>
+    /// <summary>The client has already begun to roll, and must return the hero to this position.</summary>
     [Fact]
-    public void A_refusal_contains_what_the_client_needs_to_undo_the_action()
+    public void The_refusal_of_a_roll_contains_the_position_of_the_hero()
     {
+        // The server refuses to roll from a position that the hero can't have reached.
+        var farPosition = new Vector3(100, 2, 3);
         using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
         Vector3 heroPosition = default;
         mServer.ChangeWorld(world => heroPosition = world.PlayerHeroes.Single().Position);
-        SpObject farPosition = ProtoHelper.Vector3ToSpObj(new Vector3(100, 2, 3));
-        SpObject forward = ProtoHelper.Vector3ToSpObj(Vector3.UnitZ);
 
-        SpObject roll = player.GetReply("sprint", ("forward", forward), ("pos", farPosition));
-        Assert.Equal(Refusal.NOT_NOW, roll["retcode"]!.AsInt());
-        Assert.Equal(heroPosition.X, ProtoHelper.ToVector3(roll["pos"]!).X, 0.01f);
+        SpObject reply = player.GetReply("sprint",
+            ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("pos", ProtoHelper.Vector3ToSpObj(farPosition)));
 
-        SpObject skill = player.GetReply("skill",
-            ("skill", 5), ("pos", farPosition), ("forward", forward), ("time", 77), ("step", 1), ("bullet", 0));
-        Assert.Equal(Refusal.NOT_NOW, skill["retcode"]!.AsInt());
-        Assert.Equal(77, skill["time"]!.AsInt());
+        Assert.Equal(Refusal.NOT_NOW, reply["retcode"]!.AsInt());
+        Assert.Equal(heroPosition.X, ProtoHelper.ToVector3(reply["pos"]!).X, 0.01f);
+    }
+
+    /// <summary>The client has already begun the attack, and finds it by the number in the member "time".</summary>
+    [Fact]
+    public void The_refusal_of_a_skill_contains_the_number_of_the_attack()
+    {
+        const int ATTACK = 77;
+        const int MISSING_SKILL = 5;
+        using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
+
+        SpObject reply = player.GetReply("skill",
+            ("skill", MISSING_SKILL), ("pos", ProtoHelper.Vector3ToSpObj(Vector3.Zero)),
+            ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)), ("time", ATTACK), ("step", 1), ("bullet", 0));
+
+        Assert.Equal(Refusal.NOT_NOW, reply["retcode"]!.AsInt());
+        Assert.Equal(ATTACK, reply["time"]!.AsInt());
     }
 
     [Fact]

@@ -95,20 +95,33 @@ public sealed class ProtoManagerTests : NetTest
             CreateEvent(UNKNOWN_TAG, 3), CreateEvent(AOI_EVENT, 4),
         ]);
         Step();
+
         Assert.Equal([1, 2], mReceived);
+        Assert.Contains("parse single pack error.", Errors);
+        AssertOneFailedReply();
+    }
 
-        // The length of this event is longer than the rest of the batch. The first event must not be read again.
+    [Fact]
+    public void An_event_that_is_longer_than_its_batch_does_not_affect_the_event_before_it()
+    {
+        // The last two bytes are the length of the event's message, which is missing.
         byte[] tooLong = [0, AOI_EVENT, 255, 255];
-        ReceiveBatch([CreateEvent(AOI_EVENT, 5), tooLong]);
-        Step();
-        Assert.Equal([1, 2, 5], mReceived);
 
-        // This reply is too short.
+        ReceiveBatch([CreateEvent(AOI_EVENT, 1), tooLong]);
+        Step();
+
+        // The first event isn't read again.
+        Assert.Equal([1], mReceived);
+        AssertOneFailedReply();
+    }
+
+    /// <summary>A reply has at least 9 bytes.</summary>
+    [Fact]
+    public void A_reply_that_is_too_short_causes_an_error()
+    {
         Proto.RecvProto([1, 2, 3, 4, 5, 6, 7, 8]);
 
-        Assert.Contains("parse single pack error.", Errors);
-        // The unknown tag, the wrong length and the short reply each cause one of these errors.
-        Assert.Equal(3, Errors.Count(error => error.StartsWith("uppack response error:", StringComparison.Ordinal)));
+        AssertOneFailedReply();
     }
 
     /// <summary>
@@ -169,6 +182,10 @@ public sealed class ProtoManagerTests : NetTest
 
         Assert.Equal([$"callback {CODE}", $"event {CODE}"], order);
     }
+
+    /// <summary>Checks that the client has logged exactly one reply that it couldn't read.</summary>
+    private void AssertOneFailedReply() =>
+        Assert.Single(Errors, error => error.StartsWith("uppack response error:", StringComparison.Ordinal));
 
     private void RequestEvents()
     {

@@ -135,6 +135,7 @@ public sealed class RoleFilesTests : IDisposable
     [Fact]
     public void Two_copies_of_the_game_exchange_their_heroes()
     {
+        // Both copies begin with the same hero, and then get new ones separately.
         AddHero(FirstFolder, account: "Wren", name: "Wren");
         RoleFiles.Import(SecondFolder, FirstFolder);
         AddHero(SecondFolder, account: "Wren", name: "Anna");

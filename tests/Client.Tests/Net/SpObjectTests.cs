@@ -64,14 +64,18 @@ public class SpObjectTests : WorldTest
     [Fact]
     public void The_elements_of_an_array_are_members_with_their_indexes_as_names()
     {
-        SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
-        for (int i = 0; i < 2000; i++)
-            array.Append(i);
+        SpObject array = CreateArrayOf2000();
+
         Assert.Equal(1999, array["1999"]!.AsInt());
         Assert.Null(array["2000"]);
         Assert.Null(array["01"]);
+    }
 
-        // With a named member, the array becomes a normal table. The other members keep their names.
+    [Fact]
+    public void Elements_keep_their_names_when_a_named_member_turns_the_array_into_a_table()
+    {
+        SpObject array = CreateArrayOf2000();
+
         array["5"] = new SpObject("five");
         array.Insert("name", true);
 
@@ -132,5 +136,14 @@ public class SpObjectTests : WorldTest
         // Only its member returns.
         Assert.Equal(1, SpCache.Instance.GetSimpleCount());
         Assert.Equal(1, CountErrors("AddCache :: error type  !!  type = 0"));
+    }
+
+    /// <summary>Creates an array of numbers. It has more elements than the 1024 whose names are cached.</summary>
+    private static SpObject CreateArrayOf2000()
+    {
+        SpObject array = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
+        for (int i = 0; i < 2000; i++)
+            array.Append(i);
+        return array;
     }
 }
