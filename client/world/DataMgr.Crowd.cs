@@ -22,13 +22,19 @@ public sealed partial class DataMgr
     /// <summary>A fight between the hero and another player ends this many seconds after their last hit.</summary>
     private const double FIGHT_DURATION = 10;
 
-    /// <summary>The players in view from whom this frame chooses the ones to show.</summary>
+    /// <summary>
+    /// Players who are in view, but not in the list of shown players. Each frame chooses some of them, as long as the
+    /// limit isn't reached.
+    /// </summary>
     private readonly List<EntityData> mInHidePlayerList = [];
     /// <summary>The IDs of the players who are shown.</summary>
     private readonly List<long> mInViewPlayerList = [];
     /// <summary>The maximum number of shown players. No player is shown if it is negative.</summary>
     private int mMaxPlayer;
-    /// <summary>The number of frames since all players in view were last chosen again.</summary>
+    /// <summary>
+    /// The number of frames since all players in view were last chosen again. It starts at the maximum, so that the
+    /// first frame of a scene chooses them.
+    /// </summary>
     private int mCalcCount = GlobalConstant.MAX_CALC_FRAME;
 
     public int GetInViewPlayerCount() => mInViewPlayerList.Count;
@@ -43,7 +49,7 @@ public sealed partial class DataMgr
             ResetShownPlayers();
         }
 
-        // The number of players who can be shown in addition.
+        // The number of players from the list who can still be shown.
         int freeSlots = Math.Clamp(mMaxPlayer - mInViewPlayerList.Count, 0, mInHidePlayerList.Count);
         bool mustChoose = freeSlots > 0 && freeSlots < mInHidePlayerList.Count;
         if (mustChoose && heroData is { } hero)

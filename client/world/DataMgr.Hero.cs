@@ -8,7 +8,8 @@ namespace Kestrun.Data;
 public sealed partial class DataMgr
 {
     private const string DEFAULT_NAME = "Wanderer";
-    private const int OFFLINE_PET = 401;
+    /// <summary>The row in the tables for the hero's pet in offline play.</summary>
+    private const int OFFLINE_PET_ROW = 401;
     private const int OFFLINE_PET_LEVEL = 30;
 
     /// <summary>The offset from the hero to its pet at the start of offline play, in metres.</summary>
@@ -52,8 +53,10 @@ public sealed partial class DataMgr
     {
         PlayerInfo player = Player;
         var position = new Vector3(player.mapX, player.mapY, player.mapZ);
+        // These are angles in degrees, not a direction. The hero faces along the z axis and leans by one degree.
         Quaternion rotation = Engine.Angles.ToRotation(new Vector3(0, 0, 1));
         int prof = profession == 0 ? player.prof : profession;
+        // The row for a hero in the tables has the same ID as the profession.
         player.playerId = prof;
         mHeroID = mScene.CreateEntity(new PlayerCoreData
         {
@@ -68,7 +71,7 @@ public sealed partial class DataMgr
         });
         mScene.CreateEntity(new PetCoreData
         {
-            configID = OFFLINE_PET,
+            configID = OFFLINE_PET_ROW,
             etype = EntityType.Pet,
             level = OFFLINE_PET_LEVEL,
             belongID = mHeroID,

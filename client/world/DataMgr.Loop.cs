@@ -85,6 +85,7 @@ public sealed partial class DataMgr
         }
 
         bool mustUpdate = data.isInView || isTeamMember || data.IsHideState() || data.IsSoulState() || data.IsSingleMode();
+        // While this is false, the position doesn't call its handlers.
         position.aysnState = mustUpdate;
         if (mustUpdate)
             data.Loop();

@@ -184,9 +184,11 @@ public sealed partial class NotifyMgr
     {
         if (data is not DamageData hit)
             return;
-        bool concernsHero = mScene.IsHero(hit.hitId);
-        if (concernsHero)
+        // The attacker is hit.hitId, and the target is hit.id.
+        bool concernsHero;
+        if (mScene.IsHero(hit.hitId))
         {
+            concernsHero = true;
             bool isBoss = hit.parent is MonsterData { config: MonsterConfig { monsterType: MonsterType.BOSS } };
             if (hit.isShake && isBoss)
                 mScene.SendEvent(MgrEvent.OnBossBeAttack, hit.id);
@@ -200,7 +202,11 @@ public sealed partial class NotifyMgr
         else if (mScene.GetEntityData(hit.hitId) is { } hitter)
             concernsHero = IsHitByHeroCompanion(hitter.coreData, hit.value);
         else
+        {
+            // The attacker is unknown.
             return;
+        }
+
         if (concernsHero || mScene.GetSceneData().singleScene)
             mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.id, hit.value, (int)hit.type, concernsHero);
     }

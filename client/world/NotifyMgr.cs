@@ -31,6 +31,7 @@ public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameo
         if (data is FightData fighter && (data.coreData.etype == EntityType.Hero || data.IsSingleMode()))
             fighter.skillCDData.Bind(OnSkillCDChange);
         mScene.SendEvent(MgrEvent.OnRoleCreate, id);
+        // The handler for the state was added only now, so the scripts don't have the current state yet.
         OnStateChange(data.stateData);
     }
 

@@ -9,7 +9,9 @@ public sealed partial class BuffData
 
     public void AddBuff(Buff buff) => AddBuff(buff.buffId, buff.layer, buff.passTime, buff.duration, buff.creator);
 
-    /// <summary>Adds a buff that the server has sent. Times are in milliseconds.</summary>
+    /// <summary>
+    /// Adds a buff that the server has sent. Does nothing if the client controls the buffs. Times are in milliseconds.
+    /// </summary>
     public void AddBuff(int buffId, int layer, int elapsed, int duration, long creator)
     {
         if (mMode != EntityMode.MULT)
@@ -36,7 +38,10 @@ public sealed partial class BuffData
         SetAsyn();
     }
 
-    /// <summary>Adds a buff to a fighter that the client simulates, unless another buff prevents it.</summary>
+    /// <summary>
+    /// Adds a buff by the rules in the tables, unless another buff prevents it. Does nothing if the server controls the
+    /// buffs.
+    /// </summary>
     public void AddBuff(int buffId)
     {
         if (!isSingle)

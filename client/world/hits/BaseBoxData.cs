@@ -7,7 +7,7 @@ namespace Kestrun.Data;
 public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, isUpNotify: false)
 {
     /// <summary>
-    /// Metres by which a box reaches further up and down than its collider, so that nobody can jump over an attack.
+    /// Metres by which a box reaches further up and down than its collider, so that no entity can jump over an attack.
     /// </summary>
     private const float EXTRA_HEIGHT = 10;
 

@@ -12,6 +12,7 @@ public enum DamageType
     BLOCK = 13,
     ROUT = 14,
     ROUT_CRIT = 15,
+    // The following types are for hits between players that an attribute has made stronger.
     HH_HURT = 16,
     CQ_HURT = 17,
     HD_HURT = 18,

@@ -20,6 +20,7 @@ public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
     /// <summary>Ends the attack: all targets take the rest of their damage at once.</summary>
     public void ClearDamage()
     {
+        // The owner of a bullet counts as the attacker.
         bool isBullet = belongType is EntityType.Bullet or EntityType.HeroBullet;
         long hitterId = isBullet && parent is BulletCoreData bullet ? bullet.belongID : id;
         var hitter = parent?.parent as EntityData;

@@ -7,6 +7,10 @@ public enum EntityMode
     SINGLE = 0,
     /// <summary>The server controls the entity.</summary>
     MULT = 1,
+    /// <summary>
+    /// No mode. If only entities of one mode are shown, those without a mode are shown, too. As a filter, this value
+    /// stands for the entities of all modes.
+    /// </summary>
     NONE = 2,
 }
 

@@ -98,6 +98,8 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             case PkMode.Kill:
                 return !IsSameGang(target);
             default:
+                // In the mode Special, a player can attack only players in the same mode. IsEnemyCore has already checked
+                // that. The mode Free allows no attacks on players at all.
                 LogHelper.Warning($"checkIsEnemy: unknow pkMode = {mode}");
                 return false;
         }

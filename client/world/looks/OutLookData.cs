@@ -101,7 +101,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, isAtOnce: true, i
             LogHelper.Error("OutLookData:ParseMagic() can't find id = " + item);
             return;
         }
-        // In the tables, a profession has the same number as its model. The fighter's own profession is compared first,
+        // In the tables, a profession has the same number as its model. Use the fighter's own profession if it is known,
         // because the current model may be that of a transformation.
         int ownProfession = config?.modelId ?? mModelID;
         if (row.profession != 0 && row.profession != ownProfession)

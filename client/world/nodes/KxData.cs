@@ -98,6 +98,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         OnParentNotify();
     }
 
+    /// <summary>Marks the parent as changed, if changes of this node also count as changes of the parent.</summary>
     public void OnParentNotify()
     {
         if (!mIsUpNotify || parent is null)

@@ -9,6 +9,7 @@ public sealed class PosData() : VectorData(DataDefine.Pos)
     public const float CALC_INTERVAL = 0.2f;
 
     private readonly List<long> mAroundList = [];
+    /// <summary>The time at which the list of entities nearby was last computed.</summary>
     private double mAsynTime;
 
     /// <summary>
@@ -17,9 +18,10 @@ public sealed class PosData() : VectorData(DataDefine.Pos)
     public float toHeroDis;
 
     /// <summary>
-    /// Returns the IDs of the entities within a radius, including this one. 0 stands for 15 metres. Calls in quick
-    /// succession get the same list, even with another radius.
+    /// Returns the IDs of the entities nearby, including this one. The list is computed again only after
+    /// <see cref="CALC_INTERVAL"/>. Until then, all calls return the same list, even with another radius.
     /// </summary>
+    /// <param name="radius">The radius in metres, or 0 for the default of 15 metres.</param>
     public List<long> GetAroundList(float radius)
     {
         if (scene.now - mAsynTime > CALC_INTERVAL)

@@ -13,9 +13,11 @@ public class VectorData(string name) : KxData(name, isAtOnce: true, isUpNotify: 
 
     private Vector3 mVector;
     private bool mAysn;
+    /// <summary>True if the value has changed since the handlers were last called.</summary>
     private bool isNeedAysn;
     private KxListValue? mAysnData;
 
+    /// <summary>True if changes call the handlers.</summary>
     public bool aysnState
     {
         set

@@ -87,8 +87,8 @@ public sealed class PropBaseData : KxData
     }
 
     /// <summary>
-    /// The value that scripts receive. Numbers include the variation and are never below 0. Only numbers of type LONG
-    /// are sent without changes.
+    /// The value that scripts receive. A number of type LONG is the value without the variation. Any other number
+    /// includes the variation, and is at least 0.
     /// </summary>
     public object totalValue => valueType switch
     {

@@ -98,8 +98,10 @@ public sealed partial class PropData
         SetReqTime();
     }
 
-    /// <summary>Marks the properties as outdated, so that they are requested again when they are needed.</summary>
-    /// <param name="state">True if the properties are outdated.</param>
+    /// <summary>
+    /// Sets whether the properties are outdated. Outdated properties are requested from the server when they are
+    /// needed.
+    /// </summary>
     public void SetTimeOut(bool state)
     {
         mIsTimeOut = state;

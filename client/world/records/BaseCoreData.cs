@@ -159,14 +159,22 @@ public class BaseCoreData() : KxData(DataDefine.Core, isAtOnce: true, isUpNotify
 /// <summary>The values that a level defines for an entity that it places.</summary>
 public record struct DistData
 {
+    /// <summary>The ID of the entity in the level's file.</summary>
     public int distId;
+    /// <summary>The number of the teleporter's target, from 1. A teleporter can have several targets.</summary>
     public int distIndex;
     public Vector3 bornPos;
     public int groupId;
+    /// <summary>The path on which the entity patrols.</summary>
     public int pathId;
+    /// <summary>The level that the teleporter leads to. Despite the name, it isn't a scene in the tables.</summary>
     public int sceneId;
+    /// <summary>
+    /// True if the teleporter leads to the start position of that level. False if it leads to <see cref="toPos"/>.
+    /// </summary>
     public bool isToSpawnPos;
     public Vector3 toPos;
+    /// <summary>The story that belongs to the teleporter's target, or 0.</summary>
     public int storyId;
     public int jumpId;
 }

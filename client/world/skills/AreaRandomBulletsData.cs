@@ -26,7 +26,9 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
     private float mLastCreateAngle;
     /// <summary>The time at which the last bullet appeared, or -1 before the first one.</summary>
     private double mLastCreateTime = -1;
+    /// <summary>The seconds between the last bullet and the next one.</summary>
     private float mNextDelayTime = -1;
+    /// <summary>The seed for the next bullet, or 0 before the first one. It grows by 1 with each bullet.</summary>
     private int mSeed;
 
     /// <param name="configData">
@@ -81,6 +83,7 @@ public sealed class AreaRandomBulletsData : SpecialSkillData
         bullet.mode = mCoreData.mode;
 
         mLastCreateTime = Time.ExactNow;
+        // The random number for the position also decides when the next bullet appears.
         mNextDelayTime = mRandomMinTime + random * (mRandomMaxTime - mRandomMinTime);
     }
 

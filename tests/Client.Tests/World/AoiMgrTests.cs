@@ -90,6 +90,7 @@ public sealed class AoiMgrTests : ServerEventTest
         Server.Send();
 
         Player.UpdateProps(new Dictionary<string, object?> { ["hp"] = HEALTH, ["teamId"] = TEAM });
+        // This is true once the next scene has accepted the hero.
         GlobalContext.protoManager.specialPaused = true;
         SendAndRun();
 
@@ -225,6 +226,7 @@ public sealed class AoiMgrTests : ServerEventTest
     }
 
     /// <summary>The player is removed and added again without a frame between the two.</summary>
+    /// <param name="hasForward">True if the last move contains the direction that the player faces at the end.</param>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -272,11 +274,12 @@ public sealed class AoiMgrTests : ServerEventTest
         AddTeleportEvent(ID, new(5, 0, 0));
         AddHealthEvent(ID, 7);
 
-        // Changes of properties don't wait.
+        // The teleports wait, but the change of a property doesn't.
         SendAndRun(TIMEOUT_FRAMES);
         Assert.Equal(0, player.coreData.position.X);
         Assert.Equal(7, GetHealth(player));
 
+        // In the next frame, the events have reached the timeout. They are applied even if the entity isn't ready.
         Entities[ID].HasPendingAction = !isStarted;
         SendAndRun();
         Assert.Equal(5, player.coreData.position.X);
@@ -303,6 +306,7 @@ public sealed class AoiMgrTests : ServerEventTest
         AddTeleportEvent(ID, Vector3.One);
 
         SendAndRun();
+        // Either all three events wait, or the first one has ended the scene, and the others are dropped.
         Assert.Equal(mustWait ? 0 : 1, teleports);
         Assert.Equal(mustWait ? 3 : 0, Scene.GetAOICacheCount());
 
@@ -403,6 +407,7 @@ public sealed class AoiMgrTests : ServerEventTest
         Assert.Equal(7, GetHealth(player));
         Assert.False(player.isDead);
         Assert.Equal(2.5f, player.flyHandler.duration);
+        // Incomplete events are logged as soon as they arrive, and all others when they are decoded.
         Assert.Equal(
             [
                 "recv aoi msg error:7", "recv aoi type error...",

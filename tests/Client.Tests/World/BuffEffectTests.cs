@@ -276,10 +276,12 @@ public sealed class BuffEffectTests : FighterTest
     }
 
     /// <summary>Two buffs change the same value: the replacement of a skill, the speed of cooldowns, or the monster.</summary>
+    /// <param name="first">The first buff.</param>
     /// <param name="firstValue">The value that the first buff sets.</param>
     /// <param name="normalValue">The value without any buff.</param>
     [Theory]
     [InlineData(BuffEffectType.ChangeSkill, REPLACEMENT, SECOND_CHANGE_SKILL, SECOND_REPLACEMENT, -1)]
+    // The speed is the heartbeat of 1, divided by the buff's value of 0.5 or 0.25.
     [InlineData(BuffEffectType.SpeedUpCD, 2, FASTER_COOLDOWNS, 4, 1)]
     [InlineData(BuffEffectType.CosPlay, MONSTER, BuffEffectType.CosPlayProp, MONSTER_WITH_PROPS, 0)]
     public void Of_two_buffs_that_change_the_same_value_the_newest_applies(
@@ -295,13 +297,15 @@ public sealed class BuffEffectTests : FighterTest
         buffs.RemoveBuff(first);
         Assert.Equal(secondValue, GetValue());
 
-        // After the newer buff ends, the older one applies again.
+        // The first buff is the newer one now. After it ends, the second one applies again.
         buffs.AddBuff(first);
         buffs.RemoveBuff(first);
         Assert.Equal(secondValue, GetValue());
+
         buffs.RemoveBuff(second);
         Assert.Equal(normalValue, GetValue());
 
+        // Now the second buff is the newer one. After it ends, the first one applies again.
         buffs.AddBuff(first);
         buffs.AddBuff(second);
         buffs.RemoveBuff(second);
@@ -366,7 +370,8 @@ public sealed class BuffEffectTests : FighterTest
         Assert.False(props.GetBoolProp("isFobidSprint"));
         // The speed factor is 0 if no buff has ever changed it.
         Assert.True(monster.skillCDData.speed is 0 or 1, $"cooldowns run at {monster.skillCDData.speed}");
-        Assert.DoesNotContain(Enumerable.Range(1, 22), monster.buffData.IsHaveEffect);
+        IEnumerable<int> allEffectTypes = Enumerable.Range(1, BuffEffectType.AddTypeSkillPower);
+        Assert.DoesNotContain(allEffectTypes, monster.buffData.IsHaveEffect);
     }
 
     [Fact]

@@ -90,7 +90,7 @@ public sealed class BuffTests : FighterTest
         Wait(buffs, 1.5f);
         Assert.Equal([(BuffEvent.Active, DELAYED)], mEvents);
 
-        // The first buff lasts 5 seconds, of which 4.5 have passed.
+        // After 4.5 seconds, only the second buff has ended. The first one lasts 5 seconds.
         mEvents.Clear();
         Wait(buffs, 1);
         Wait(buffs, 2);

@@ -66,7 +66,7 @@ public sealed class EnemyTests : EntityDataTest
     [InlineData("pet", "player", false)]
     [InlineData("bullet", "monster campId=Monster", true)]
     [InlineData("bullet", "monster", false)]
-    public void Type_and_properties_decide_who_is_an_enemy(string attacker, string target, bool isEnemy)
+    public void Type_and_properties_decide_which_targets_are_enemies(string attacker, string target, bool isEnemy)
     {
         CreatePlayer(OWNER).coreProp.Parse(new() { ["level"] = DEFAULT_LEVEL, ["pkMode"] = (int)PkMode.Peace });
 
@@ -92,10 +92,11 @@ public sealed class EnemyTests : EntityDataTest
     }
 
     [Fact]
-    public void Nobody_attacks_itself_and_a_pet_does_not_attack_its_owner()
+    public void A_player_does_not_attack_itself_and_a_pet_does_not_attack_its_owner()
     {
         PlayerData owner = CreatePlayer(OWNER);
         EntityData pet = CreateEntity("pet");
+        // The owner isn't an enemy even if it has another camp than its pet.
         owner.camp = Camp.Yan;
 
         Assert.False(owner.IsEnemy(owner));
@@ -106,7 +107,7 @@ public sealed class EnemyTests : EntityDataTest
     [Fact]
     public void Pets_and_bullets_without_their_owner_have_no_enemies()
     {
-        CreatePlayer(OWNER).camp = Camp.Yan;
+        CreatePlayer(OWNER);
         EntityData pet = CreateEntity("pet"), bullet = CreateEntity("bullet"), monster = CreateEntity("monster campId=Monster");
         Assert.True(bullet.IsEnemy(monster));
 

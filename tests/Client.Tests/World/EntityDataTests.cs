@@ -126,6 +126,7 @@ public sealed class EntityDataTests : EntityDataTest
         Assert.Equal([hero.GetPosData(), friend.GetPosData()], hero.GetAroundTeam());
     }
 
+    /// <param name="isForAll">True if a shake of the camera is shown even if it doesn't concern the hero.</param>
     [Theory]
     [InlineData(SpecialEffect.WhiteScreen, OTHER_PLAYER, false, false)]
     [InlineData(SpecialEffect.WhiteScreen, HERO, false, true)]
@@ -191,6 +192,7 @@ public sealed class EntityDataTests : EntityDataTest
         hero.isDead = false;
         List<string> numbers = [];
         hero.damage.Bind(_ => numbers.Add($"{hero.damage.type} {hero.damage.value}"));
+        // Health is restored every 5 seconds, so the first tick is due.
         Step(10, 1);
 
         // The client restores no health while the server controls the hero.
@@ -210,20 +212,36 @@ public sealed class EntityDataTests : EntityDataTest
         Assert.Equal(["CURE 3", "CURE 2"], numbers);
     }
 
-    [Fact]
-    public void The_players_settings_decide_whether_effects_and_pets_of_others_are_shown()
+    /// <summary>Changes the player's settings so that effects and pets of other players aren't shown.</summary>
+    private static void HideEffectsAndPetsOfOthers()
     {
         GlobalContext.performManager.SetSetting(Setting.IS_SHOW_EFFECT, 0);
         GlobalContext.performManager.SetSetting(Setting.IS_SHOW_PET, 0);
         GlobalContext.performManager.DoLoad();
+    }
+
+    [Fact]
+    public void The_settings_can_hide_effects_and_pets_of_other_players()
+    {
+        HideEffectsAndPetsOfOthers();
+
         HeroData hero = CreateHero();
-        PlayerData other = CreatePlayer(2);
-        PetData ownPet = CreatePet(5, owner: HERO), otherPet = CreatePet(6, owner: 2);
-        MonsterData monster = CreateMonster(7);
+        PlayerData other = CreatePlayer(OTHER_PLAYER);
+        PetData ownPet = CreatePet(HERO_PET, owner: HERO), otherPet = CreatePet(6, owner: OTHER_PLAYER);
+        MonsterData monster = CreateMonster(8);
 
         EntityData[] all = [hero, other, ownPet, otherPet, monster];
         Assert.Equal([hero, ownPet, monster], all.Where(data => data.isShowEffect));
         Assert.False(otherPet.isCanShow);
+    }
+
+    [Fact]
+    public void A_change_of_the_settings_applies_to_existing_players_and_pets()
+    {
+        HideEffectsAndPetsOfOthers();
+        HeroData hero = CreateHero();
+        PlayerData other = CreatePlayer(OTHER_PLAYER);
+        PetData ownPet = CreatePet(HERO_PET, owner: HERO), otherPet = CreatePet(6, owner: OTHER_PLAYER);
 
         Scene.SendEvent(MgrEvent.OnEffectChange, 1);
         Scene.SendEvent(MgrEvent.OnShowPetChange, 1);
@@ -232,7 +250,7 @@ public sealed class EntityDataTests : EntityDataTest
         Assert.True(otherPet.isCanShow);
         Assert.True(other.coreProp.GetBoolProp(PropDefine.isShowEffect));
 
-        // A later change also turns off the effects of the hero's own pet.
+        // This also turns off the effects of the hero's own pet.
         Scene.SendEvent(MgrEvent.OnEffectChange, 0);
         Assert.True(hero.isShowEffect);
         Assert.False(other.isShowEffect);

@@ -22,6 +22,7 @@ public sealed class FeatureTargetTests : FighterTest
         mFighters["far monster"].coreData.position = new(9, 0, 0);
         // This makes the rival an enemy.
         ((PlayerData)mFighters["player"]).AddFightBack(mFighters["rival"].id);
+        // Positions compute their list of entities nearby only after the first 0.2 seconds.
         Step(10);
     }
 

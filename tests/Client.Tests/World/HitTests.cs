@@ -103,7 +103,7 @@ public sealed class HitTests : SceneTest
 
     /// <summary>
     /// Each hit belongs to the last check box before it. It waits as many frames as there are between the two, minus the
-    /// four frames that the server's message takes.
+    /// four frames that the server's message takes. There are 30 frames in a second, so 0.1 seconds are 3 frames.
     /// </summary>
     /// <param name="step">The number of the check box, from 1.</param>
     /// <param name="expected">The time of each hit, and the frames that it waits.</param>

@@ -19,6 +19,7 @@ public sealed class OutLookDataTests : SceneTest
     private const int OTHER_PROFESSION = 2;
 
     private readonly OutLookData mLook = new();
+    /// <summary>The number of times that the handlers of the look were called.</summary>
     private int mCalls;
 
     public OutLookDataTests()
@@ -50,6 +51,7 @@ public sealed class OutLookDataTests : SceneTest
         Assert.Equal([91, 95], mLook.effectList);
         Assert.Equal(SWORDS_OF_PROFESSION, mLook.GetMaigicByPart(MagicType.WEAPON));
         Assert.Equal(0, mLook.GetMaigicByPart(MagicType.GUARD));
+        // One call for the model, and one for all items.
         Assert.Equal(2, mCalls);
 
         // Without items, only the model itself is left.
@@ -121,6 +123,7 @@ public sealed class OutLookDataTests : SceneTest
         AssertWeapons(31, 32);
         Assert.Equal(41, mLook.rideModelId);
         Assert.Empty(mLook.effectList);
+        // One call for the model, one for the first items, and one for each update.
         Assert.Equal(4, mCalls);
     }
 

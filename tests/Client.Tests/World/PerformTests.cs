@@ -37,23 +37,31 @@ public sealed class PerformTests : SceneTest
     private static PerformManager Performance => GlobalContext.performManager;
 
     [Fact]
-    public void Slow_frames_reduce_the_quality_step_by_step_until_the_next_scene()
+    public void Slow_frames_reduce_the_graphics_step_by_step()
     {
         // Only every second slow frame counts. The first step takes six of them, and each further step one more.
         Step(10, SLOW_FRAME);
         Assert.Empty(mEvents);
         Step(2, SLOW_FRAME);
-        Assert.Equal(["quality 1", "players 10", "no effects", "no pets", MESSAGE], mEvents);
+        Assert.Equal([$"quality {PerformManager.MID}", "players 10", "no effects", "no pets", MESSAGE], mEvents);
         Assert.Equal(PerformManager.MID, Performance.GetQuality());
         Assert.False(Performance.CanShowPlayerEffect());
 
         mEvents.Clear();
         Step(100, SLOW_FRAME);
-        Assert.Equal(["quality 0", "players 5", MESSAGE, "no names", MESSAGE], mEvents);
+        Assert.Equal([$"quality {PerformManager.LOW}", "players 5", MESSAGE, "no names", MESSAGE], mEvents);
         Assert.Equal(100, Graphics.DetailLevel);
         Assert.True(Graphics.Fineness < 1);
+    }
 
-        // The player can still choose a higher quality.
+    [Fact]
+    public void A_reduction_lasts_until_the_player_chooses_a_higher_quality_or_the_scene_changes()
+    {
+        // So many slow frames cause all reductions.
+        Step(112, SLOW_FRAME);
+        Assert.Equal(PerformManager.LOW, Performance.GetQuality());
+        Assert.True(Graphics.Fineness < 1);
+
         Performance.UpdateSetting((int)PerformManager.SettingType.Quality, PerformManager.MID);
         Assert.Equal(1, Graphics.Fineness);
 
@@ -76,6 +84,7 @@ public sealed class PerformTests : SceneTest
 
         Step(100, SLOW_FRAME);
 
+        // There is no event about the number of players.
         Assert.Equal(["no effects", "no pets", MESSAGE, "no names", MESSAGE], mEvents);
     }
 
@@ -94,7 +103,7 @@ public sealed class PerformTests : SceneTest
         // An invalid quality counts as the lowest one.
         Performance.SetQuality(INVALID_QUALITY);
         Assert.False(mid.ActiveSelf);
-        Assert.Equal(["quality 1", "quality 0"], mEvents);
+        Assert.Equal([$"quality {PerformManager.MID}", $"quality {PerformManager.LOW}"], mEvents);
 
         // The settings contain the high quality, which shows hidden parts again.
         Performance.DoChangeAfter();

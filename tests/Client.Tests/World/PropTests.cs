@@ -63,9 +63,12 @@ public sealed class PropTests : SceneTest
         Assert.Equal(1, CountErrors("key = atk is null"));
     }
 
+    /// <param name="limited">The property that has a limit: the health or the shield. Its maximum is 1000.</param>
+    /// <param name="before">The value of the limited property at first.</param>
     /// <param name="property">The property to which a value is added.</param>
     /// <param name="added">The value, which is rounded up.</param>
     /// <param name="actualChange">The change that AddVar returns.</param>
+    /// <param name="after">The value of the limited property at the end.</param>
     [Theory]
     [InlineData("hp", 10, "hp", -30.5f, -10, 0)]
     [InlineData("hp", 10, "hp", 0.2f, 1, 11)]

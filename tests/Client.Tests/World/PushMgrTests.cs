@@ -60,6 +60,7 @@ public sealed class PushMgrTests : ServerEventTest
     [InlineData("damage 1000", "1: 600 HURT, 6: 400 HURT")]
     [InlineData("damage 5000000000", "1: 3000000000 HURT, 6: 2000000000 HURT")]
     [InlineData("damage 1000 isCrit 1 isRout 1", "1: 600 ROUT_CRIT, 6: 400 ROUT_CRIT")]
+    // In a fight between players, the seventh attribute has made this hit stronger.
     [InlineData("damage 1000 isCrit 1 pvpAttr 7", "1: 600 WX_HURT, 6: 400 WX_HURT")]
     [InlineData("damage 1000 isBlock 1", "1: 600 HURT, 1: 600 BLOCK, 6: 400 HURT, 6: 400 BLOCK")]
     [InlineData("damage 1000 isDodge 1 isBlock 1", "1: 0 DODGE, 6: 0 DODGE")]

@@ -40,6 +40,7 @@ public sealed class SceneTests : SceneTest
         scene.SendEvent(MgrEvent.OnRoleDamage, 1, 2, 30, 3, true);
         scene.SendEvent(MgrEvent.OnShowEntityByMode, 2);
 
+        // The last of the three events isn't sent to the whole client.
         Assert.Equal(["scene 5", "client 5", "client 1 2 30 3 True", "scene 2"], events);
     }
 }

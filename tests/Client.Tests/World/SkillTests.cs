@@ -130,10 +130,11 @@ public sealed class SkillTests : SceneTest
 
         user.ClearSpecialSkill();
         Assert.Equal(MoveType.DIR, user.moveHandler.moveType);
+        // After the skill, a tap doesn't change the target any more.
         Tap(new(9, 0, 0));
         Assert.Equal(tapped, user.moveHandler.targetPos);
 
-        void Tap(Vector3 position) => ChangeClickData(position, type: 0);
+        void Tap(Vector3 position) => ChangeClickData(position, ClickData.WALKING);
         void EndWalk(Vector3 position) => ChangeClickData(position, ClickData.ENDED);
 
         void ChangeClickData(Vector3 position, int type)

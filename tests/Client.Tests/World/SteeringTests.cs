@@ -25,9 +25,11 @@ public sealed class SteeringTests : EntityDataTest
         MoveHandler move = mHero.moveHandler;
 
         move.SetTaget(new(1, 0, 0), 5);
-        // These two targets are the same as the last one.
+        // This target is the same as the last one, so the hero keeps its speed, too.
         move.SetTaget(new(1.00005f, 0, 0), 3);
+        // A speed of 0 stands for the last speed.
         move.SetDir(Vector3.UnitZ, 0);
+        // This is still the last target, although the hero has moved in a direction since then.
         move.SetTaget(new(1, 0, 0), 3);
         move.StopMove();
         move.StopMove();
@@ -84,7 +86,7 @@ public sealed class SteeringTests : EntityDataTest
 
         mHero.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stickAngle, 0)));
         Step(1, 0.1f);
-        Assert.Equal(turnedAngle, Angles.FromRotation(mHero.rotateHandler.rotation).Y, 2f);
+        Assert.Equal(turnedAngle, Angles.FromRotation(mHero.rotateHandler.rotation).Y, tolerance: 2f);
 
         mCommands.Clear();
         mHero.ClearSpecialSkill();
@@ -124,7 +126,7 @@ public sealed class SteeringTests : EntityDataTest
         mHero.CreateSpecialSkill(1);
     }
 
-    private void Tap(Vector3 target) => ChangeClickData(target, type: 0);
+    private void Tap(Vector3 target) => ChangeClickData(target, ClickData.WALKING);
     private void EndWalk(Vector3 target) => ChangeClickData(target, ClickData.ENDED);
 
     private void ChangeClickData(Vector3 target, int type)

@@ -272,10 +272,10 @@ public sealed class StreamingTests : PackedTest
         string[] bundles =
             ["resources_config", "resources_config_scene", "resources_config_stream", "scene_land", "resources_land"];
         foreach (string bundle in bundles)
-            RunToEnd(Bundles.LoadGameAB(bundle, false, true, true));
+            RunToEnd(Bundles.LoadGameAB(bundle, isDependency: false, isSync: true, isLoadDependencyAB: true));
         RunToEnd(StreamManager.Instance.DoLoad());
         RunToEnd(StreamManager.Instance.ReLoad());
-        Assert.NotNull(Bundles.LoadResource<Template>("Land/tree.prefab", true, 0, true));
+        Assert.NotNull(Bundles.LoadResource<Template>("Land/tree.prefab", bNeedCache: true, notifyData: 0, isSync: true));
         Scenes.Load("land");
         Step();
 

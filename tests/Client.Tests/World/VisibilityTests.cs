@@ -20,7 +20,7 @@ public sealed class VisibilityTests : EntityDataTest
     [InlineData(4)]
     public void The_nearest_players_are_shown_and_a_player_who_disappears_is_replaced(int limit)
     {
-        // The last player is the nearest one.
+        // The higher the ID, the nearer the player.
         const int LAST_PLAYER = 15;
         SetPlayerLimit(limit);
         for (int id = FIRST_PLAYER; id <= LAST_PLAYER; id++)
@@ -30,6 +30,7 @@ public sealed class VisibilityTests : EntityDataTest
         Assert.Equal(GetIds(LAST_PLAYER + 1 - limit, limit), GetShownPlayers());
         Assert.Equal(limit, Scene.GetInViewPlayerCount());
 
+        // Without the nearest player, the next one is shown.
         Scene.GetEntityData(LAST_PLAYER)!.stateData.state = State.DISAPPEAR;
         ChoosePlayers();
         Assert.Equal(GetIds(LAST_PLAYER - limit, limit), GetShownPlayers());

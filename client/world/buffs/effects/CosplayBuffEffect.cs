@@ -31,6 +31,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     public override void Destroy()
     {
         mSelfData.buffData.RemoveState(effectType);
+        // If no known monster has changed the model, there is nothing to undo.
         if (mSelfData.cosPlayData.beforeID <= 0)
             return;
         UpdateProps();
@@ -75,7 +76,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         CosPlayData cosPlay = mSelfData.cosPlayData;
         mSelfData.coreProp.SetProp(PropDefine.rideId, 0);
         cosPlay.monsterID = monster.configId;
-        // Only the first transformation stores the fighter's own model. Setting it calls the handlers, too.
+        // The first transformation stores the fighter's own model, which also calls the handlers. Further transformations
+        // keep that model, so the handlers must be called here.
         if (cosPlay.beforeID > 0)
             cosPlay.DirtyData();
         else
@@ -128,6 +130,7 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
             changed.SetProp(PropDefine.hpMax, ownMax);
 
         long max = changed.GetLongProp(PropDefine.hpMax);
+        // If the monster has another maximum, the fighter starts with the monster's full health.
         bool hasOtherMax = max != ownMax;
         long health = hasOtherMax ? max : own.GetLongProp(PropDefine.hp);
         changed.SetProp(PropDefine.hp, isDead ? 0L : health);

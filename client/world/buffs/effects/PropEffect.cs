@@ -44,6 +44,7 @@ public sealed class PropEffect(FightData selfData, BuffLayerEffectConfig config)
     {
         PropData props = mSelfData.mCurProp;
         mParser.SwitchProps(props);
+        // This evaluates the formula and sets the parser's key and value, but doesn't change the property yet.
         mParser.Parse(effectValue);
         if (mParser.key != PropDefine.hp || mSelfData.isComputedByServer)
             mParser.ApplyResult();
