@@ -9,6 +9,7 @@ public sealed class AudioStruct : KxFrame
 /// <summary>The box in which an attack looks for its targets.</summary>
 public sealed class CheckBoxStruct : KxFrame
 {
+    /// <summary>True if the box is as far ahead as the current target.</summary>
     public bool targetCheck;
     public float hurtRate = 1;
     [Needed, Numbers(3)]
@@ -57,8 +58,11 @@ public sealed class BulletStruct : KxFrame
 {
     [RowOf(ResourceDefine.BulletCfg)]
     public int bulletId;
+    /// <summary>True if the bullet appears at the attacker's target.</summary>
     public bool targetCheck;
+    /// <summary>True if the bullet appears at the team member who has the least health left.</summary>
     public bool findWeekBuddy;
+    /// <summary>The offset from the attacker. It isn't used if the bullet appears at another entity.</summary>
     [Numbers(3)]
     public float[]? relativePos;
     [Numbers(3)]

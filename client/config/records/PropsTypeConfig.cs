@@ -5,6 +5,7 @@ public sealed class PropsTypeConfig : KxConfig
 {
     public string? name;
     public PropValueType type;
+    /// <summary>If it is given, this type is used instead of <see cref="type"/>.</summary>
     public PropValueType secType;
     public bool isFix;
 }
