@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Config;
 using Kestrun.Server;
 using Newtonsoft.Json.Linq;
 
@@ -68,6 +69,25 @@ public sealed class StartProblemsJourney : GameJourney
         File.WriteAllText(versionFile, version);
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
+    }
+
+    [Fact]
+    public void A_missing_scene_of_the_roles_is_named_and_the_player_can_log_in_again()
+    {
+        ExpectErrors("There is no scene");
+        StartGame();
+        // Without its row in this table, the client doesn't find the scene's bundle.
+        SceneConfig scene = ConfigHelper.GetConfigs(ResourceDefine.SceneCfg).Cast<SceneConfig>()
+            .Single(row => row.sceneName == GlobalConstant.SCENE_LEVEL_CREATE);
+        scene.sceneName = "elsewhere";
+
+        LogIn();
+        Assert.Contains($"its scene \"{GlobalConstant.SCENE_LEVEL_CREATE}\" can't be loaded", WaitForQuestion());
+
+        Press(Key.Enter);
+        WaitForScene(GlobalConstant.SCENE_LOADING);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
+        Assert.True(EventSystem.Current!.InputEnabled);
     }
 
     [Theory]
