@@ -121,7 +121,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
 
     /// <summary>
     /// Returns whether a position is in reach of a skill. A position that is lower than the hero can be further away,
-    /// by as many metres as it is lower. The function "ways.overCliff" of the scripts has the same rule.
+    /// by as many metres as it is lower. The function "paths.findAttackPointAtCliff" of the scripts has the same rule.
     /// </summary>
     private static bool IsInReach(Hero hero, Skill skill, Vector3 position) =>
         hero.DistanceTo(position) <= skill.Reach + DISTANCE_TOLERANCE + Math.Max(0, hero.Position.Y - position.Y);
