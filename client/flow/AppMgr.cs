@@ -36,7 +36,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
     protected override void OnAppPause(bool isPaused)
     {
         // A phone may end a paused application at any time. That must not count as a failed start of an update.
-        if (isPaused)
+        if (isPaused && GlobalContext.verMgr != null)
             GlobalContext.verMgr.EndTrial();
         if (GlobalContext.currContextType == ContextType.Game)
             GlobalContext.eventDispatcher.Execute(isPaused ? KxEventType.OnPause : KxEventType.OnResume, []);

@@ -18,7 +18,7 @@ internal sealed class FirstWindowCheck : Behaviour
         // check, because they install the next update before they load any scene.
         events.Listen(KxEventType.OnChangeSceneStart, (long _) =>
         {
-            if (!GlobalConstant.IS_NETWORK)
+            if (!GlobalConstant.IS_NETWORK && GlobalContext.verMgr != null)
                 GlobalContext.verMgr.BeginTrial();
         });
         events.Listen(KxEventType.OnLoginWindow, (object?[] _) => StartCheck(KxEventType.OnLoginWindow));

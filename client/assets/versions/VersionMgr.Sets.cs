@@ -121,7 +121,7 @@ public sealed partial class VersionMgr
         public bool HasContent(VersionFile.FileInfoStruct file)
         {
             string? md5 = Files.GetValueOrDefault(file.name)?.md5;
-            return GlobalContext.verMgr.CheckMD5(md5, file.md5);
+            return AreChecksumsEqual(md5, file.md5);
         }
 
         public void Add(VersionFile.FileInfoStruct file)

@@ -237,7 +237,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     public string? IsMixAbCfg(string fileName) => AppManager.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
 
     /// <summary>True if two checksums are equal. An empty one equals none.</summary>
-    public bool CheckMD5(string? value1, string? value2) =>
+    public bool CheckMD5(string? value1, string? value2) => AreChecksumsEqual(value1, value2);
+
+    private static bool AreChecksumsEqual(string? value1, string? value2) =>
         !string.IsNullOrEmpty(value1) && string.Equals(value1, value2, StringComparison.OrdinalIgnoreCase);
 
     /// <summary>

@@ -28,7 +28,8 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     {
         if (!TryBeginWork())
             return;
-        GlobalContext.verMgr.EndTrial();
+        if (GlobalContext.verMgr != null)
+            GlobalContext.verMgr.EndTrial();
         // Offline play needs no server.
         if (GlobalConstant.IS_NETWORK)
             RunWork(GetServerMD5());

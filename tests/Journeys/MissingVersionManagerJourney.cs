@@ -1,0 +1,30 @@
+using Engine;
+using Kestrun.Game;
+using Kestrun.Node;
+
+namespace Kestrun.Journeys;
+
+public sealed class MissingVersionManagerJourney : GameJourney
+{
+    /// <summary>Tests and tools may run parts of the client without a version manager.</summary>
+    [Fact]
+    public void Steps_that_report_to_the_version_manager_also_work_without_one()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        VersionMgr versions = GlobalContext.verMgr;
+        GlobalContext.verMgr = null!;
+        GlobalConstant.IS_NETWORK = false;
+        // The event below starts this chain, which needs more managers. So replace it by one without steps.
+        GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new CommonTNode());
+
+        Behaviours.RunAppPause(paused: true);
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneStart, 0L);
+        var step = new GetServerMD5Node();
+        step.Excute();
+        var file = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
+        versions.AddMissingResourceFile(file);
+
+        Assert.True(step.isDone);
+        Assert.True(versions.IsContentMissing(file));
+    }
+}
