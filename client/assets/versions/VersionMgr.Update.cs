@@ -223,6 +223,13 @@ public sealed partial class VersionMgr
         {
             // Another game of the same player has just moved the version file.
         }
+        catch (Exception e) when (CommonHelper.IsFileError(e))
+        {
+            // On Windows another program may have the old version file open. The game can go on, because all files of
+            // the update are on this device. The next start finishes the update without downloading them again.
+            LogHelper.Warning($"The update can't be finished yet: {e.Message}");
+            return;
+        }
         mIsUpdatePending = false;
         SaveResVersion(Math.Max(GetResVersion(), mUpdateResVersion));
     }

@@ -173,7 +173,16 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     {
         if (mIsWritableCopyCurrent && mResVersionInSD >= GetResVersionInPack())
             return;
-        Files.RetryWhileInUse(() => File.Delete(WritableVersionPath));
+        try
+        {
+            Files.RetryWhileInUse(() => File.Delete(WritableVersionPath));
+        }
+        catch (Exception e) when (CommonHelper.IsFileError(e))
+        {
+            // Another program may have the file open. This start uses the package anyway, and the next one tries again.
+            LogHelper.Warning($"The old version file can't be deleted yet: {e.Message}");
+            return;
+        }
         mResVersionInSD = GetResVersionInPack();
         SaveResVersion(mResVersionInSD);
         // Write this file last. If the game dies before, the next start does all of this again.

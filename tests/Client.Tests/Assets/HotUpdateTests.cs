@@ -100,6 +100,46 @@ public sealed class HotUpdateTests : WorldTest
         Assert.True(windows.RefusedMoves > 0, "No file was open, so this test has tried nothing.");
     }
 
+    /// <summary>Windows refuses to replace the version file while another program has it open.</summary>
+    [Fact]
+    public void An_update_is_used_at_once_but_finished_later_if_another_program_has_the_version_file_open()
+    {
+        using var windows = new WindowsMoveRule();
+        mGame.PublishVersion2();
+        StartClient();
+        WriteParts(version: 3);
+        mGame.Publish(3);
+
+        using (File.OpenRead(DownloadedVersionFile))
+            Restart();
+
+        Assert.True(windows.RefusedMoves > 0);
+        Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
+        Assert.Equal("2", Prefs.GetText("sd_version"));
+
+        Restart();
+
+        Assert.Empty(GetDownloadedFiles());
+        Assert.Equal("3", Prefs.GetText("sd_version"));
+    }
+
+    [Fact]
+    public void A_version_file_of_another_package_that_can_not_be_deleted_does_not_stop_the_start()
+    {
+        mGame.PublishVersion2();
+        StartClient();
+        WriteParts(version: 1);
+        mGame.Publish(1);
+        // File.Delete fails for a folder.
+        File.Delete(DownloadedVersionFile);
+        Directory.CreateDirectory(DownloadedVersionFile);
+        GlobalContext.isTestUpdate = false;
+
+        Restart();
+
+        Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
+    }
+
     [Theory]
     [InlineData(WebFaultKind.Disconnect, "part3", 2)]
     [InlineData(WebFaultKind.Disconnect, "version.7z", 1)]

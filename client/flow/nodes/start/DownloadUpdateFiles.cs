@@ -92,12 +92,21 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private IEnumerator LoadFileList()
     {
         mHasFileList = false;
+        // Read this first, because the routine changes it.
+        bool isUsingUpdate = Versions.IsUsingUpdate;
         yield return KxCoroutine.Execute(Versions.LoadUpdateVersionFile(serverResVer: 0));
-        // If an installed update is in use, ReloginAfterError handles the failure.
-        if (mHasFileList || Versions.IsUsingUpdate)
+        if (mHasFileList)
             yield break;
 
-        yield return CommonHelper.WaitForRetry(GlobalContext.progressInfo.error ?? "");
+        // There is no error yet if the routine has ended with an exception.
+        string problem = GlobalContext.progressInfo.error
+            ?? GlobalContext.langManager.GetText(MessageCode.ERROR_RESOURCES_LOAD_VERSION);
+        GlobalContext.progressInfo.SetError(problem);
+        // If an installed update is in use, ReloginAfterError handles the failure.
+        if (isUsingUpdate)
+            yield break;
+
+        yield return CommonHelper.WaitForRetry(problem);
         // Start again, because the server may require another version by now.
         GlobalContext.appMgr.Relogin(bReset: false);
     }
