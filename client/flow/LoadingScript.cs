@@ -47,6 +47,16 @@ public sealed class LoadingScript : ScriptBehaviour
                 return;
             }
 
+            bool areSettingsRead = Prefs.TryRead();
+            if (!areSettingsRead)
+            {
+                StartNotice.Show(
+                    "The game can't read its settings, because another program is using this file:\n" +
+                    $"{Prefs.FilePath}\n\nPlease try again in a moment.",
+                    retry: OnStart);
+                return;
+            }
+
             string? unreadableSettings = mHasShownSettingsLoss ? null : Prefs.Aside;
             if (unreadableSettings is not null)
             {

@@ -195,7 +195,8 @@ public static class Files
 
     private static void MoveAndOverwrite(string file, string target) => File.Move(file, target, overwrite: true);
 
-    private static bool IsInUse(Exception e)
+    /// <summary>True if an access to a file has failed because another program has the file open.</summary>
+    internal static bool IsInUse(Exception e)
     {
         if (e is UnauthorizedAccessException)
             return IsAccessDeniedWhenInUse;

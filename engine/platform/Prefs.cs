@@ -27,6 +27,8 @@ public static class Prefs
     /// <summary>The time, on the clock <see cref="Time.RealNow"/>, at which changes are written next.</summary>
     private static double mNextWriteTime;
     private static string? mDamagedFile;
+    /// <summary>True if the file has the player's values, but another program didn't let the game read them.</summary>
+    private static bool mIsFileInUse;
 
     /// <summary>
     /// If the preferences file was damaged, the path under which it is kept; null if the file could be read. With a
@@ -37,8 +39,31 @@ public static class Prefs
     /// <summary>True if the last attempt to write the changes has failed.</summary>
     public static bool HasFailed { get; private set; }
 
-    private static string FilePath => Path.Combine(App.PersistentPath, "prefs.json");
+    public static string FilePath => Path.Combine(App.PersistentPath, "prefs.json");
     private static JObject Values => mValues ??= ReadOrCreate();
+
+    /// <summary>
+    /// Reads the file, unless that was done before. While another program has the file open, the game has none of the
+    /// player's saved values. This method can then be called again later. Values that were set meanwhile are kept.
+    /// </summary>
+    /// <returns>False if another program still has the file open.</returns>
+    public static bool TryRead()
+    {
+        JObject oldValues = Values;
+        if (!mIsFileInUse)
+            return true;
+        FinishWriting();
+        mIsFileInUse = false;
+        JObject newValues = ReadOrCreate();
+        foreach (string key in mChangedKeys)
+        {
+            newValues.Remove(key);
+            if (oldValues.TryGetValue(key, out JToken? value))
+                newValues[key] = value;
+        }
+        mValues = newValues;
+        return !mIsFileInUse;
+    }
 
     /// <summary>Returns a value. The fallback is used if the value is missing or not a whole number.</summary>
     public static int GetInt(string key, int fallback = 0)
@@ -107,6 +132,7 @@ public static class Prefs
         Save();
         mValues = null;
         mDamagedFile = null;
+        mIsFileInUse = false;
         mChangedKeys.Clear();
         HasFailed = false;
         mNextWriteTime = 0;
@@ -212,6 +238,12 @@ public static class Prefs
         try
         {
             return ParseFile();
+        }
+        catch (Exception e) when (Files.IsInUse(e))
+        {
+            mIsFileInUse = true;
+            Log.Warning($"{FilePath} can't be read yet: {e.Message}");
+            return [];
         }
         catch (Exception e)
         {

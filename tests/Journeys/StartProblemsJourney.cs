@@ -22,6 +22,24 @@ public sealed class StartProblemsJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
+    [Fact]
+    public void Settings_that_another_program_has_open_are_read_when_the_player_tries_again()
+    {
+        ExpectErrors("another program is using");
+        Prefs.Set("some setting", 1);
+        QuitAndRestart();
+
+        using (new LockedFile(Prefs.FilePath, staysLocked: true))
+        {
+            Assert.True(Desktop.FirstScene.Open());
+            Assert.Contains(Prefs.FilePath, WaitForQuestion());
+        }
+        Press(Key.Enter);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
+
+        Assert.Equal(1, Prefs.GetInt("some setting"));
+    }
+
     /// <summary>Other users may own some of it, and somebody's home has many folders.</summary>
     [Fact]
     public void What_else_lies_in_the_data_folder_is_left_alone()

@@ -98,6 +98,27 @@ public sealed class PrefsTests : WorldTest
     }
 
     [Fact]
+    public void A_file_that_another_program_has_open_for_longer_stays_in_place_and_can_be_read_later()
+    {
+        Prefs.Set("saved", 1);
+        Prefs.Set("changed", 1);
+        QuitAndRestart();
+
+        using (new LockedFile(FilePath, staysLocked: true))
+        {
+            Assert.False(Prefs.TryRead());
+            Assert.Equal(0, Prefs.GetInt("saved"));
+            Prefs.Set("changed", 2);
+        }
+        Assert.True(Prefs.TryRead());
+
+        Assert.Equal(1, Prefs.GetInt("saved"));
+        Assert.Equal(2, Prefs.GetInt("changed"));
+        Assert.Null(Prefs.Aside);
+        Assert.Equal([FilePath], Directory.GetFiles(App.PersistentPath, "prefs.json*"));
+    }
+
+    [Fact]
     public void A_file_that_another_program_has_open_is_written_later_and_keeps_its_other_values()
     {
         ExpectErrors("can't be written");
