@@ -48,6 +48,7 @@ public static class MessageCode
     public static readonly int START_DECOMPRESS_DETAIL_3 = 69;
     public static readonly int START_DECOMPRESS_COUNT_FORMAT = 90;
     public static readonly int START_SERVERS = 91;
+    public static readonly int START_USE_PACKAGE = 92;
     public static readonly int UPDATE_CHECK = 70;
     public static readonly int UPDATE_DOWNLOAD_FILES = 71;
     public static readonly int UPDATE_DOWNLOAD_RESOURCES = 72;

@@ -42,7 +42,8 @@ public sealed partial class AppMgr
         }
     }
 
-    [Given] public string curResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetResVersion());
+    /// <summary>The address of the folder that contains all versioned files of the version on this device.</summary>
+    public string curResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetResVersion());
     /// <summary>The address of the folder that contains all versioned files of the version in use.</summary>
     public string serverResFilesRootUrl => GetResFilesRootUrl(GlobalContext.verMgr.GetUseResVersion());
 

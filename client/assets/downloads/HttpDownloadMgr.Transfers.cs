@@ -12,8 +12,13 @@ public sealed partial class HttpDownloadMgr
     private static string GetTemporaryPath(FileInfoStruct file) =>
         $"{GlobalContext.appMgr.updatePath}/{file.localFilePath}";
 
-    private static string GetUrl(FileInfoStruct file) =>
-        $"{GlobalContext.appMgr.serverResFilesRootUrl}/{file.localFilePath}";
+    private static string GetUrl(FileInfoStruct file)
+    {
+        AppMgr app = GlobalContext.appMgr;
+        // The server's newest version may have other content than the package, which the player has chosen.
+        string root = GlobalContext.verMgr.IsPackageChosen ? app.curResFilesRootUrl : app.serverResFilesRootUrl;
+        return $"{root}/{file.localFilePath}";
+    }
 
     /// <summary>
     /// Downloads one file and blocks until it is there. Only for tools, because the game would stand still.

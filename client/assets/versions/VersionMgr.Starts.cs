@@ -9,8 +9,9 @@ namespace Kestrun.Game;
 /// <item>A marker file exists from the start of the game until its first window is open. If a start finds the marker of
 /// an earlier start, and if it looks for updates, it begins with the package's files, which are known to work. It uses
 /// the downloads again after it has asked the server for the newest version.</item>
-/// <item>If the game has failed twice with the same version, it doesn't use that version again unless the player
-/// agrees.</item>
+/// <item>If the game has failed twice with the same version, the player chooses: try this version again, or play with
+/// the package's content. The version may be fine, because the game can't distinguish a crash from a player who kills
+/// it.</item>
 /// </list>
 /// A failure only counts during a <em>trial</em> of the version. A trial runs while the game loads files: at the start,
 /// after the update, and offline also when it changes the scene. It doesn't run while the game waits for a server,
@@ -29,6 +30,8 @@ public sealed partial class VersionMgr
     private StartMarkerFile? mStartMarker;
     /// <summary>True if this start began with the package's files and ignored the downloads.</summary>
     private bool mHasStartedWithPackageOnly;
+    /// <summary>True if the open bundles may belong to another version than the one that this start uses.</summary>
+    private bool mAreOpenBundlesOutdated;
     /// <summary>
     /// The downloaded version that was last on trial. A trial runs while the game loads the files of a version.
     /// </summary>
@@ -38,12 +41,33 @@ public sealed partial class VersionMgr
     /// </summary>
     private int mTriedVersionFailures;
     private bool mIsOnTrial;
+    /// <summary>
+    /// True if the player has chosen to play with the package's content. The choice lasts until the game ends.
+    /// </summary>
+    private bool mIsPackageChosen;
+    /// <summary>
+    /// Identifies the installed package in the marker file. The failures of an older package don't count.
+    /// </summary>
+    private string mPackageId = "";
 
     /// <summary>True if the game uses files of an update, and not only those of its package.</summary>
     public bool IsUsingUpdate => VersionInUse > GetResVersionInPack();
 
-    /// <summary>True if the server's newest version has failed too often on this device.</summary>
-    public bool HasServerVersionFailed => mTriedVersionFailures >= MAX_FAILURES && mTriedVersion == mServerResVersion;
+    /// <summary>
+    /// True if the version that the game should use has failed too often on this device. That is the server's newest
+    /// version, or without updates the installed one.
+    /// </summary>
+    public bool HasVersionFailed
+    {
+        get
+        {
+            ulong version = GlobalContext.isUpdateEnabled ? mServerResVersion : mInstalledResVersion;
+            return mTriedVersionFailures >= MAX_FAILURES && mTriedVersion == version;
+        }
+    }
+
+    /// <summary>True if a version has failed too often, and the player has chosen the package's content instead.</summary>
+    public bool IsPackageChosen => mIsPackageChosen && HasVersionFailed;
 
     private ulong VersionInUse => mUpdateVersionFile is null ? mResVersionInSD : mUpdateResVersion;
 
@@ -62,7 +86,9 @@ public sealed partial class VersionMgr
         if (!isLastStartUnfinished)
             isLastStartUnfinished = OpenStartMarker();
         bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
+        bool hadStartedWithPackageOnly = mHasStartedWithPackageOnly;
         mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
+        mAreOpenBundlesOutdated = hadStartedWithPackageOnly || mHasStartedWithPackageOnly;
         if (mHasStartedWithPackageOnly)
             LogHelper.Info("The last start failed. This one begins with the package's files.");
     }
@@ -129,6 +155,12 @@ public sealed partial class VersionMgr
     public void AllowFailedVersionAgain() => mTriedVersionFailures = MAX_FAILURES - 1;
 
     /// <summary>
+    /// Stays with the package's content, because the player doesn't want to try the failed version again. A later
+    /// version is installed without asking.
+    /// </summary>
+    public void ChoosePackage() => mIsPackageChosen = true;
+
+    /// <summary>
     /// Ends the trial without a failure of the version, because the player has closed the game. If the game was still
     /// looking for updates, the marker file stays: the version in use may be what prevented the update.
     /// </summary>
@@ -144,26 +176,28 @@ public sealed partial class VersionMgr
     /// <summary>
     /// Creates the marker file, or opens the one of an earlier start and reads which version has failed how often.
     /// </summary>
-    /// <returns>True if an earlier start has left the file.</returns>
+    /// <returns>True if an earlier start of the same package has left the file.</returns>
     private bool OpenStartMarker()
     {
         mStartMarker = new StartMarkerFile(CommonHelper.PathCombine(AppManager.sdAbPath, START_MARKER_NAME));
-        string[] parts = mStartMarker.PreviousText.Split(' ');
-        if (parts.Length == 2 &&
-            ulong.TryParse(parts[0], CultureInfo.InvariantCulture, out ulong version) &&
+        mPackageId = GetPackageId();
+        string[] parts = mStartMarker.PreviousText.Split(' ', count: 3);
+        if (parts.Length < 3 || parts[2] != mPackageId)
+            return false;
+        if (ulong.TryParse(parts[0], CultureInfo.InvariantCulture, out ulong version) &&
             int.TryParse(parts[1], CultureInfo.InvariantCulture, out int failures))
         {
             mTriedVersion = version;
             mTriedVersionFailures = failures;
         }
-        return mStartMarker.PreviousText != "";
+        return true;
     }
 
     private void WriteStartMarker()
     {
         // Count the failure in advance, because a game that dies can't do it any more.
         int failures = mIsOnTrial ? mTriedVersionFailures + 1 : mTriedVersionFailures;
-        mStartMarker?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures}"));
+        mStartMarker?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures} {mPackageId}"));
     }
 
     private void DeleteStartMarker()

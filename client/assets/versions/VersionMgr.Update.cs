@@ -275,7 +275,7 @@ public sealed partial class VersionMgr
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
         }
-        if (mIsUpdatePending || mHasStartedWithPackageOnly)
+        if (mIsUpdatePending || mAreOpenBundlesOutdated)
             GlobalContext.resMgr.CloseAllBundles();
         mIsUpdatePending = false;
     }

@@ -30,6 +30,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// <summary>The names that files have in the package, where these differ from their usual names.</summary>
     private Dictionary<string, string>? mMixAbCfg;
     private ulong mResVersionInSD;
+    /// <summary>The version of the writable copy, even if this start doesn't use it.</summary>
+    private ulong mInstalledResVersion;
     /// <summary>True if the folder for downloads was filled for the package that is installed now.</summary>
     private bool mIsWritableCopyCurrent;
     private ulong mServerAppVersion;
@@ -61,6 +63,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         mResVersionInSD = 0;
         if (mIsWritableCopyCurrent && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
             mResVersionInSD = version;
+        mInstalledResVersion = mResVersionInSD;
     }
 
     public void SetServerVersion(ulong app, ulong res)

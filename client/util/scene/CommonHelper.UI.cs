@@ -121,6 +121,15 @@ public static partial class CommonHelper
     public static IEnumerator WaitForRetry(string tips) => WaitForAnswer(tips, confirm => ShowMsgPanel(
         tips, confirm, App.Quit, confirmWord: MessagePanel.defaultTexts.Retry, cancelWord: MessagePanel.defaultTexts.Quit));
 
+    /// <summary>
+    /// Asks a question and waits until the player has pressed one of two buttons. If the question can't be shown, no
+    /// button is pressed.
+    /// </summary>
+    public static IEnumerator WaitForChoice(
+        string question, string firstWord, Action firstChosen, string secondWord, Action secondChosen) =>
+        WaitForAnswer(question, endWaiting => ShowMsgPanel(
+            question, firstChosen + endWaiting, secondChosen + endWaiting, confirmWord: firstWord, cancelWord: secondWord));
+
     private static IEnumerator WaitForAnswer(string tips, Func<Action, SceneObject?> show)
     {
         bool isConfirmed = false;

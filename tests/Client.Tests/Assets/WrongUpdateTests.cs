@@ -2,6 +2,7 @@ using System.Text;
 using Engine;
 using Kestrun.Game;
 using Kestrun.Packer;
+using Kestrun.Server;
 using Newtonsoft.Json.Linq;
 using ContextType = Kestrun.GlobalContext.ContextType;
 
@@ -137,8 +138,11 @@ public sealed class WrongUpdateTests : WorldTest
         }
     }
 
-    [Fact]
-    public void After_two_failed_starts_the_package_is_used_offline()
+    /// <summary>The sample game can't show the question whether to try the version again.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void After_two_failed_starts_the_package_is_used_if_the_player_can_not_be_asked(bool isOffline)
     {
         ExpectErrors();
         InstallValidUpdate();
@@ -147,28 +151,47 @@ public sealed class WrongUpdateTests : WorldTest
         // The second start finds out the same.
         for (int i = 0; i < 2; i++)
         {
-            StartClient(isOffline: true);
-            Until(HasLoginWindow, "the offline login");
+            StartClient(isOffline);
+            Until(HasVersionFailed, "the question");
+            Until(HasLoginWindow, "the login");
             Assert.Equal(0, VersionInUse);
             QuitAndRestart();
         }
     }
 
     [Fact]
-    public void After_two_failed_starts_the_version_is_only_used_again_if_the_player_agrees()
+    public void The_failed_starts_of_another_package_do_not_count()
     {
         ExpectErrors();
         InstallValidUpdate();
-        WriteMarkerFile(MAX_FAILURES);
+        File.WriteAllText(MarkerFile, $"{mVersion} {MAX_FAILURES} other package");
 
-        StartClient(isOffline: false);
-        Until(HasVersionFailed, "the question");
-        // The sample game can't show the question. After a while that counts as a yes.
+        StartClient(isOffline: true);
         Until(HasLoginWindow, "the login");
 
         Assert.Equal(mVersion, VersionInUse);
-        EnterScene();
-        Assert.False(File.Exists(MarkerFile));
+    }
+
+    [Fact]
+    public void A_game_that_ends_while_it_waits_for_the_server_list_has_not_failed()
+    {
+        ExpectErrors();
+        InstallValidUpdate();
+        File.Delete(Path.Combine(mGame.DataFolder, "persistent/Downloaded/server.json"));
+        mGame.Server.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
+
+        StartClient(isOffline: false);
+        for (int i = 0; i < MAX_FAILURES; i++)
+        {
+            Until(() => GlobalContext.luaManager != null && GlobalContext.chainNodeMgr.activeNodes.Contains("InitLua"), "the scripts");
+            Step(5);
+            GlobalContext.appMgr.Relogin(bReset: true);
+            Until(() => !GlobalContext.chainNodeMgr.activeNodes.Contains("InitLua"), "the new login");
+        }
+        mGame.Server.Faults.Clear();
+        Until(HasLoginWindow, "the login");
+
+        Assert.Equal(mVersion, VersionInUse);
     }
 
     [Fact]
@@ -255,7 +278,11 @@ public sealed class WrongUpdateTests : WorldTest
     }
 
     /// <summary>Writes the file that a start leaves behind when the game dies.</summary>
-    private void WriteMarkerFile(int failures) => File.WriteAllText(MarkerFile, $"{mVersion} {failures}");
+    private void WriteMarkerFile(int failures)
+    {
+        string packageId = File.ReadAllText(Path.Combine(mGame.WritableFolder, "package.txt"));
+        File.WriteAllText(MarkerFile, $"{mVersion} {failures} {packageId}");
+    }
 
     /// <summary>Tells the client that the player has entered a scene, so the version in use works.</summary>
     private static void EnterScene() => GlobalContext.verMgr.EndStart(hasEnteredScene: true);
@@ -281,9 +308,9 @@ public sealed class WrongUpdateTests : WorldTest
         mFramesWithLoginWindow = isOpen ? mFramesWithLoginWindow + 1 : 0;
     }
 
-    /// <summary>True if the client doesn't use the server's version any more because it has failed too often.</summary>
+    /// <summary>True if the client doesn't use the version any more because it has failed too often.</summary>
     private static bool HasVersionFailed() =>
-        GlobalContext.currContextType != ContextType.None && GlobalContext.verMgr.HasServerVersionFailed;
+        GlobalContext.currContextType != ContextType.None && GlobalContext.verMgr.HasVersionFailed;
 
     private static void AddBackgroundFile(JObject version) => ((JArray)version["resources"]!).Add(new JObject
     {

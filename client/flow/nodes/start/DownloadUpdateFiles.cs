@@ -20,6 +20,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private bool isReloadConfig;
 
     private static VersionMgr Versions => GlobalContext.verMgr;
+    private static bool CanUpdate => GlobalContext.isMobilePlatform || GlobalContext.isTestUpdate;
 
     public override void Enter()
     {
@@ -31,22 +32,23 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     {
         if (!TryBeginWork())
             return;
-        if (!GlobalContext.isMobilePlatform && !GlobalContext.isTestUpdate)
+        if (Versions.HasVersionFailed && !Versions.IsPackageChosen)
         {
-            Finish();
+            if (GlobalContext.isUpdateEnabled)
+                mReloginRoutine = KxCoroutine.Execute(ReloginOnOtherVersion());
+            RunWork(AskToRetryVersion());
             return;
         }
 
         bool isOutdated = Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion();
-        if (isOutdated)
+        if (CanUpdate && isOutdated && !Versions.IsPackageChosen)
         {
             mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
-            RunWork(Versions.HasServerVersionFailed ? AskToRetryVersion() : LoadFileList());
+            RunWork(LoadFileList());
             return;
         }
 
-        Versions.InitMissResourceFiles();
-        OnUpdateFileComplete(0);
+        ContinueWithoutUpdate();
     }
 
     public override void Exit()
@@ -78,14 +80,40 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     }
 
     /// <summary>
-    /// Asks the player whether to try the newest version again, because it has failed to start on this device. The game
-    /// installs later versions without asking.
+    /// Asks the player whether to try a version again that has failed on this device, or to play with the package's
+    /// content. The game installs later versions without asking.
     /// </summary>
-    private static IEnumerator AskToRetryVersion()
+    private IEnumerator AskToRetryVersion()
     {
-        yield return CommonHelper.WaitForRetry(GlobalContext.langManager.GetText(MessageCode.ERROR_START_FAILED_UPDATE));
-        Versions.AllowFailedVersionAgain();
-        GlobalContext.appMgr.Relogin(bReset: false);
+        LangManager texts = GlobalContext.langManager;
+        // If the question can't be shown, use the package, because its content is known to work.
+        bool isRetryWanted = false;
+        yield return CommonHelper.WaitForChoice(
+            texts.GetText(MessageCode.ERROR_START_FAILED_UPDATE),
+            MessagePanel.defaultTexts.Retry, () => isRetryWanted = true,
+            texts.GetText(MessageCode.START_USE_PACKAGE), () => isRetryWanted = false);
+        if (isRetryWanted)
+        {
+            Versions.AllowFailedVersionAgain();
+            GlobalContext.appMgr.Relogin(bReset: false);
+            yield break;
+        }
+
+        Versions.ChoosePackage();
+        ContinueWithoutUpdate();
+    }
+
+    /// <summary>Continues with the version on this device. Downloads those of its files that are missing.</summary>
+    private void ContinueWithoutUpdate()
+    {
+        if (!CanUpdate)
+        {
+            Finish();
+            return;
+        }
+
+        Versions.InitMissResourceFiles();
+        OnUpdateFileComplete(0);
     }
 
     /// <summary>Downloads the server's list of files.</summary>

@@ -25,6 +25,10 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
     private IEnumerator WaitGetServerListDone()
     {
         AppMgr app = GlobalContext.appMgr;
+        VersionMgr versions = GlobalContext.verMgr;
+        // The server can take any time to answer. If the game is closed meanwhile, that isn't a failure of the version.
+        if (versions != null)
+            versions.EndTrial();
         while (!app.isGetServerListSuccess)
         {
             string? error = app.serverListError;
@@ -42,6 +46,8 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
             yield return null;
         }
 
+        if (versions != null)
+            versions.BeginTrial();
         Done();
     }
 }

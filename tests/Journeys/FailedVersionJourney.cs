@@ -1,0 +1,45 @@
+using Engine;
+using Kestrun.Game;
+
+namespace Kestrun.Journeys;
+
+/// <summary>Starts of the game after its newest version has failed twice.</summary>
+public sealed class FailedVersionJourney : GameJourney
+{
+    protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, "news.lua");
+
+    /// <summary>The version may be fine, because a player who kills the game looks like a crash.</summary>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_player_chooses_between_the_failed_version_and_that_of_the_package(bool isOffline)
+    {
+        ExpectErrors("Checking the MD5");
+        StartGame();
+        string folder = GlobalContext.appMgr.sdAbPath;
+        ulong version = GlobalContext.verMgr.GetServerResVersion();
+        Until(() => Prefs.GetText("sd_version") == $"{version}", "the end of the update");
+        GlobalContext.Clean();
+        Step();
+        string packageId = File.ReadAllText(Path.Combine(folder, "package.txt"));
+        File.WriteAllText(Path.Combine(folder, "starting.txt"), $"{version} 2 {packageId}");
+        GlobalConstant.IS_NETWORK = !isOffline;
+        GlobalContext.isTestUpdate = !isOffline;
+
+        // The second button stands for the package.
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("twice", WaitForQuestion());
+        Press(Key.Escape);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
+        Assert.False(GlobalContext.verMgr.IsUsingUpdate);
+
+        // The next start asks again.
+        GlobalContext.Clean();
+        Step();
+        Assert.True(Desktop.FirstScene.Open());
+        Assert.Contains("twice", WaitForQuestion());
+        Press(Key.Enter);
+        WaitForScene(GlobalConstant.SCENE_LOGIN);
+        Assert.True(GlobalContext.verMgr.IsUsingUpdate);
+    }
+}
