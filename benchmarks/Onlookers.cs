@@ -133,16 +133,16 @@ internal sealed class Onlookers : IDisposable
         var observed = other.GetEntityState(walker.HeroId);
         Vector3 lastPosition = mLastWalkPositions.GetValueOrDefault(walker);
         mLastWalkPositions.Remove(walker);
-        if (!IsRunning(observed.Traits))
+        if (!IsRunning(observed.Properties))
             return;
-        mLastWalkPositions[walker] = observed.Place;
+        mLastWalkPositions[walker] = observed.Position;
         if (lastPosition != default)
             mRelativeSteps.Add(
-                GetGroundDistance(observed.Place, lastPosition) * FRAMES_PER_SECOND / mFriends.GetServerHero(walker).Speed);
-        if (IsRunning(own.Traits))
-            mWalkDelays.Add(GetGroundDistance(own.Place, observed.Place));
+                GetGroundDistance(observed.Position, lastPosition) * FRAMES_PER_SECOND / mFriends.GetServerHero(walker).Speed);
+        if (IsRunning(own.Properties))
+            mWalkDelays.Add(GetGroundDistance(own.Position, observed.Position));
 
-        static bool IsRunning(Dictionary<string, string> traits) => traits.GetValueOrDefault("does") == $"{State.RUN}";
+        static bool IsRunning(Dictionary<string, string> properties) => properties.GetValueOrDefault(IsolatedClient.STATE) == $"{State.RUN}";
     }
 
     /// <summary>Checks all entities on an onlooker's screen.</summary>

@@ -9,301 +9,357 @@ using Kestrun.Server;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The table of deeds: each is done at the same time by somebody alone, online in the valley and online in the hollow, while a friend
-/// looks on and another one comes in the middle. The same must come of it on all these ways.
+/// Tests that an action has the same result wherever it is simulated, and looks the same to everybody. Three heroes do each action at
+/// the same time: in single-player, online in the valley, where the server simulates the fight, and online in the hollow, where the
+/// client does. Two friends of the hero in the valley watch: one from the beginning, the other comes in the middle.
 /// </summary>
 [Collection(WorldTest.NAME)]
 public abstract class ActionsJourney : IDisposable
 {
+    /// <summary>Frames.</summary>
     private const int SECOND = 30;
     private const int HOLLOW = 5001;
-    /// <summary>Rows of the table "monster". The second one has to get up first.</summary>
-    private const int RAM = 21, CAIRN = 23;
-    protected const int DANCER = 1;
-    /// <summary>In so many classes a dancer does hers, for they are long, and several processes share the journeys.</summary>
-    private const int PARTS = 3;
-    private const string END = "effects at the end";
+    /// <summary>Rows of the table "monster". The Old Cairn needs two seconds to get up before it can fight.</summary>
+    private const int MOSSRAM = 21, OLD_CAIRN = 23;
+    protected const int DANCER = 1, ARCHER = 2;
+    /// <summary>The dancer's actions take long, so this number of classes share them, which can run in several processes.</summary>
+    private const int DANCER_CLASSES = 3;
+    private const string EFFECTS_AT_END = "effects at the end";
+    /// <summary>Seconds for which a monster is knocked down that isn't to fight.</summary>
     private const float FOREVER = 1e6f;
-    /// <summary>By how much metres, seconds and lives may differ, and which part of them.</summary>
-    private const float SLACK = 0.6f, SHARE = 0.03f;
+    /// <summary>Numbers in two recordings may differ by this much (metres, seconds or health), and by this share of the number.</summary>
+    private const float NUMBER_TOLERANCE = 0.6f, RELATIVE_TOLERANCE = 0.03f;
 
-    /// <summary>Where she begins, in the valley and in the hollow: there is room all around.</summary>
-    private static readonly Vector3 mHome = new(-4, 0, 0);
-    /// <summary>Where two beasts of a kind stand before her, who looks south.</summary>
-    private static readonly Vector3[] mBefore = [new(0, 0, -2), new(0, 0, -6)];
+    /// <summary>Where the actions begin, in the valley and in the hollow. Both have free ground around this position.</summary>
+    private static readonly Vector3 mStart = new(-4, 0, 0);
+    /// <summary>The positions of two monsters in front of the hero, which looks south.</summary>
+    private static readonly Vector3[] mMonsterOffsets = [new(0, 0, -2), new(0, 0, -6)];
 
-    /// <summary>What friends see and hear of her. Steps, sparks and a trembling picture are for those who have a part in it.</summary>
-    private static readonly string[] mSeenByAll =
-        ["she: motions", "she: life lost", "she: seconds of motions", "ram: motions", "ram: life lost", "effects", END, "sounds"];
-
-    /// <summary>Where the ways differ and may: a deed, a way, and what comes of it there.</summary>
-    private static readonly Regex[] mSpecified =
+    /// <summary>What a friend must see and hear, too. Steps, hit effects and screen effects are only for those who take part.</summary>
+    private static readonly string[] mVisibleToFriends =
     [
-        // He is at home in the valley.
-        new("^speaks with Odo.* in the hollow"),
-        // Others see her lie there while she walks as a shade.
-        new("^falls and gets up . for a friend . she: seconds"),
-        // Each hero lands at a place of his own.
-        new("^flies by a kite . alone . she: metres"),
-        // Where the client simulates, what a buff costs is a blow like any other, and she staggers.
-        new("^has (Falling Stone|Crushed|Rammed|Blown Over) . (alone|in the hollow) . she: motions"),
-        new("^suffers (Gust|Furrow|Ram's Charge) of .* . (alone|in the hollow) . she: motions"),
+        "hero: motions", "hero: health lost", "hero: seconds of motions", "ram: motions", "ram: health lost", "effects", EFFECTS_AT_END,
+        "sounds",
     ];
 
-    private readonly MultiplayerGame mFriends = new(seed: 1);
-    private readonly PlayerActions mDeeds;
-    private readonly List<string> mWrong = [];
-    /// <summary>Those before each of the doers, by their numbers.</summary>
-    private readonly Dictionary<GameClient, long[]> mBeasts = [];
-    private readonly List<Monster> mOnline = [];
-    private readonly MonsterConfig[] mGrazing = [.. Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg).Where(row => row.grazes)];
-    /// <summary>Beasts don't strike back.</summary>
-    private bool mIsStill = true;
+    /// <summary>Intended differences. Each pattern matches the action, who differs from the online hero, and the property.</summary>
+    private static readonly Regex[] mAllowedDifferences =
+    [
+        // Odo lives in the valley.
+        new(@"^talks to Odo.* \| in the hollow"),
+        // Friends see the hero lie there while it walks as a shade.
+        new(@"^is defeated and gets up \| for a friend \| hero: seconds"),
+        // Each hero lands at a position of its own.
+        new(@"^flies by a kite \| in single-player \| hero: metres"),
+        // Where the client simulates the fight, the damage of a buff counts as a hit, and the hero staggers.
+        new(@"^has (Falling Stone|Crushed|Rammed|Blown Over) \| (in single-player|in the hollow) \| hero: motions"),
+        new(@"^is hit by (Gust|Furrow|Ram's Charge) of .* \| (in single-player|in the hollow) \| hero: motions"),
+    ];
+
+    private readonly MultiplayerGame mGame = new(seed: 1);
+    private readonly PlayerActions mActions;
+    private readonly List<string> mDifferences = [];
+    /// <summary>The IDs of the monsters in front of each hero.</summary>
+    private readonly Dictionary<GameClient, long[]> mMonsterIds = [];
+    /// <summary>The server's monsters in front of the hero in the valley.</summary>
+    private readonly List<Monster> mServerMonsters = [];
+    private readonly MonsterConfig[] mGrazingMonsters =
+        [.. Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg).Where(row => row.grazes)];
+    /// <summary>True while the server's monsters lie on the ground, so that they can't fight back.</summary>
+    private bool mAreMonstersKnockedDown = true;
 
     private readonly int mCalling;
-    private readonly int mPart;
+    private readonly int mClassIndex;
 
-    /// <param name="part">The number of the part, from 0; each has its share of the rows.</param>
-    private protected ActionsJourney(int calling, int part)
+    /// <param name="classIndex">Which part of the dancer's actions this class tests, from 0.</param>
+    private protected ActionsJourney(int calling, int classIndex = 0)
     {
-        (mCalling, mPart) = (calling, part);
-        mDeeds = new PlayerActions(mFriends);
-        Array.ForEach(mGrazing, row => row.grazes = false);
+        mCalling = calling;
+        mClassIndex = classIndex;
+        mActions = new PlayerActions(mGame);
+        // Grazing monsters would walk away.
+        Array.ForEach(mGrazingMonsters, row => row.grazes = false);
     }
 
     public void Dispose()
     {
-        Array.ForEach(mGrazing, row => row.grazes = true);
-        mFriends.Dispose();
+        Array.ForEach(mGrazingMonsters, row => row.grazes = true);
+        mGame.Dispose();
     }
 
-    /// <param name="Beast">Who stands before her: a row of the table "monster".</param>
-    private sealed record Row(string Name, Func<GameClient, IEnumerable<int>> Deed, int Beast = RAM)
+    /// <param name="Monster">The row of the monsters in front of the hero.</param>
+    private sealed record TestCase(string Name, Func<GameClient, IEnumerable<int>> Action, int Monster = MOSSRAM)
     {
-        /// <summary>Where she begins, if in the hollow there is nothing to do it with.</summary>
-        public Vector3? Outdoors { get; init; }
-        /// <summary>In the first rows they are there, and then they have gone.</summary>
+        /// <summary>Where the action begins, if it isn't possible in the hollow. Null for the usual start.</summary>
+        public Vector3? ValleyStart { get; init; }
+        /// <summary>True if the heroes' kestrels take part. The kestrels are removed before the first case without them.</summary>
         public bool HasKestrel { get; init; }
-        /// <summary>In degrees: 180 for the south.</summary>
-        public int Look { get; init; } = 180;
+        /// <summary>Degrees: 180 for the south.</summary>
+        public int Direction { get; init; } = 180;
     }
 
     [Fact]
-    public void A_deed_is_the_same_whoever_leads_it_and_whoever_sees_it()
+    public void An_action_has_the_same_result_wherever_it_is_simulated_and_for_everybody_who_sees_it()
     {
-        GameClient[] doers = mFriends.Join(new("Mira", mCalling, IsSinglePlayer: true), new("Wren", mCalling), new("Ivy", mCalling));
-        GameClient[] witnesses = mFriends.Join(new MultiplayerGame.Player("Anna"), new("Rose"));
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.ChangeServerWorld(world => world.Random = new ConstantRandom());
-        mFriends.OnFrame = () =>
+        GameClient[] actors = mGame.Join(new("Mira", mCalling, IsSinglePlayer: true), new("Wren", mCalling), new("Ivy", mCalling));
+        GameClient[] friends = mGame.Join(new MultiplayerGame.Player("Anna"), new("Rose"));
+        mGame.SetMonstersPresent(false);
+        mGame.ChangeServerWorld(world => world.Random = new ConstantRandom());
+        mGame.OnFrame = () =>
         {
-            mFriends.ChangeServerWorld(_ => mOnline.ForEach(beast => beast.KnockDown(mIsStill ? FOREVER : 0)));
+            mGame.ChangeServerWorld(_ =>
+                mServerMonsters.ForEach(monster => monster.KnockDown(mAreMonstersKnockedDown ? FOREVER : 0)));
             Tests.LoopbackEcho.WaitForRoundTrip();
         };
-        doers[0].RunScript("""
+        // In single-player, scripts control the monsters. They must neither add others nor let these fight back.
+        actors[0].RunScript("""
             local monsters = require("offline.monsters")
             monsters.add, monsters.onAttacked = function() end, function() end
             """);
-        // Neither a squire nor the Cairn takes part.
-        doers[2].RunScript("require('hollow.squire').join = function() require('routines').wait(1e9) end");
-        mDeeds.Run(mDeeds.ChangePlace(doers[2], HOLLOW));
-        // For who looks into some of them.
-        string only = Environment.GetEnvironmentVariable("KESTRUN_DEEDS") ?? "";
-        IEnumerable<Row> rows = mCalling == DANCER ? Rows().Where((_, i) => i % PARTS == mPart) : Fights();
-        foreach (Row row in rows.Where(row => Regex.IsMatch(row.Name, only)))
-            Play(row, doers, witnesses);
-        Assert.True(mWrong.Count == 0, $"What differs, and how it is online:\n{string.Join('\n', mWrong)}");
+        // In the hollow, neither the squire nor the Old Cairn takes part.
+        actors[2].RunScript("require('hollow.squire').join = function() require('routines').wait(1e9) end");
+        mActions.Run(mActions.ChangePlace(actors[2], HOLLOW));
+
+        // A developer can choose some of the cases by name.
+        string chosenNames = Environment.GetEnvironmentVariable("KESTRUN_ACTIONS") ?? "";
+        IEnumerable<TestCase> cases = mCalling == DANCER
+            ? GetAllCases().Where((_, i) => i % DANCER_CLASSES == mClassIndex)
+            : GetAttackCases();
+        foreach (TestCase testCase in cases.Where(testCase => Regex.IsMatch(testCase.Name, chosenNames)))
+            Play(testCase, actors, friends);
+
+        Assert.True(mDifferences.Count == 0,
+            $"Action | where | property | value there | value online:\n{string.Join('\n', mDifferences)}");
     }
 
-    /// <summary>Skills, gestures, buffs and beasts that are new to the tables are new rows.</summary>
-    private IEnumerable<Row> Rows() =>
+    /// <summary>Contains all skills, gestures, buffs and monsters of the tables, also those that are added later.</summary>
+    private IEnumerable<TestCase> GetAllCases() =>
     [
-        new("strikes beside her kestrel", friend => mDeeds.Attacks["strikes a ram by his third skill"](friend).Append(2 * SECOND))
+        new("uses the third skill beside the kestrel",
+            player => mActions.Attacks["uses the third skill on a ram"](player).Append(2 * SECOND))
         {
             HasKestrel = true,
         },
-        .. mDeeds.Basic.Select(deed => new Row(deed.Key, deed.Value)),
-        .. Fights(),
-        new("charges as a ram", mDeeds.ChargeAsRam),
-        new("strikes from her horse and rides on", mDeeds.AttackFromHorse),
-        new("picks a flower", friend => mDeeds.GoToNearest(friend, "PLANT", 120)) { Outdoors = new(-2, 0, -5) },
-        new("flies by a kite", friend => mDeeds.GoToNearest(friend, "DOODAD", 180)) { Outdoors = new(8, 0, 1), Look = 90 },
+        .. mActions.Basic.Select(action => new TestCase(action.Key, action.Value)),
+        .. GetAttackCases(),
+        new("charges as a ram", mActions.ChargeAsRam),
+        new("attacks from the horse and rides on", mActions.AttackFromHorse),
+        new("picks a flower", player => mActions.GoToNearest(player, "PLANT", 120)) { ValleyStart = new(-2, 0, -5) },
+        new("flies by a kite", player => mActions.GoToNearest(player, "DOODAD", 180)) { ValleyStart = new(8, 0, 1), Direction = 90 },
         .. Tables.GetAll<BuffConfig>(ResourceDefine.BuffCfg)
-            .Select(buff => new Row($"has {buff.name}", friend => mDeeds.AddBuff(friend, buff.id, 2 * SECOND))),
-        .. from beast in Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg)
-           from skill in beast.skillIds ?? []
-           select new Row($"suffers {NameOf(skill)} of {beast.name}", friend => Suffer(friend, skill), beast.configId),
+            .Select(buff => new TestCase($"has {buff.name}", player => mActions.AddBuff(player, buff.id, 2 * SECOND))),
+        .. from monster in Tables.GetAll<MonsterConfig>(ResourceDefine.MonsterCfg)
+           from skill in monster.skillIds ?? []
+           select new TestCase(
+               $"is hit by {GetSkillName(skill)} of {monster.name}", player => BeAttacked(player, skill), monster.configId),
     ];
 
-    private static string? NameOf(int skill) => Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skill)!.skillName;
+    private static string? GetSkillName(int skill) => Tables.Find<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skill)!.skillName;
 
-    private IEnumerable<Row> Fights() => mDeeds.Attacks.Select(deed => new Row(deed.Key, deed.Value));
+    private IEnumerable<TestCase> GetAttackCases() => mActions.Attacks.Select(action => new TestCase(action.Key, action.Value));
 
-    /// <param name="doers">Alone, online, and in the hollow.</param>
-    /// <param name="witnesses">A friend of the one online, and who comes in the middle.</param>
-    private void Play(Row row, GameClient[] doers, GameClient[] witnesses)
+    /// <summary>Runs one case for all heroes at the same time, and adds what differs to <see cref="mDifferences"/>.</summary>
+    /// <param name="actors">The players in single-player, in the valley and in the hollow.</param>
+    /// <param name="friends">The player who watches from the beginning, and the one who comes in the middle.</param>
+    private void Play(TestCase testCase, GameClient[] actors, GameClient[] friends)
     {
-        if (row.Outdoors is not null)
-            doers = doers[..2];
-        (GameClient online, GameClient late) = (doers[1], witnesses[1]);
-        Prepare(row, doers, witnesses);
-        // He is too far away to see anything.
-        Hero hero = mFriends.GetServerHero(late);
-        Vector3 place = hero.Position;
-        Send(place + new Vector3(1000, 0, 0));
-        mFriends.Synchronize();
-        // What was before has ended, and the Cairn has got up.
-        mFriends.Step(row.Beast == CAIRN ? 2 * SECOND : SECOND);
-        foreach (GameClient witness in (GameClient[])[.. doers, .. witnesses])
+        if (testCase.ValleyStart is not null)
+            actors = actors[..2];
+        GameClient singlePlayer = actors[0], online = actors[1];
+        GameClient friend = friends[0], lateFriend = friends[1];
+
+        Prepare(testCase, actors, friends);
+        // From there, the late friend sees nothing.
+        Hero lateHero = mGame.GetServerHero(lateFriend);
+        Vector3 latePosition = lateHero.Position;
+        MoveLateHero(latePosition + new Vector3(1000, 0, 0));
+        mGame.Synchronize();
+        mGame.Step(testCase.Monster == OLD_CAIRN ? 2 * SECOND : SECOND);
+        foreach (GameClient client in (GameClient[])[.. actors, .. friends])
         {
-            GameClient doer = doers.Contains(witness) ? witness : online;
-            witness.StartRecording([("she", doer.HeroId), ("ram", mBeasts[doer][0]), ("ram behind", mBeasts[doer][1])]);
+            // Actors record their own hero, and friends the one in the valley.
+            GameClient actor = actors.Contains(client) ? client : online;
+            client.StartRecording([("hero", actor.HeroId), ("ram", mMonsterIds[actor][0]), ("ram behind", mMonsterIds[actor][1])]);
         }
-        mDeeds.RunTogether([.. doers.Select(row.Deed), Come()]);
-        // It tells how she is.
-        mFriends.ChangeServerWorld(_ => mFriends.GetServerHero(online).RestoreLife(0));
-        mFriends.Synchronize();
-        mFriends.Step(3 * SECOND / 2);
 
-        Dictionary<string, string> known = online.GetRecording();
-        Compare($"{row.Name} | alone", doers[0].GetRecording(), known);
-        if (doers.Length > 2)
-            Compare($"{row.Name} | in the hollow", doers[2].GetRecording(), known);
-        Compare($"{row.Name} | for a friend", witnesses[0].GetRecording(), known, mSeenByAll);
-        Compare($"{row.Name} | for who came", late.GetRecording(), known, END);
-        foreach (GameClient witness in witnesses)
-            if (mFriends.DescribeDifference(online, witness) is { Length: > 0 } difference)
-                Note(row.Name, difference);
+        mActions.RunTogether([.. actors.Select(testCase.Action), ComeInTheMiddle()]);
+        // This makes the server send the hero's present health.
+        mGame.ChangeServerWorld(_ => mGame.GetServerHero(online).RestoreLife(0));
+        mGame.Synchronize();
+        mGame.Step(3 * SECOND / 2);
 
-        IEnumerable<int> Come()
+        Dictionary<string, string> expected = online.GetRecording();
+        Compare($"{testCase.Name} | in single-player", singlePlayer.GetRecording(), expected);
+        if (actors.Length > 2)
+            Compare($"{testCase.Name} | in the hollow", actors[2].GetRecording(), expected);
+        Compare($"{testCase.Name} | for a friend", friend.GetRecording(), expected, mVisibleToFriends);
+        Compare($"{testCase.Name} | for a late friend", lateFriend.GetRecording(), expected, EFFECTS_AT_END);
+        foreach (GameClient client in friends)
+        {
+            string difference = mGame.DescribeDifference(online, client);
+            if (difference != "")
+                AddDifference(testCase.Name, difference);
+        }
+
+        IEnumerable<int> ComeInTheMiddle()
         {
             yield return SECOND / 2;
-            Send(place);
+            MoveLateHero(latePosition);
         }
 
-        void Send(Vector3 there) => mFriends.ChangeServerWorld(_ =>
+        void MoveLateHero(Vector3 position) => mGame.ChangeServerWorld(_ =>
         {
-            hero.Position = there;
-            hero.SendToPlayer(AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", there));
+            lateHero.Position = position;
+            lateHero.SendToPlayer(AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", position));
         });
     }
 
-    /// <summary>All stand where the deed begins, and the witnesses behind.</summary>
-    private void Prepare(Row row, GameClient[] doers, GameClient[] witnesses)
+    /// <summary>Moves all heroes to the start of the action, with monsters in front of them, and the friends behind them.</summary>
+    private void Prepare(TestCase testCase, GameClient[] actors, GameClient[] friends)
     {
-        Vector3 home = row.Outdoors ?? mHome, ahead = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, row.Look, 0)));
-        foreach (GameClient doer in doers)
-            mFriends.MoveHero(doer, home);
-        foreach (GameClient doer in doers)
-            mBeasts[doer] = Bring(doer, row, home);
-        foreach (GameClient witness in witnesses)
+        Vector3 start = testCase.ValleyStart ?? mStart;
+        Vector3 ahead = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, testCase.Direction, 0)));
+        Vector3 right = new(ahead.Z, 0, -ahead.X);
+        foreach (GameClient actor in actors)
+            mGame.MoveHero(actor, start);
+        foreach (GameClient actor in actors)
+            mMonsterIds[actor] = CreateMonsters(actor, testCase, start);
+        for (int i = 0; i < friends.Length; i++)
         {
-            Vector3 place = home - 6 * ahead + (witness == witnesses[0] ? 3 : 4) * new Vector3(ahead.Z, 0, -ahead.X);
-            if (Vector3.Distance(mFriends.GetServerHero(witness).Position with { Y = 0 }, place) < 1)
-                continue;
-            mFriends.MoveHero(witness, place);
+            Vector3 position = start - 6 * ahead + (3 + i) * right;
+            bool isThere = Vector3.Distance(mGame.GetServerHero(friends[i]).Position with { Y = 0 }, position) < 1;
+            if (!isThere)
+                mGame.MoveHero(friends[i], position);
         }
-        mFriends.Synchronize();
-        foreach (GameClient friend in (GameClient[])[.. doers, .. witnesses])
-            friend.RunScript($"""
-                require("play.hero").turnTo({row.Look})
+        mGame.Synchronize();
+        foreach (GameClient client in (GameClient[])[.. actors, .. friends])
+            client.RunScript($"""
+                require("play.hero").turnTo({testCase.Direction})
                 local camera = require("play.camera")
                 local x, z = camera.getDirection(0, 1)
-                camera.turn(4 * ({row.Look} - math.deg(math.atan(x, z))), 0)
+                camera.turn(4 * ({testCase.Direction} - math.deg(math.atan(x, z))), 0)
                 """);
     }
 
-    /// <summary>Two of a kind, who only stand there.</summary>
-    private long[] Bring(GameClient doer, Row row, Vector3 home)
+    /// <summary>Replaces the monsters in front of a hero.</summary>
+    /// <returns>The IDs of the two new ones, which only stand or lie there.</returns>
+    private long[] CreateMonsters(GameClient actor, TestCase testCase, Vector3 start)
     {
-        if (doer.SimulatesHero)
+        if (!actor.SimulatesHero)
         {
-            doer.RunScript($"""
-                local entities = require("entities")
-                for id, entity in pairs(entities.all) do
-                    local isOld = entity.kind == entities.MONSTER or
-                        entity.kind == entities.PET and not {(row.HasKestrel ? "true" : "false")}
-                    if isOld then Kestrun.KxLuaWrapper.RemoveEntity(id) end
-                end
-                """);
-            long[] beasts = [.. mBefore.Select(place => doer.CreateMonster(row.Beast, home + place))];
-            // In peace they would recover.
-            foreach (long beast in beasts)
-                doer.RunScript($"Kestrun.KxLuaWrapper.RoleFightState({beast}, true)");
-            return beasts;
+            CreateServerMonsters(testCase, start);
+            return [.. mServerMonsters.Select(monster => monster.Id)];
         }
-        mFriends.ChangeServerWorld(world =>
-        {
-            mOnline.ForEach(world.StartPlace.Remove);
-            mOnline.Clear();
-            foreach (WorldEntity old in world.StartPlace.Entities
-                .Where(being => being is DroppedItem || being is Kestrel && !row.HasKestrel).ToArray())
-                world.StartPlace.Remove(old);
-            foreach (Vector3 place in mBefore)
-            {
-                Vector3 there = world.StartPlace.Ground.FindNearest(home + place);
-                var beast = new Monster(
-                    world, new() { configId = row.Beast, spawnPos = [there.X, there.Y, there.Z], spawnRot = [0, 0, 0] });
-                beast.KnockDown(FOREVER);
-                world.StartPlace.Add(beast);
-                mOnline.Add(beast);
-            }
-        });
-        return [.. mOnline.Select(beast => beast.Id)];
+
+        actor.RunScript($"""
+            local entities = require("entities")
+            for id, entity in pairs(entities.all) do
+                local isOld = entity.kind == entities.MONSTER or
+                    entity.kind == entities.PET and not {(testCase.HasKestrel ? "true" : "false")}
+                if isOld then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            end
+            """);
+        long[] monsters = [.. mMonsterOffsets.Select(offset => actor.CreateMonster(testCase.Monster, start + offset))];
+        // A monster that isn't in a fight would regain its health.
+        foreach (long monster in monsters)
+            actor.RunScript($"Kestrun.KxLuaWrapper.RoleFightState({monster}, true)");
+        return monsters;
     }
 
-    /// <summary>The beast before her strikes her.</summary>
-    private IEnumerable<int> Suffer(GameClient friend, int skill)
+    private void CreateServerMonsters(TestCase testCase, Vector3 start) => mGame.ChangeServerWorld(world =>
     {
-        if (friend.SimulatesHero)
-            friend.RunScript($$"""
+        mServerMonsters.ForEach(world.StartPlace.Remove);
+        mServerMonsters.Clear();
+        WorldEntity[] oldEntities =
+        [
+            .. world.StartPlace.Entities.Where(entity => entity is DroppedItem || entity is Kestrel && !testCase.HasKestrel),
+        ];
+        foreach (WorldEntity entity in oldEntities)
+            world.StartPlace.Remove(entity);
+
+        foreach (Vector3 offset in mMonsterOffsets)
+        {
+            Vector3 position = world.StartPlace.Ground.FindNearest(start + offset);
+            var monster = new Monster(world, new()
+            {
+                configId = testCase.Monster,
+                spawnPos = [position.X, position.Y, position.Z],
+                spawnRot = [0, 0, 0],
+            });
+            monster.KnockDown(FOREVER);
+            world.StartPlace.Add(monster);
+            mServerMonsters.Add(monster);
+        }
+    });
+
+    /// <summary>An action in which the monster in front of the hero uses a skill on it.</summary>
+    private IEnumerable<int> BeAttacked(GameClient player, int skill)
+    {
+        if (player.SimulatesHero)
+        {
+            player.RunScript($$"""
                 local entities = require("entities")
-                require("ai").attack(entities.all[{{mBeasts[friend][0]}}], { id = {{skill}}, cooldown = 0 }, entities.getHero())
+                require("ai").attack(entities.all[{{mMonsterIds[player][0]}}], { id = {{skill}}, cooldown = 0 }, entities.getHero())
                 """);
+        }
         else
         {
-            Hero hero = mFriends.GetServerHero(friend);
-            mIsStill = false;
-            mFriends.ChangeServerWorld(_ =>
+            Hero hero = mGame.GetServerHero(player);
+            mAreMonstersKnockedDown = false;
+            mGame.ChangeServerWorld(_ =>
             {
-                mOnline[0].KnockDown(0);
-                Attacks.UseSkill(mOnline[0], new Skill(skill, mOnline[0].ModelId), hero);
+                Monster monster = mServerMonsters[0];
+                monster.KnockDown(0);
+                Attacks.UseSkill(monster, new Skill(skill, monster.ModelId), hero);
             });
         }
         yield return 4 * SECOND;
-        mIsStill = true;
+        mAreMonstersKnockedDown = true;
     }
 
-    /// <param name="traits">Those that count; none for all.</param>
-    private void Compare(string what, Dictionary<string, string> there, Dictionary<string, string> online, params string[] traits)
+    /// <summary>Compares a recording with the one of the online hero.</summary>
+    /// <param name="properties">The properties to compare. None for all.</param>
+    private void Compare(string where, Dictionary<string, string> actual, Dictionary<string, string> online, params string[] properties)
     {
-        foreach ((string trait, string value) in there)
-            if ((traits.Length == 0 || traits.Contains(trait)) && !IsSame(value, online[trait]))
-                Note($"{what} | {trait}", $"{value} | {online[trait]}");
+        foreach ((string property, string value) in actual)
+        {
+            bool isCompared = properties.Length == 0 || properties.Contains(property);
+            if (isCompared && !IsSame(value, online[property]))
+                AddDifference($"{where} | {property}", $"{value} | {online[property]}");
+        }
     }
 
-    private void Note(string where, string difference)
+    private void AddDifference(string where, string difference)
     {
-        if (!mSpecified.Any(may => may.IsMatch(where)))
-            mWrong.Add($"{where} | {difference}");
+        if (!mAllowedDifferences.Any(pattern => pattern.IsMatch(where)))
+            mDifferences.Add($"{where} | {difference}");
     }
 
-    /// <summary>Numbers may differ a little: each way rounds them in its own order, and some of them take their time to be heard.</summary>
-    private static bool IsSame(string one, string other)
+    /// <summary>
+    /// Compares two texts word by word. Numbers may differ a little, because server and client round them in different order, and some
+    /// reach a client late.
+    /// </summary>
+    private static bool IsSame(string first, string second)
     {
-        string[] words = one.Split(' ', ':'), others = other.Split(' ', ':');
-        return words.Length == others.Length && words.Zip(others).All(pair => pair.First == pair.Second ||
-            float.TryParse(pair.First, CultureInfo.InvariantCulture, out float number) &&
-            float.TryParse(pair.Second, CultureInfo.InvariantCulture, out float known) &&
-            Math.Abs(number - known) <= SLACK + SHARE * known);
+        string[] firstWords = first.Split(' ', ':'), secondWords = second.Split(' ', ':');
+        return firstWords.Length == secondWords.Length && firstWords.Zip(secondWords).All(pair => IsSameWord(pair.First, pair.Second));
+    }
+
+    private static bool IsSameWord(string first, string second)
+    {
+        if (first == second)
+            return true;
+        return float.TryParse(first, CultureInfo.InvariantCulture, out float firstNumber) &&
+            float.TryParse(second, CultureInfo.InvariantCulture, out float secondNumber) &&
+            Math.Abs(firstNumber - secondNumber) <= NUMBER_TOLERANCE + RELATIVE_TOLERANCE * secondNumber;
     }
 }
 
-public sealed class DancerActionsFirstJourney() : ActionsJourney(DANCER, 0);
+public sealed class DancerActionsFirstJourney() : ActionsJourney(DANCER, classIndex: 0);
 
-public sealed class DancerActionsSecondJourney() : ActionsJourney(DANCER, 1);
+public sealed class DancerActionsSecondJourney() : ActionsJourney(DANCER, classIndex: 1);
 
-public sealed class DancerActionsThirdJourney() : ActionsJourney(DANCER, 2);
+public sealed class DancerActionsThirdJourney() : ActionsJourney(DANCER, classIndex: 2);
 
-/// <summary>Her fights alone: all else is as a dancer's.</summary>
-public sealed class ArcherActionsJourney() : ActionsJourney(2, 0);
+/// <summary>Tests only the archer's attacks. All other actions are the same for both callings.</summary>
+public sealed class ArcherActionsJourney() : ActionsJourney(ARCHER);

@@ -534,7 +534,7 @@ public sealed class CairnJourney : GameJourney
             Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
             WakeIt();
         }
-        var player = new SimulatedFighter(SimulatedFighter.AllSkills, heeds: isCareful ? 1 : 0, rolls: true);
+        var player = new SimulatedFighter(SimulatedFighter.AllSkills, caution: isCareful ? 1 : 0, rolls: true);
         bool isHeard = false;
         Until(() =>
         {

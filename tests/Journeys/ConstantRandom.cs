@@ -1,6 +1,6 @@
 namespace Kestrun.Journeys;
 
-/// <summary>Draws the same each time: what lies in the middle.</summary>
+/// <summary>Returns the middle of the range each time, so that nothing in a test depends on chance.</summary>
 internal sealed class ConstantRandom : Random
 {
     public override int Next() => int.MaxValue / 2;

@@ -6,110 +6,118 @@ using Kestrun.Tests;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Lies between the client and the logic server, and changes what that one says: members are missing or mean something else,
-/// events come twice, in another order or not at all, and some bytes are damaged. The same seed tells the same lies.
+/// A proxy between the client and the logic server that damages the server's messages at random: fields are missing or have other values,
+/// events come twice, in another order or not at all, and some bytes are changed. With the same seed the damage is the same.
 /// </summary>
 internal sealed class CorruptingProxy : IDisposable
 {
-    private const string EVENTS = "requestEvent";
-    private const int MOST_RECORDS = 255;
+    /// <summary>The request whose reply is a batch of events. The client always has one of these open.</summary>
+    private const string EVENT_REQUEST = "requestEvent";
+    /// <summary>The number of events in a batch is sent as one byte.</summary>
+    private const int MAX_BATCH_SIZE = byte.MaxValue;
+    private const int MAX_KNOWN_IDS = 1000;
 
     private readonly Sessions mSessions;
-    private readonly int mTarget;
+    private readonly int mServerPort;
     private readonly Random mRandom;
+    /// <summary>Locked while a reply is changed or a request is noted, because several tasks do that.</summary>
     private readonly SpTypeManager mTypes = SpTypeManager.Import(LogicSchema.ReadSchemas());
-    private readonly Dictionary<int, ScriptEvent> mTold =
-        ScriptEvents.ReadNumbers().ToDictionary(told => told.Value, told => told.Key);
+    private readonly Dictionary<int, ScriptEvent> mScriptEvents =
+        ScriptEvents.ReadNumbers().ToDictionary(pair => pair.Value, pair => pair.Key);
     private readonly RandomRecords mRecords;
     private readonly TcpService mService;
-    private readonly Lazy<byte[]> mFlood = new(() =>
+    /// <summary>The largest possible batch of events, packed.</summary>
+    private readonly Lazy<byte[]> mFullBatch = new(() =>
     {
         byte[] record = new LogicSchema().CreateAoiEvent(Data.AoiMgr.AOIType.EntityAttrChanged, 1, _ => { });
-        return Pack(Batch(Enumerable.Repeat(record, MOST_RECORDS)));
+        return Pack(CreateBatch(Enumerable.Repeat(record, MAX_BATCH_SIZE)));
     });
-    /// <summary>Entities of which the server has told.</summary>
-    private readonly List<long> mKnown = [1];
+    /// <summary>IDs of entities that were in the server's messages. Invented events are mostly about these.</summary>
+    private readonly List<long> mKnownIds = [1];
 
-    public CorruptingProxy(Sessions sessions, int target, int seed)
+    public CorruptingProxy(Sessions sessions, int serverPort, int seed)
     {
         mSessions = sessions;
-        mTarget = target;
+        mServerPort = serverPort;
         mRandom = new Random(seed);
-        mRecords = new RandomRecords(mRandom, mTypes) { GetEntityId = () => mKnown[mRandom.Next(mKnown.Count)] };
+        mRecords = new RandomRecords(mRandom, mTypes) { GetEntityId = () => mKnownIds[mRandom.Next(mKnownIds.Count)] };
         mService = new TcpService(0, Serve);
     }
 
     public int Port => mService.Port;
 
-    /// <summary>One of so many things that the server says is changed; 0 for none.</summary>
+    /// <summary>On average, one of this number of replies and events is damaged. 0 for none.</summary>
     public int CorruptionInterval { get; set; }
 
-    public int CorruptionCount { get; private set; }
-
-    /// <summary>Each request for events is answered at once, with as many as a batch can hold.</summary>
+    /// <summary>True to answer each request for events at once, with the largest possible batch.</summary>
     public bool FloodsClient { get; set; }
+
+    private bool IsNextDamaged => mRandom.Next(CorruptionInterval) == 0;
 
     public void Dispose() => mService.Dispose();
 
     private async Task Serve(NetworkStream client, CancellationToken end)
     {
-        using var server = new TcpClient("127.0.0.1", mTarget) { NoDelay = true };
-        NetworkStream target = server.GetStream();
-        var asked = new Dictionary<int, SpProtocol>();
+        using var connection = new TcpClient("127.0.0.1", mServerPort) { NoDelay = true };
+        NetworkStream server = connection.GetStream();
+        // The login isn't damaged.
         byte[] claim = await ReadFrame(client, end);
         byte[] secret = FindSecret(claim);
-        await target.WriteAsync(LogicPacket.CreateFrame(claim), end);
-        await client.WriteAsync(LogicPacket.CreateFrame(await ReadFrame(target, end)), end);
-        using var writing = new SemaphoreSlim(1);
-        Task asking = Ask();
+        await server.WriteAsync(LogicPacket.CreateFrame(claim), end);
+        await client.WriteAsync(LogicPacket.CreateFrame(await ReadFrame(server, end)), end);
+
+        // The protocol of each request, by its session number.
+        var requests = new Dictionary<int, SpProtocol>();
+        using var writeLock = new SemaphoreSlim(1);
+        Task forwarding = ForwardRequests();
         try
         {
             while (true)
             {
-                byte[] reply = await ReadFrame(target, end);
-                List<byte[]> told;
+                byte[] reply = await ReadFrame(server, end);
+                byte[] changed;
                 lock (mTypes)
-                    told = Retell(reply, asked);
-                foreach (byte[] packet in told)
-                    await Tell(packet);
+                    changed = ChangeReply(reply, requests);
+                await SendToClient(changed);
             }
         }
         finally
         {
             client.Close();
-            server.Close();
-            await asking.ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
+            connection.Close();
+            await forwarding.ConfigureAwait(ConfigureAwaitOptions.SuppressThrowing);
         }
 
-        async Task Tell(byte[] packet)
+        async Task SendToClient(byte[] packet)
         {
-            await writing.WaitAsync(end);
+            await writeLock.WaitAsync(end);
             await client.WriteAsync(LogicPacket.CreateFrame(packet), end);
-            writing.Release();
+            writeLock.Release();
         }
 
-        async Task Ask()
+        async Task ForwardRequests()
         {
             try
             {
                 while (true)
                 {
                     byte[] packet = await ReadFrame(client, end);
+                    // Reading decrypts the packet in its buffer, so read a copy.
                     LogicPacket.Request request = LogicPacket.ReadRequest([.. packet], secret);
                     SpProtocol protocol = mTypes.GetProtocolByTag(request.Tag)!;
-                    if (FloodsClient && protocol.Name == EVENTS)
+                    if (FloodsClient && protocol.Name == EVENT_REQUEST)
                     {
-                        await Tell(LogicPacket.CreateReply(request.Session, mFlood.Value));
+                        await SendToClient(LogicPacket.CreateReply(request.Session, mFullBatch.Value));
                         continue;
                     }
                     lock (mTypes)
-                        asked[request.Session] = protocol;
-                    await target.WriteAsync(LogicPacket.CreateFrame(packet), end);
+                        requests[request.Session] = protocol;
+                    await server.WriteAsync(LogicPacket.CreateFrame(packet), end);
                 }
             }
             finally
             {
-                server.Close();
+                connection.Close();
             }
         }
     }
@@ -123,133 +131,160 @@ internal sealed class CorruptingProxy : IDisposable
         return packet;
     }
 
+    /// <summary>Finds the secret of the session that the client names in its first packet.</summary>
     private byte[] FindSecret(byte[] claim)
     {
-        string id = Encoding.ASCII.GetString(claim).Split('#', ':')[1];
-        return mSessions.Find(int.Parse(Encoding.ASCII.GetString(Convert.FromBase64String(id))))!.Secret;
+        string sessionId = Encoding.ASCII.GetString(claim).Split('#', ':')[1];
+        return mSessions.Find(int.Parse(Encoding.ASCII.GetString(Convert.FromBase64String(sessionId))))!.Secret;
     }
 
-    /// <returns>What the client hears in place of a reply.</returns>
-    private List<byte[]> Retell(byte[] packet, Dictionary<int, SpProtocol> asked)
+    /// <summary>Returns what the client receives in place of a reply, which may be the reply itself.</summary>
+    private byte[] ChangeReply(byte[] packet, Dictionary<int, SpProtocol> requests)
     {
         (int session, ArraySegment<byte> body) = LogicPacket.ReadReply(packet);
-        SpProtocol protocol = asked[session];
+        SpProtocol protocol = requests[session];
         if (CorruptionInterval == 0)
-            return [packet];
-        bool isBatch = protocol.Name == EVENTS;
-        if (!isBatch && mRandom.Next(CorruptionInterval) > 0)
-            return [packet];
-        byte[] plain = Unpack(body);
-        byte[] changed = isBatch ? RetellBatch(plain) : RetellReply(protocol, plain);
-        return [LogicPacket.CreateReply(session, Pack(changed))];
+            return packet;
+        bool isBatch = protocol.Name == EVENT_REQUEST;
+        if (!isBatch && !IsNextDamaged)
+            return packet;
+        byte[] unpacked = Unpack(body);
+        byte[] changed = isBatch ? ChangeBatch(unpacked) : DamageReply(protocol, unpacked);
+        return LogicPacket.CreateReply(session, Pack(changed));
     }
 
-    private byte[] RetellReply(SpProtocol protocol, byte[] plain)
+    private byte[] DamageReply(SpProtocol protocol, byte[] reply)
     {
-        CorruptionCount++;
         if (protocol.Response is not { } type || mRandom.Next(4) == 0)
-            return Spoil(plain);
-        return Encode(type, Mix(type, Decode(type, plain)));
+            return DamageBytes(reply);
+        return Encode(type, ChangeFields(type, Decode(type, reply)));
     }
 
-    private byte[] RetellBatch(byte[] plain)
+    /// <summary>Goes through a batch of events, and damages some of them.</summary>
+    private byte[] ChangeBatch(byte[] batch)
     {
         var events = new List<byte[]>();
-        for (int i = 0, at = 1; i < plain[0]; i++)
+        int count = batch[0];
+        int position = 1;
+        for (int i = 0; i < count; i++)
         {
-            (int tag, int length) = LogicPacket.ReadEventRecordHead(plain.AsSpan(at));
-            at += LogicPacket.EVENT_HEAD_LENGTH;
-            byte[] message = plain[at..(at + length)];
-            at += length;
-            if (mRandom.Next(CorruptionInterval) > 0)
+            (int tag, int length) = LogicPacket.ReadEventRecordHead(batch.AsSpan(position));
+            position += LogicPacket.EVENT_HEAD_LENGTH;
+            byte[] message = batch[position..(position + length)];
+            position += length;
+            if (!IsNextDamaged)
             {
                 events.Add(LogicPacket.CreateEventRecord(tag, message));
                 continue;
             }
-            CorruptionCount++;
             switch (mRandom.Next(8))
             {
                 case 0:
-                    events.Add(LogicPacket.CreateEventRecord(tag, Spoil(message)));
+                    events.Add(LogicPacket.CreateEventRecord(tag, DamageBytes(message)));
                     break;
                 case 1:
+                    // The event is lost.
                     break;
                 case 2:
                     events.AddRange([LogicPacket.CreateEventRecord(tag, message), LogicPacket.CreateEventRecord(tag, message)]);
                     break;
                 case 3:
+                    // The event comes before others that the server had sent earlier.
                     events.Insert(mRandom.Next(events.Count + 1), LogicPacket.CreateEventRecord(tag, message));
                     break;
                 default:
-                    events.Add(LogicPacket.CreateEventRecord(tag, Retell(mTypes.GetProtocolByTag(tag)!, message)));
+                    events.Add(LogicPacket.CreateEventRecord(tag, ChangeEvent(mTypes.GetProtocolByTag(tag)!, message)));
                     break;
             }
         }
-        return Batch(events);
+        return CreateBatch(events);
     }
 
-    private static byte[] Batch(IEnumerable<byte[]> records)
+    private static byte[] CreateBatch(IEnumerable<byte[]> events)
     {
-        byte[][] all = [.. records.Take(MOST_RECORDS)];
-        return [(byte)all.Length, .. all.SelectMany(record => record)];
+        byte[][] fitting = [.. events.Take(MAX_BATCH_SIZE)];
+        return [(byte)fitting.Length, .. fitting.SelectMany(record => record)];
     }
 
-    /// <summary>Changes the record within an event, or invents another one.</summary>
-    private byte[] Retell(SpProtocol protocol, byte[] message)
+    /// <summary>Changes the record within an event, or replaces it with a random one of another type.</summary>
+    private byte[] ChangeEvent(SpProtocol protocol, byte[] message)
     {
         SpObject entry = ProtoHelper.ToRecords(Decode(protocol.Request!, message)["msgList"]).First();
-        int kind = entry["type"]!.AsInt();
-        bool isAround = protocol.Name == "aoiEvent";
-        if (mRandom.Next(4) > 0)
-            kind = Invent(isAround);
-        if (mTypes.GetType(NameOf(kind, isAround)) is not { } type)
+        int originalType = entry["type"]!.AsInt();
+        bool isAoiEvent = protocol.Name == "aoiEvent";
+        int eventType = mRandom.Next(4) > 0 ? ChooseEventType(isAoiEvent) : originalType;
+        if (mTypes.GetType(GetTypeName(eventType, isAoiEvent)) is not { } type)
             return message;
-        SpObject good = kind == entry["type"]!.AsInt()
+
+        SpObject record = eventType == originalType
             ? Decode(type, Convert.FromBase64String(entry["msg"]!.AsString()!))
             : mRecords.Create(type);
-        if (good["eid"] is { } id && mKnown.Count < 1000)
-            mKnown.Add(id.AsLong());
-        SpObject list = ProtoHelper.GetObj(), changed = ProtoHelper.GetObj(), batch = ProtoHelper.GetObj();
-        changed.Insert("type", kind);
-        changed.Insert("msg", Convert.ToBase64String(Encode(type, Mix(type, good))));
-        list.Append(changed);
-        batch.Insert("msgList", list);
-        return Encode(protocol.Request!, batch);
+        if (record["eid"] is { } id && mKnownIds.Count < MAX_KNOWN_IDS)
+            mKnownIds.Add(id.AsLong());
+
+        SpObject changedEntry = ProtoHelper.GetObj();
+        changedEntry.Insert("type", eventType);
+        changedEntry.Insert("msg", Convert.ToBase64String(Encode(type, ChangeFields(type, record))));
+        SpObject list = ProtoHelper.GetObj();
+        list.Append(changedEntry);
+        SpObject changedMessage = ProtoHelper.GetObj();
+        changedMessage.Insert("msgList", list);
+        return Encode(protocol.Request!, changedMessage);
     }
 
-    private int Invent(bool isAround)
+    /// <param name="isAoiEvent">True for an event about an entity near the hero, false for one about the hero or for the scripts.</param>
+    private int ChooseEventType(bool isAoiEvent)
     {
-        int[] kinds = isAround ? [.. Enum.GetValues<Data.AoiMgr.AOIType>().Cast<int>()]
-            : [.. Enum.GetValues<Data.PushMgr.PushType>().Cast<int>(), .. mTold.Keys];
-        return kinds[mRandom.Next(kinds.Length)];
+        int[] types = isAoiEvent
+            ? [.. Enum.GetValues<Data.AoiMgr.AOIType>().Cast<int>()]
+            : [.. Enum.GetValues<Data.PushMgr.PushType>().Cast<int>(), .. mScriptEvents.Keys];
+        return types[mRandom.Next(types.Length)];
     }
 
-    private string NameOf(int kind, bool isAround) => isAround ? $"{(Data.AoiMgr.AOIType)kind}"
-        : mTold.TryGetValue(kind, out ScriptEvent told) ? $"{told}" : $"{(Data.PushMgr.PushType)kind}";
-
-    /// <summary>Some members are missing, and some mean something else.</summary>
-    private SpObject Mix(SpType type, SpObject good)
+    /// <summary>Returns the name of an event's record in the schemas.</summary>
+    private string GetTypeName(int eventType, bool isAoiEvent)
     {
-        SpObject mixed = ProtoHelper.GetObj();
+        if (isAoiEvent)
+            return $"{(Data.AoiMgr.AOIType)eventType}";
+        return mScriptEvents.TryGetValue(eventType, out ScriptEvent scriptEvent)
+            ? $"{scriptEvent}"
+            : $"{(Data.PushMgr.PushType)eventType}";
+    }
+
+    /// <summary>Returns a copy of a record, in which some fields have random values and some are missing.</summary>
+    private SpObject ChangeFields(SpType type, SpObject record)
+    {
+        SpObject changed = ProtoHelper.GetObj();
         foreach (SpField field in type.Fields.Values)
         {
-            int luck = mRandom.Next(10);
-            if (luck == 0)
-                mixed.Insert(field.Name, mRecords.CreateField(field));
-            else if (luck > 1 && good[field.Name] is { } member)
-                mixed.Insert(field.Name, member);
+            switch (mRandom.Next(10))
+            {
+                case 0:
+                    changed.Insert(field.Name, mRecords.CreateField(field));
+                    break;
+                case 1:
+                    // The field is missing.
+                    break;
+                default:
+                    if (record[field.Name] is { } value)
+                        changed.Insert(field.Name, value);
+                    break;
+            }
         }
-        return mixed;
+        return changed;
     }
 
-    private byte[] Spoil(byte[] bytes)
+    private byte[] DamageBytes(byte[] bytes)
     {
-        byte[] spoilt = [.. bytes];
-        return spoilt.Length == 0 ? spoilt : spoilt[..DataCorruption.Apply(spoilt, mRandom)];
+        if (bytes.Length == 0)
+            return bytes;
+        byte[] damaged = [.. bytes];
+        int length = DataCorruption.Apply(damaged, mRandom);
+        return damaged[..length];
     }
 
-    private SpObject Decode(SpType type, byte[] plain) =>
-        mTypes.Codec.Decode(type, new SpStream(plain, 0, plain.Length, plain.Length))!;
+    private SpObject Decode(SpType type, byte[] bytes) =>
+        mTypes.Codec.Decode(type, new SpStream(bytes, 0, bytes.Length, bytes.Length))!;
 
     private byte[] Encode(SpType type, SpObject record)
     {
@@ -260,15 +295,15 @@ internal sealed class CorruptingProxy : IDisposable
 
     private static byte[] Unpack(ArraySegment<byte> packed)
     {
-        var plain = new SpStream(1 << 16);
-        SpPacker.Unpack(new SpStream(packed.Array!, packed.Offset, packed.Count, packed.Count), plain);
-        return plain.Buffer[..plain.Position];
+        var unpacked = new SpStream(1 << 16);
+        SpPacker.Unpack(new SpStream(packed.Array!, packed.Offset, packed.Count, packed.Count), unpacked);
+        return unpacked.Buffer[..unpacked.Position];
     }
 
-    private static byte[] Pack(byte[] plain)
+    private static byte[] Pack(byte[] bytes)
     {
         var packed = new SpStream(1 << 16);
-        SpPacker.Pack(new SpStream(plain, 0, plain.Length, plain.Length), packed);
+        SpPacker.Pack(new SpStream(bytes, 0, bytes.Length, bytes.Length), packed);
         return packed.Buffer[..packed.Position];
     }
 }

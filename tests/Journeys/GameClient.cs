@@ -7,107 +7,125 @@ using Engine;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// One of several whole clients in this process. Engine and client keep much for the whole process, so each friend has both for
-/// himself, and a <see cref="IsolatedClient"/> in there.
+/// One of several whole game clients in this process. Engine and client keep much of their state in static members, so each game client
+/// loads both assemblies again, with an <see cref="IsolatedClient"/> among them. This class forwards its calls to that object.
 /// </summary>
 internal sealed class GameClient : IDisposable
 {
     private const int HOLLOW = 5001;
 
-    /// <summary>Those that nobody uses just now. What is compiled in them serves the next friend.</summary>
-    private static readonly ConcurrentBag<IsolatedContext> mFree = [];
+    /// <summary>Contexts that no client uses at the moment. They are used again, because their code is compiled already.</summary>
+    private static readonly ConcurrentBag<IsolatedContext> mFreeContexts = [];
 
-    private readonly IsolatedContext mWorld = mFree.TryTake(out IsolatedContext? free) ? free : new IsolatedContext();
-    private readonly object mSeat;
+    private readonly IsolatedContext mContext = mFreeContexts.TryTake(out IsolatedContext? free) ? free : new IsolatedContext();
+    /// <summary>The <see cref="IsolatedClient"/> in that context. Here it has another type of the same name, so it can't be cast.</summary>
+    private readonly object mClient;
 
-    /// <param name="isAlone">He plays by himself, without a logic server.</param>
-    public GameClient(string name, string package, string data, string web, bool isAlone = false)
+    /// <param name="package">The folder of the packed game.</param>
+    /// <param name="data">The folder for the client's own files.</param>
+    /// <param name="web">The address of the web server.</param>
+    /// <param name="isSinglePlayer">True if this client plays without a logic server.</param>
+    public GameClient(string name, string package, string data, string web, bool isSinglePlayer = false)
     {
         Name = name;
-        IsSinglePlayer = isAlone;
-        Type seat = mWorld.LoadFromAssemblyName(typeof(IsolatedClient).Assembly.GetName()).GetType(typeof(IsolatedClient).FullName!)!;
-        mSeat = Activator.CreateInstance(seat, package, data, web, isAlone)!;
+        IsSinglePlayer = isSinglePlayer;
+        Type clientType = mContext.LoadFromAssemblyName(typeof(IsolatedClient).Assembly.GetName())
+            .GetType(typeof(IsolatedClient).FullName!)!;
+        mClient = Activator.CreateInstance(clientType, package, data, web, isSinglePlayer)!;
     }
 
+    /// <summary>The name of the player's account and hero.</summary>
     public string Name { get; }
     public bool IsSinglePlayer { get; }
-    /// <summary>His own client says what blows cost and how he is: he is alone, or in the hollow.</summary>
+
+    /// <summary>
+    /// True if the hero's health and buffs are decided by this client: in single-player, and in the hollow, where each player fights alone.
+    /// </summary>
     public bool SimulatesHero => IsSinglePlayer || PlaceId == HOLLOW;
-    public string SceneName => GetRecording<string>("get_SceneName");
-    public string Errors => GetRecording<string>("get_Errors");
-    public long HeroId => GetRecording<long>("get_HeroId");
-    public int PlaceId => GetRecording<int>("get_PlaceId");
-    public bool IsInGame => GetRecording<bool>("get_IsInGame");
-    public int AnsweredPings => GetRecording<int>("get_AnsweredPings");
+
+    /// <summary>True while the test runs no frames of this client, as on a machine that hangs.</summary>
+    public bool IsPaused { get; set; }
+    /// <summary>True while this client logs in again after a lost connection.</summary>
+    public bool IsReconnecting { get; set; }
+
+    public string SceneName => Get<string>(nameof(IsolatedClient.SceneName));
+    public string Errors => Get<string>(nameof(IsolatedClient.Errors));
+    public long HeroId => Get<long>(nameof(IsolatedClient.HeroId));
+    public int PlaceId => Get<int>(nameof(IsolatedClient.PlaceId));
+    public bool IsInGame => Get<bool>(nameof(IsolatedClient.IsInGame));
+    public int AnsweredPings => Get<int>(nameof(IsolatedClient.AnsweredPings));
+    public bool IsQuestionOpen => Get<bool>(nameof(IsolatedClient.IsQuestionOpen));
 
     public void Dispose()
     {
-        ((IDisposable)mSeat).Dispose();
-        mFree.Add(mWorld);
+        ((IDisposable)mClient).Dispose();
+        mFreeContexts.Add(mContext);
     }
 
-    public void Step(float seconds) => GetRecording(nameof(IsolatedClient.Step), seconds);
-    public void LogIn(int loginPort, int logicPort, int calling) =>
-        GetRecording(nameof(IsolatedClient.LogIn), loginPort, logicPort, Name, calling);
-    public void Enter() => GetRecording(nameof(IsolatedClient.Enter));
-    public void SendPing() => GetRecording(nameof(IsolatedClient.SendPing));
-    /// <inheritdoc cref="IsolatedClient.TrySendPing"/>
-    public bool TrySendPing() => GetRecording<bool>(nameof(IsolatedClient.TrySendPing));
-    /// <inheritdoc cref="IsolatedClient.ReceiveMessages"/>
-    public bool ReceiveMessages() => GetRecording<bool>(nameof(IsolatedClient.ReceiveMessages));
-    public bool IsQuestionOpen => GetRecording<bool>("get_IsQuestionOpen");
-    public void DropConnection() => GetRecording(nameof(IsolatedClient.DropConnection));
-    public void StepAfterPause(float seconds) => GetRecording(nameof(IsolatedClient.StepAfterPause), seconds);
-    /// <summary>His machine gives him no frames.</summary>
-    public bool IsPaused { get; set; }
-    /// <summary>He is on the way in once more.</summary>
-    public bool IsReconnecting { get; set; }
+    public void Step(float seconds) => Call(nameof(IsolatedClient.Step), seconds);
+    /// <inheritdoc cref="IsolatedClient.StepAfterPause"/>
+    public void StepAfterPause(float seconds) => Call(nameof(IsolatedClient.StepAfterPause), seconds);
 
-    public void Press(Key key, bool down) => GetRecording(nameof(IsolatedClient.Press), (int)key, down);
-    public void RunScript(string script) => GetRecording(nameof(IsolatedClient.RunScript), script);
+    public void LogIn(int loginPort, int logicPort, int calling) =>
+        Call(nameof(IsolatedClient.LogIn), loginPort, logicPort, Name, calling);
+
+    public void Enter() => Call(nameof(IsolatedClient.Enter));
+    /// <inheritdoc cref="IsolatedClient.SendPing"/>
+    public void SendPing() => Call(nameof(IsolatedClient.SendPing));
+    /// <inheritdoc cref="IsolatedClient.TrySendPing"/>
+    public bool TrySendPing() => Call<bool>(nameof(IsolatedClient.TrySendPing));
+    /// <inheritdoc cref="IsolatedClient.ReceiveMessages"/>
+    public bool ReceiveMessages() => Call<bool>(nameof(IsolatedClient.ReceiveMessages));
+    public void DropConnection() => Call(nameof(IsolatedClient.DropConnection));
+
+    public void Press(Key key, bool down) => Call(nameof(IsolatedClient.Press), (int)key, down);
+    public void RunScript(string script) => Call(nameof(IsolatedClient.RunScript), script);
 
     /// <inheritdoc cref="IsolatedClient.StartRecording"/>
-    public void StartRecording((string Name, long Id)[] fighters) => GetRecording(nameof(IsolatedClient.StartRecording), [fighters]);
+    public void StartRecording((string Name, long Id)[] fighters) => Call(nameof(IsolatedClient.StartRecording), [fighters]);
 
     /// <inheritdoc cref="IsolatedClient.GetRecording"/>
-    public Dictionary<string, string> GetRecording() => GetRecording<Dictionary<string, string>>(nameof(IsolatedClient.GetRecording));
+    public Dictionary<string, string> GetRecording() => Call<Dictionary<string, string>>(nameof(IsolatedClient.GetRecording));
 
-    public void ThrowHero(float away, float seconds) => GetRecording(nameof(IsolatedClient.ThrowHero), away, seconds);
+    /// <inheritdoc cref="HeroControl.ThrowHero"/>
+    public void ThrowHero(float distance, float seconds) => Call(nameof(IsolatedClient.ThrowHero), distance, seconds);
     /// <inheritdoc cref="IsolatedClient.MoveHero"/>
-    public void MoveHero(Vector3 place) => GetRecording(nameof(IsolatedClient.MoveHero), place);
+    public void MoveHero(Vector3 position) => Call(nameof(IsolatedClient.MoveHero), position);
     /// <inheritdoc cref="IsolatedClient.CreateMonster"/>
-    public long CreateMonster(int row, Vector3 place) => GetRecording<long>(nameof(IsolatedClient.CreateMonster), row, place);
+    public long CreateMonster(int row, Vector3 position) => Call<long>(nameof(IsolatedClient.CreateMonster), row, position);
 
     /// <inheritdoc cref="IsolatedClient.FindVisibleFighters"/>
-    public List<(long Id, Vector3 Place, int State, bool IsShown)> FindVisibleFighters(long[] fighters) =>
-        GetRecording<List<(long, Vector3, int, bool)>>(nameof(IsolatedClient.FindVisibleFighters), fighters);
+    public List<(long Id, Vector3 Position, int State, bool IsShown)> FindVisibleFighters(long[] ids) =>
+        Call<List<(long, Vector3, int, bool)>>(nameof(IsolatedClient.FindVisibleFighters), ids);
 
     /// <inheritdoc cref="IsolatedClient.IsShownOnce"/>
-    public bool IsShownOnce(long id, long rider) => GetRecording<bool>(nameof(IsolatedClient.IsShownOnce), id, rider);
+    public bool IsShownOnce(long playerId, long driverId) => Call<bool>(nameof(IsolatedClient.IsShownOnce), playerId, driverId);
 
     /// <inheritdoc cref="IsolatedClient.CountArrows"/>
-    public int CountArrows() => GetRecording<int>(nameof(IsolatedClient.CountArrows));
+    public int CountArrows() => Call<int>(nameof(IsolatedClient.CountArrows));
 
     /// <inheritdoc cref="IsolatedClient.GetEntityState"/>
-    public (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) GetEntityState(long id) =>
-        GetRecording<(Vector3, Vector3, Dictionary<string, string>)>(nameof(IsolatedClient.GetEntityState), id);
+    public (Vector3 Position, Vector3 Forward, Dictionary<string, string> Properties) GetEntityState(long id) =>
+        Call<(Vector3, Vector3, Dictionary<string, string>)>(nameof(IsolatedClient.GetEntityState), id);
 
-    private void GetRecording(string what, params object[] values) => GetRecording<object?>(what, values);
+    private T Get<T>(string property) => Call<T>("get_" + property);
 
-    private T GetRecording<T>(string what, params object[] values) => (T)mSeat.GetType().InvokeMember(what,
+    private void Call(string method, params object[] arguments) => Call<object?>(method, arguments);
+
+    private T Call<T>(string method, params object[] arguments) => (T)mClient.GetType().InvokeMember(method,
         BindingFlags.InvokeMethod | BindingFlags.Public | BindingFlags.Instance | BindingFlags.DoNotWrapExceptions,
-        null, mSeat, values, null)!;
+        binder: null, mClient, arguments, culture: null)!;
 
-    /// <summary>All else is the same for everybody.</summary>
-    internal sealed class IsolatedContext() : AssemblyLoadContext("friend")
+    /// <summary>Loads its own copies of the game's assemblies, with their own static members, and shares all others.</summary>
+    internal sealed class IsolatedContext() : AssemblyLoadContext("game client")
     {
-        private static readonly Type[] mTypes =
+        private static readonly Type[] mIsolatedTypes =
             [typeof(IsolatedClient), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer)];
 
-        private static readonly HashSet<string> mOwn = [.. mTypes
-            .Select(type => type.Assembly.GetName().Name!), "Lua"];
+        private static readonly HashSet<string> mIsolatedAssemblies =
+            [.. mIsolatedTypes.Select(type => type.Assembly.GetName().Name!), "Lua"];
 
-        protected override Assembly? Load(AssemblyName name) => mOwn.Contains(name.Name!)
+        protected override Assembly? Load(AssemblyName name) => mIsolatedAssemblies.Contains(name.Name!)
             ? LoadFromAssemblyPath(Path.Combine(AppContext.BaseDirectory, name.Name + ".dll"))
             : null;
     }

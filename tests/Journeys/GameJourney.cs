@@ -10,21 +10,25 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The base of journeys that play the whole client, without a window, against servers of their own. Most call what the
-/// scripts would.
+/// The base of tests that play the whole game, without a window, against servers that run in this process. Most tests call the functions
+/// that the game's scripts call for the player.
 /// </summary>
 public abstract class GameJourney : Tests.WorldTest
 {
+    /// <summary>The channel: the store that published the game.</summary>
     protected const string CHANNEL = "publish";
+    /// <summary>IDs of places.</summary>
     protected const int VALLEY = 1001, HOLLOW = 5001;
+    /// <summary>The ID of a dancer's first skill.</summary>
     protected const int LUNGE = 101;
 
-    private readonly ManualResetEventSlim mStop = new();
+    /// <summary>Set when the servers stop, which ends the wait of <see cref="StopAnsweringLogins"/>.</summary>
+    private readonly ManualResetEventSlim mAreServersStopping = new();
     private Sessions mSessions = null!;
     private LoginServer mLoginServer = null!;
     private LogicServer mLogicServer = null!;
-    private CorruptingProxy? mLiar;
-    /// <summary>Seconds that have passed here and not yet on the server.</summary>
+    private CorruptingProxy? mCorruptingProxy;
+    /// <summary>Seconds that have passed for the client but not for the logic server, which has longer steps.</summary>
     private float mPendingServerTime;
 
     protected GameJourney()
@@ -33,12 +37,12 @@ public abstract class GameJourney : Tests.WorldTest
         StartGameServers();
     }
 
-    /// <summary>The place where the hero is.</summary>
+    /// <summary>The ID of the place where the hero is, or 0 if there is none.</summary>
     protected static int CurrentPlace => GlobalContext.sceneManager.OrNull()?.GetSceneData().levelId ?? 0;
 
     protected static WebServer Web { get; private set; } = null!;
 
-    /// <summary>Where <see cref="LogIn"/> looks for the logic server.</summary>
+    /// <summary>The port to which <see cref="LogIn"/> connects. It is the logic server's, unless a test puts a proxy in between.</summary>
     protected int LogicPort { get; set; }
 
     protected override HostOptions Options
@@ -54,20 +58,27 @@ public abstract class GameJourney : Tests.WorldTest
         }
     }
 
-    protected override string StateDescription =>
-        $", at {string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? [])}: {GlobalContext.progressInfo.error}" +
-        (GlobalContext.sceneManager.OrNull()?.GetHeroData() is { } hero ? $"; the hero: {Describe(hero)}" : "");
+    protected override string StateDescription
+    {
+        get
+        {
+            string steps = string.Join(", ", GlobalContext.chainNodeMgr.OrNull()?.activeNodes ?? []);
+            HeroData? hero = GlobalContext.sceneManager.OrNull()?.GetHeroData();
+            string heroState = hero is null ? "" : $"; the hero: {Describe(hero)}";
+            return $", at {steps}: {GlobalContext.progressInfo.error}{heroState}";
+        }
+    }
 
-    /// <summary>Those of a kind whom the hero's client knows to be near him.</summary>
+    /// <inheritdoc cref="HeroControl.FindNearby"/>
     protected static IEnumerable<T> FindNearby<T>() where T : EntityData => HeroControl.FindNearby<T>();
 
-    /// <summary>Where he is and what he does, for messages.</summary>
+    /// <summary>Describes a fighter's state, position and health for a message.</summary>
     protected static string Describe(FightData fighter) =>
         $"{State.GetStateName(fighter.stateData.state)} at {fighter.coreData.position:F1} " +
         $"with {fighter.coreProp.GetLongProp(PropDefine.hp)} of {fighter.coreProp.GetLongProp(PropDefine.hpMax)}";
 
-    /// <summary>What installed games update from.</summary>
-    /// <param name="folder">Gone after the journey.</param>
+    /// <summary>Returns the folder of the web server, from which installed games update.</summary>
+    /// <param name="folder">A temporary folder for a test that needs other files than the usual ones.</param>
     protected virtual string CreateWebFolder(string folder) => Package.WebFolder;
 
     public override void Dispose()
@@ -79,21 +90,24 @@ public abstract class GameJourney : Tests.WorldTest
 
     protected override void OnWait() => HeroControl.RetryIfServerDoesNotAnswer();
 
-    /// <param name="eachFrame">Looks on.</param>
-    protected void StartGame(Action? eachFrame = null)
+    /// <summary>Starts the client, and waits for the login scene.</summary>
+    /// <param name="onFrame">Called before each frame.</param>
+    protected void StartGame(Action? onFrame = null)
     {
         Assert.True(FirstScene.Open());
         WaitForScene(GlobalConstant.SCENE_LOADING);
         Until(() =>
         {
-            eachFrame?.Invoke();
+            onFrame?.Invoke();
             return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
         }, "the login scene");
-        // Scripts draw by themselves.
+        // Scripts have random numbers of their own. They must be the same in each run, too.
         GlobalContext.luaManager.Machine?.Run($"math.randomseed({SEED})");
     }
 
-    /// <summary>What the login window does.</summary>
+    /// <summary>Starts a login, as the login window does.</summary>
+    /// <param name="role">The name of the hero that is created if the account has none.</param>
+    /// <param name="calling">1 for a dancer, 2 for an archer.</param>
     protected void LogIn(string role = "Wren", int calling = 1)
     {
         ConnectParams connection = KxLuaHelper.GetConnectParam();
@@ -106,7 +120,7 @@ public abstract class GameJourney : Tests.WorldTest
         KxLuaHelper.DoSchemeLoginGame();
     }
 
-    /// <summary>Logs in and goes to wherever the hero was last.</summary>
+    /// <summary>Logs in, and enters the place where the hero was last. A new hero begins in the valley.</summary>
     protected void LogInAndEnter(string role = "Wren", int calling = 1)
     {
         LogIn(role, calling);
@@ -115,28 +129,39 @@ public abstract class GameJourney : Tests.WorldTest
         WaitForPlace(null);
     }
 
-    /// <summary>Plays alone, with all at hand that one can use.</summary>
+    /// <summary>Starts a single-player game, with everything near the hero that it can use.</summary>
     private protected HeroControl EnterSinglePlayer(int calling)
     {
         GlobalConstant.IS_NETWORK = false;
         StartGame();
         LogInAndEnter(calling: calling);
-        HeroEntity? Own() => GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id);
-        Until(() => HeroControl.IsGameVisible && Own() is { isActive: true }, "the hero");
+        WaitForHero();
         var control = new HeroControl(Host);
         control.Prepare();
         return control;
     }
 
-    /// <param name="place">Null for any.</param>
-    protected void WaitForPlace(int? place) => Until(
-        () => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && CurrentPlace == (place ?? CurrentPlace) &&
-            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any(),
-        $"the place {place}");
+    /// <summary>Waits until the player sees the place, and the hero stands in it.</summary>
+    protected void WaitForHero() => Until(() => HeroControl.IsGameVisible &&
+        GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id) is { isActive: true }, "the hero");
 
-    /// <summary>Breaks the connection. The player wants to go on, and is in a place again afterwards.</summary>
-    /// <param name="meanwhile">Happens behind the question.</param>
-    protected void LoseConnectionAndReturn(Action? meanwhile = null)
+    /// <summary>Waits until the hero has arrived in a place.</summary>
+    /// <param name="place">The ID of the place, or null for any.</param>
+    protected void WaitForPlace(int? place)
+    {
+        Until(HasArrived, $"the place {place}");
+
+        bool HasArrived() => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null &&
+            (place is null || place == CurrentPlace) &&
+            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
+    }
+
+    /// <summary>
+    /// Breaks the connection, and does what a player does to go on: confirms the question whether to connect again, or logs in again. After
+    /// that the hero is in a place.
+    /// </summary>
+    /// <param name="whileAsked">Called while the question is open.</param>
+    protected void LoseConnectionAndReturn(Action? whileAsked = null)
     {
         bool isAsked = false;
         Listeners<KxEventType> events = EventDispatcher.CreateListeners();
@@ -144,11 +169,12 @@ public abstract class GameJourney : Tests.WorldTest
         GlobalContext.networkManager.DropConnection();
         Until(() => isAsked || Scenes.ActiveName == GlobalConstant.SCENE_LOGIN, "the player's choice or the login");
         events.RemoveAll();
+
         if (isAsked)
         {
-            // Where he can press it.
+            // The question accepts keys only when its window has opened.
             Until(() => EventSystem.Current!.InputEnabled && SceneObject.Find("Windows/question") != null, "the question");
-            meanwhile?.Invoke();
+            whileAsked?.Invoke();
             Press(Key.Enter);
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
         }
@@ -157,49 +183,54 @@ public abstract class GameJourney : Tests.WorldTest
         Assert.True(EventSystem.Current!.InputEnabled && GlobalContext.networkManager.IsConnected());
     }
 
-    /// <summary>In each frame: he goes to somebody, and strikes at him from near.</summary>
+    /// <summary>Leads the hero to a target, and attacks it from near. The test calls this in each frame of the fight.</summary>
     protected static void Attack(HeroEntity hero, FightData target)
     {
-        Vector3 place = target.coreData.position;
-        if (Vector3.Distance(hero.position, place) > 2)
-            hero.MoveToPoint(place, false, false);
+        const float ATTACK_DISTANCE = 2;
+        Vector3 position = target.coreData.position;
+        if (Vector3.Distance(hero.position, position) > ATTACK_DISTANCE)
+            hero.MoveToPoint(position, false, false);
         else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
         {
-            // As the scripts do, which may have led him out of a body that he stood in, with his back to it.
-            hero.FaceToPoint(place);
+            // The hero may look away from the target, because the scripts lead it out of a monster that it stood in.
+            hero.FaceToPoint(position);
             hero.UseSkill(LUNGE, 1, target.id, false);
         }
     }
 
-    /// <summary>Another player comes to a place.</summary>
+    /// <summary>Adds another player in a place, whose requests the test sends itself.</summary>
     private protected Tests.Net.Bot AddPlayer(string name, int place) => new(mSessions, mLogicServer.Port, name, place);
 
-    /// <summary>Another connection of an account.</summary>
+    /// <summary>Opens a connection for an account, which may be the account of the game in this test.</summary>
     private protected Tests.Net.Bot ConnectBot(string account) => new(mSessions, mLogicServer.Port, account);
 
-    /// <summary>From the next login on, somebody changes what the logic server says.</summary>
+    /// <summary>From the next login on, the client connects through a proxy that can damage the server's messages.</summary>
     private protected CorruptingProxy CorruptServerMessages(int seed)
     {
-        mLiar = new CorruptingProxy(mSessions, mLogicServer.Port, seed);
-        LogicPort = mLiar.Port;
-        return mLiar;
+        mCorruptingProxy = new CorruptingProxy(mSessions, mLogicServer.Port, seed);
+        LogicPort = mCorruptingProxy.Port;
+        return mCorruptingProxy;
     }
 
-    /// <summary>Lets the server do something that it wouldn't by itself.</summary>
+    /// <summary>Changes or reads the server's world, between two of its steps.</summary>
     private protected void ChangeServerWorld(Action<World> change) => mLogicServer.ChangeWorld(change);
 
-    /// <summary>So many players fill the valley, whom the server plays itself.</summary>
+    /// <summary>Adds players to the valley that the server controls itself.</summary>
     protected void AddServerPlayers(int count) => mLogicServer.AddBots(count);
 
     protected void WaitForScene(string name) => Until(() => Scenes.ActiveName == name, $"the scene \"{name}\"");
 
-    /// <param name="part">Of a window, or all of it: "valley/defeat".</param>
-    protected static bool IsShown(string part) => SceneObject.Find("Windows/" + part).OrNull()?.ActiveInHierarchy == true;
+    /// <summary>Returns whether a window or a part of a window is there and visible.</summary>
+    /// <param name="path">For example "valley/defeat". The window "valley" is the one of the open game, in all places.</param>
+    protected static bool IsShown(string path) => SceneObject.Find("Windows/" + path).OrNull()?.ActiveInHierarchy == true;
 
-    /// <summary>What stands at the edge of the game.</summary>
+    /// <summary>The chat messages and news at the edge of the open game.</summary>
     protected static string MessageText => SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<Text>()!.Value;
 
-    /// <returns>What it says.</returns>
+    /// <summary>The line that is shown above the game for some seconds, or null if there is none.</summary>
+    protected static string? HintText => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
+
+    /// <summary>Waits until the client itself asks the player something, and returns the text.</summary>
     protected string WaitForQuestion()
     {
         Until(() => HeroControl.ClientQuestion is not null, "the question");
@@ -207,6 +238,7 @@ public abstract class GameJourney : Tests.WorldTest
         return HeroControl.ClientQuestion!;
     }
 
+    /// <summary>Presses a key for one frame.</summary>
     protected void Press(Key key)
     {
         Input.Simulate.Press(key, down: true);
@@ -215,26 +247,28 @@ public abstract class GameJourney : Tests.WorldTest
         Step();
     }
 
-    /// <summary>With a finger.</summary>
-    protected void Tap(Vector2 place)
+    /// <summary>Touches the screen with a finger for one frame.</summary>
+    protected void Tap(Vector2 position)
     {
         foreach (TouchPhase phase in (TouchPhase[])[TouchPhase.Began, TouchPhase.Ended])
         {
-            Input.Simulate.Finger(1, place, phase);
+            Input.Simulate.Finger(1, position, phase);
             Step();
         }
     }
 
+    /// <summary>Clicks the centre of an element of the interface.</summary>
     protected void Click(SceneObject element)
     {
-        var part = (RectTransform)element.Transform;
-        Vector3 middle = part.TransformPoint(new Vector3(part.Rect.Center, 0));
-        Click(new Vector2(middle.X, middle.Y));
+        var transform = (RectTransform)element.Transform;
+        Vector3 center = transform.TransformPoint(new Vector3(transform.Rect.Center, 0));
+        Click(center.AsVector2());
     }
 
-    protected void Click(Vector2 place)
+    /// <summary>Moves the mouse to a pixel, and presses the left button for one frame.</summary>
+    protected void Click(Vector2 position)
     {
-        Input.Simulate.Mouse(place);
+        Input.Simulate.Mouse(position);
         Step();
         Input.Simulate.Button(0, down: true);
         Step();
@@ -242,7 +276,7 @@ public abstract class GameJourney : Tests.WorldTest
         Step();
     }
 
-    /// <summary>With a world in which nobody has any role.</summary>
+    /// <summary>Starts new servers, which know no accounts and no roles.</summary>
     protected void StartGameServers()
     {
         string platform = File.ReadAllText(Path.Combine(Package.Folder, "platform.txt"));
@@ -253,25 +287,29 @@ public abstract class GameJourney : Tests.WorldTest
         Web.PublishServerList(mLoginServer, mLogicServer);
     }
 
-    /// <summary>Frames here take less time than they show, and the server must know no other time than the client.</summary>
+    /// <summary>Lets the same time pass on the logic server as in the client. It has no clock of its own here.</summary>
     protected override void OnStep(float seconds)
     {
-        for (mPendingServerTime += seconds; mPendingServerTime >= LogicServer.STEP_TIME; mPendingServerTime -= LogicServer.STEP_TIME)
+        mPendingServerTime += seconds;
+        while (mPendingServerTime >= LogicServer.STEP_TIME)
+        {
             mLogicServer.Step();
+            mPendingServerTime -= LogicServer.STEP_TIME;
+        }
         Tests.LoopbackEcho.WaitForRoundTrip();
     }
 
-    /// <summary>The login server takes everybody's name, and says nothing more until it stops.</summary>
+    /// <summary>Makes the login server accept connections but answer no login until it stops.</summary>
     protected void StopAnsweringLogins() => mLoginServer.CheckLogin = _ =>
     {
-        mStop.Wait();
+        mAreServersStopping.Wait();
         return 0;
     };
 
     protected void StopGameServers()
     {
-        mStop.Set();
-        mLiar?.Dispose();
+        mAreServersStopping.Set();
+        mCorruptingProxy?.Dispose();
         mLoginServer.Dispose();
         mLogicServer.Dispose();
     }

@@ -29,7 +29,7 @@ public sealed partial class InputJourney
             entities.all[{{find}}].owner = {{friend}}
             function tellAll()
                 local own, heard = entities.getHero(), 0
-                for _, count in pairs(seen) do heard = heard + count end
+                for _, count in pairs(counters) do heard = heard + count end
                 local line = Engine.SceneObject.Find("Hints/hint/panel/text")
                 local aim, text = target.get(), line and line:GetComponent(Engine.Text).Value or ""
                 return table.concat({ heard, messages.version, text, aim and aim.id or 0,

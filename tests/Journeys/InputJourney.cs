@@ -374,7 +374,7 @@ public sealed partial class InputJourney : GameJourney
         HeroControl.Click(control.NearRam);
         control.Step(SOON);
         GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!.UpdateToPoint(place + new Vector3(2.5f, 0, 1));
-        HeroControl.Click(place, isAgain: true);
+        HeroControl.Click(place, isSamePointer: true);
         control.Until(() => HeroControl.AttackCount > blows + 2, "her third blow, where the ram is by now");
 
         HeroControl.Click(HeroControl.Meadow);

@@ -10,233 +10,267 @@ using Newtonsoft.Json.Linq;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Whole clients in one world, and its servers. All keep pace with one another, however busy the machine is.
+/// Several whole clients and their servers in one process. In each frame the test waits until all clients and the server have received the
+/// others' messages, so the results don't depend on how busy the machine is.
 /// </summary>
 internal sealed class MultiplayerGame : IDisposable
 {
-    private const float FRAME = 1 / 30f;
-    /// <summary>Clients bear no long silence on the way in, and a busy machine's servers need their time.</summary>
-    private const float SHORT_FRAME = 0.01f;
-    /// <summary>Metres and degrees by which somebody may stand elsewhere on another's screen.</summary>
-    private const float MOST_AWAY = 0.5f;
-    private const float MOST_TURNED = 15;
-    private static readonly TimeSpan mPatience = TimeSpan.FromSeconds(60);
-    /// <summary>For somebody whom the server lets wait, because he has asked for too much.</summary>
-    private static readonly TimeSpan mLongestPause = TimeSpan.FromSeconds(2);
+    private const float FRAME_TIME = 1 / 30f;
+    /// <summary>
+    /// The length of a frame while clients log in. Clients give up on a silent server after some seconds of their own clock, so this clock
+    /// must run slowly enough for the servers of a busy machine.
+    /// </summary>
+    private const float LOGIN_FRAME_TIME = 0.01f;
+    /// <summary>A hero may stand this many metres away from its real position on other clients.</summary>
+    private const float POSITION_TOLERANCE = 0.5f;
+    /// <summary>Degrees.</summary>
+    private const float DIRECTION_TOLERANCE = 15;
+    private static readonly TimeSpan mTimeout = TimeSpan.FromSeconds(60);
+    /// <summary>The server delays its replies to clients that send too many requests. A frame waits no longer than this for them.</summary>
+    private static readonly TimeSpan mMaxReplyTime = TimeSpan.FromSeconds(2);
 
     private readonly TestFolder mFolder = new();
     private readonly Sessions mSessions = new();
-    private readonly LoginServer mLogin;
-    private readonly LogicServer mLogic;
-    /// <summary>Between it and the clients; null when they are beside it.</summary>
-    private readonly SlowProxy? mRoad;
-    private readonly WebServer mWeb;
-    private readonly List<GameClient> mAll = [];
-    /// <summary>Those who were sent away.</summary>
-    private readonly List<Monster> mBeasts = [];
-    private float mFrame = FRAME;
-    private float mOwed;
+    private readonly LoginServer mLoginServer;
+    private readonly LogicServer mLogicServer;
+    /// <summary>Delays the messages between the clients and the logic server. Null if they aren't delayed.</summary>
+    private readonly SlowProxy? mProxy;
+    private readonly WebServer mWebServer;
+    private readonly List<GameClient> mClients = [];
+    /// <summary>The monsters that <see cref="SetMonstersPresent"/> has taken out of the valley.</summary>
+    private readonly List<Monster> mRemovedMonsters = [];
+    private float mFrameTime = FRAME_TIME;
+    /// <summary>Seconds that have passed for the clients but not for the logic server, which has longer steps.</summary>
+    private float mPendingServerTime;
 
-    /// <param name="seed">Of all that chance decides on the server.</param>
-    /// <param name="delay">Seconds that each message takes.</param>
+    /// <param name="seed">The seed of the server's random numbers, or null for other ones each time.</param>
+    /// <param name="delay">Seconds that each message between a client and the logic server takes.</param>
     public MultiplayerGame(int? seed = null, float delay = 0)
     {
         string sign = (string)JObject.Parse(File.ReadAllText(Path.Combine(Stage.Package, "platform.txt")))["defaultServerSign"]!;
-        mLogin = new LoginServer(mSessions, sign);
-        mLogic = new LogicServer(mSessions, hasClock: false, seed: seed);
-        mRoad = delay > 0 ? new SlowProxy(mLogic.Port, seed: 1) { Delay = delay } : null;
-        mWeb = new WebServer(Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB));
-        mWeb.PublishServerList(mLogin, mLogic);
+        mLoginServer = new LoginServer(mSessions, sign);
+        mLogicServer = new LogicServer(mSessions, hasClock: false, seed: seed);
+        mProxy = delay > 0 ? new SlowProxy(mLogicServer.Port, seed: 1) { Delay = delay } : null;
+        mWebServer = new WebServer(Path.Combine(SamplePackage.Folder, Packer.Publisher.WEB));
+        mWebServer.PublishServerList(mLoginServer, mLogicServer);
     }
 
-    /// <param name="IsSinglePlayer">He comes into a valley of his own.</param>
+    /// <param name="Calling">1 for a dancer, 2 for an archer.</param>
+    /// <param name="IsSinglePlayer">True if the player isn't online, but in a valley without other players.</param>
     public sealed record Player(string Name, int Calling = 1, bool IsSinglePlayer = false);
 
-    public IReadOnlyList<GameClient> Clients => mAll;
+    public IReadOnlyList<GameClient> Clients => mClients;
 
-    /// <summary>Looks on in each frame.</summary>
+    /// <summary>Called after each frame.</summary>
     public Action? OnFrame { get; set; }
+
+    private bool IsLoggingIn => mFrameTime == LOGIN_FRAME_TIME;
 
     public void Dispose()
     {
-        mAll.ForEach(friend => friend.Dispose());
-        mRoad?.Dispose();
-        mLogic.Dispose();
-        mLogin.Dispose();
-        mWeb.Dispose();
+        mClients.ForEach(client => client.Dispose());
+        mProxy?.Dispose();
+        mLogicServer.Dispose();
+        mLoginServer.Dispose();
+        mWebServer.Dispose();
         mFolder.Dispose();
     }
 
-    /// <summary>Somebody new comes into the valley.</summary>
+    /// <summary>Starts a client, and enters the valley with a new hero.</summary>
     public GameClient Join(string name, int calling = 1) => Join([new(name, calling)])[0];
 
-    /// <summary>Several come at the same time.</summary>
+    /// <summary>Starts several clients at the same time, and enters the valley with new heroes.</summary>
     public GameClient[] Join(params Player[] players)
     {
-        GameClient[] friends = [.. players.Select(player =>
-            new GameClient(player.Name, Stage.Package, Path.Combine(mFolder, player.Name), mWeb.Address, player.IsSinglePlayer))];
-        mAll.AddRange(friends);
-        mFrame = SHORT_FRAME;
-        Until(() => friends.All(friend => friend.SceneName == GlobalConstant.SCENE_LOGIN), "the login");
-        foreach ((GameClient friend, Player player) in friends.Zip(players))
-            friend.LogIn(mLogin.Port, mRoad?.Port ?? mLogic.Port, player.Calling);
-        Until(() => friends.All(friend => friend.SceneName == GlobalConstant.SCENE_LEVEL_CREATE), "the roles");
-        Array.ForEach(friends, friend => friend.Enter());
-        Until(() => friends.All(friend => friend.IsInGame), "the valley");
-        mFrame = FRAME;
-        return friends;
+        GameClient[] clients = [.. players.Select(player => new GameClient(
+            player.Name, Stage.Package, Path.Combine(mFolder, player.Name), mWebServer.Address, player.IsSinglePlayer))];
+        mClients.AddRange(clients);
+        mFrameTime = LOGIN_FRAME_TIME;
+
+        Until(() => clients.All(client => client.SceneName == GlobalConstant.SCENE_LOGIN), "the login");
+        foreach ((GameClient client, Player player) in clients.Zip(players))
+            client.LogIn(mLoginServer.Port, mProxy?.Port ?? mLogicServer.Port, player.Calling);
+        Until(() => clients.All(client => client.SceneName == GlobalConstant.SCENE_LEVEL_CREATE), "the roles");
+        Array.ForEach(clients, client => client.Enter());
+        Until(() => clients.All(client => client.IsInGame), "the valley");
+
+        mFrameTime = FRAME_TIME;
+        return clients;
     }
 
-    /// <summary>So many further players come, whom the server plays itself.</summary>
-    public void AddServerPlayers(int count) => mLogic.AddBots(count);
+    /// <summary>Adds players without a client, which the server controls itself.</summary>
+    public void AddServerPlayers(int count) => mLogicServer.AddBots(count);
 
-    /// <summary>Does something in the server's world.</summary>
-    public void ChangeServerWorld(Action<World> change) => mLogic.ChangeWorld(change);
+    /// <summary>Changes or reads the server's world, between two of its steps.</summary>
+    public void ChangeServerWorld(Action<World> change) => mLogicServer.ChangeWorld(change);
 
-    /// <summary>Somebody's hero, as the server has him.</summary>
-    public Hero GetServerHero(GameClient friend)
+    /// <summary>Returns the server's entity for a client's hero.</summary>
+    public Hero GetServerHero(GameClient client)
     {
         Hero? hero = null;
-        mLogic.ChangeWorld(world => hero = world.PlayerHeroes.Single(player => player.Name == friend.Name));
+        mLogicServer.ChangeWorld(world => hero = world.PlayerHeroes.Single(player => player.Name == client.Name));
         return hero!;
     }
 
-    /// <summary>The beasts of the valley are there, or leave everybody in peace.</summary>
-    public void SetMonstersPresent(bool areThere) => ChangeServerWorld(world =>
+    /// <summary>Takes all monsters out of the online valley, or puts them back.</summary>
+    public void SetMonstersPresent(bool arePresent) => ChangeServerWorld(world =>
     {
-        if (areThere)
+        if (arePresent)
         {
-            mBeasts.ForEach(world.StartPlace.Add);
-            mBeasts.Clear();
+            mRemovedMonsters.ForEach(world.StartPlace.Add);
+            mRemovedMonsters.Clear();
             return;
         }
-        mBeasts.AddRange(world.StartPlace.Entities.OfType<Monster>());
-        mBeasts.ForEach(world.StartPlace.Remove);
+        mRemovedMonsters.AddRange(world.StartPlace.Entities.OfType<Monster>());
+        mRemovedMonsters.ForEach(world.StartPlace.Remove);
     });
 
-    /// <summary>Puts somebody there, on his feet and well, as he came.</summary>
-    public void MoveHero(GameClient friend, Vector3 place)
+    /// <summary>Moves a client's hero, and resets it: it is alive and on foot, without buffs, and looks south.</summary>
+    public void MoveHero(GameClient client, Vector3 position)
     {
-        friend.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({friend.HeroId}, 'impart', 0)");
-        if (friend.SimulatesHero)
-            friend.MoveHero(place);
-        if (!friend.IsSinglePlayer)
-            PutOnline(friend, place);
-        friend.RunScript("require('play.hero').turnTo(180)");
+        client.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({client.HeroId}, 'impart', 0)");
+        if (client.SimulatesHero)
+            client.MoveHero(position);
+        if (!client.IsSinglePlayer)
+            MoveHeroOnServer(client, position);
+        client.RunScript("require('play.hero').turnTo(180)");
     }
 
-    private void PutOnline(GameClient friend, Vector3 place)
+    private void MoveHeroOnServer(GameClient client, Vector3 position)
     {
         Step();
-        Hero hero = GetServerHero(friend);
+        Hero hero = GetServerHero(client);
         ChangeServerWorld(_ =>
         {
             hero.Riding.GetOff();
             hero.IdleAction.Stop();
             hero.Buffs.RemoveAll();
-            if (hero.Defeat.TryRespawn())
+            bool isRespawned = hero.Defeat.TryRespawn();
+            if (isRespawned)
                 hero.Place!.SendToViewers(hero, AoiMgr.AOIType.EntityRevive, _ => { });
-            hero.Position = hero.Place!.Ground.FindNearest(place);
+            hero.Position = hero.Place!.Ground.FindNearest(position);
             hero.Place.SendToViewers(hero, AoiMgr.AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
         });
         Synchronize();
         Step(5);
     }
 
-    /// <summary>In what somebody as others have him differs from how he has himself; nothing when all is the same.</summary>
-    /// <param name="other">Null for the server.</param>
-    public string DescribeDifference(GameClient friend, GameClient? other)
+    /// <summary>Compares how a client shows its own hero with how another client shows it.</summary>
+    /// <param name="other">The other client, or null to compare with the server.</param>
+    /// <returns>A sentence that names the differences, or an empty text if there are none.</returns>
+    public string DescribeDifference(GameClient client, GameClient? other)
     {
-        var own = friend.GetEntityState(friend.HeroId);
-        if (own.Traits.Count == 0)
-            return $"{friend.Name} doesn't see himself";
-        var seen = other?.GetEntityState(friend.HeroId) ?? Know(GetServerHero(friend));
-        // Somebody else has him on his horse, or he hides.
-        bool isShown = !own.Traits["seat"].StartsWith("behind", StringComparison.Ordinal) && own.Traits["hidden"] == $"{false}";
-        List<string> wrong = [];
-        float away = ((own.Place - seen.Place) with { Y = 0 }).Length();
-        float turn = Angles.GetAngle(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
-        if (isShown && seen.Traits.Count == 0)
-            wrong.Add("isn't seen");
-        if (away > MOST_AWAY && isShown)
-            wrong.Add($"is {away:F2} m away");
-        if (turn > MOST_TURNED && isShown)
-            wrong.Add($"is turned by {turn:F0}°");
-        foreach ((string name, string value) in seen.Traits)
-            if (own.Traits[name] != value)
-                wrong.Add($"{name}: {value} and not {own.Traits[name]}");
-        return wrong.Count == 0 ? "" : $"For {other?.Name ?? "the server"} {friend.Name} {string.Join(", ", wrong)}";
+        var own = client.GetEntityState(client.HeroId);
+        if (own.Properties.Count == 0)
+            return $"{client.Name} doesn't see its own hero";
+        var seen = other is null ? GetServerState(GetServerHero(client)) : other.GetEntityState(client.HeroId);
+
+        // Other clients don't show the entity of a passenger, but a figure on the driver's horse, and they don't show a hidden hero.
+        bool isPassenger = own.Properties[IsolatedClient.SEAT].StartsWith("behind", StringComparison.Ordinal);
+        bool isShown = !isPassenger && own.Properties[IsolatedClient.IS_HIDDEN] == $"{false}";
+        List<string> differences = [];
+        float distance = ((own.Position - seen.Position) with { Y = 0 }).Length();
+        float angle = Angles.GetAngle(own.Forward with { Y = 0 }, seen.Forward with { Y = 0 });
+        if (isShown && seen.Properties.Count == 0)
+            differences.Add("isn't shown");
+        if (distance > POSITION_TOLERANCE && isShown)
+            differences.Add($"is {distance:F2} m away");
+        if (angle > DIRECTION_TOLERANCE && isShown)
+            differences.Add($"is turned by {angle:F0}°");
+        foreach ((string name, string value) in seen.Properties)
+        {
+            if (own.Properties[name] != value)
+                differences.Add($"{name}: {value} and not {own.Properties[name]}");
+        }
+        return differences.Count == 0 ? "" : $"For {other?.Name ?? "the server"} {client.Name} {string.Join(", ", differences)}";
     }
 
-    /// <summary>What the server has of him. It doesn't know what he does.</summary>
-    private static (Vector3 Place, Vector3 Forward, Dictionary<string, string> Traits) Know(Hero hero)
+    /// <summary>Returns what the server knows of a hero, in the form of <see cref="GameClient.GetEntityState"/>.</summary>
+    private static (Vector3 Position, Vector3 Forward, Dictionary<string, string> Properties) GetServerState(Hero hero)
     {
-        string seat = hero.Riding.Rider is { } rider ? $"behind {rider.Id}" : hero.Riding.SpeedFactor > 1 ? "horse" : "";
-        return (hero.Position, hero.Forward, new() { ["seat"] = seat });
+        string seat = hero.Riding.SpeedFactor > 1 ? "horse" : "";
+        if (hero.Riding.Rider is { } driver)
+            seat = $"behind {driver.Id}";
+        return (hero.Position, hero.Forward, new() { [IsolatedClient.SEAT] = seat });
     }
 
+    /// <summary>Runs frames of all clients, and as much of the server's time as they last.</summary>
     public void Step(int frames = 1)
     {
         for (int i = 0; i < frames; i++)
         {
-            foreach (GameClient friend in mAll)
-                if (!friend.IsPaused)
-                    friend.Step(mFrame);
-            mRoad?.Step(mFrame);
-            KeepPace();
-            for (mOwed += mFrame; mOwed >= LogicServer.STEP_TIME; mOwed -= LogicServer.STEP_TIME)
+            foreach (GameClient client in mClients)
             {
-                mLogic.Step();
-                KeepPace();
+                if (!client.IsPaused)
+                    client.Step(mFrameTime);
+            }
+            mProxy?.Step(mFrameTime);
+            ExchangeMessages();
+
+            mPendingServerTime += mFrameTime;
+            while (mPendingServerTime >= LogicServer.STEP_TIME)
+            {
+                mLogicServer.Step();
+                ExchangeMessages();
+                mPendingServerTime -= LogicServer.STEP_TIME;
             }
             OnFrame?.Invoke();
-            // On the way in, threads give the answers, for which a client waits only so many of its own seconds.
-            if (mFrame == SHORT_FRAME || mAll.Exists(friend => friend.IsReconnecting))
+            // During a login, clients wait for threads of the servers, and give up after some seconds of their own clock.
+            if (IsLoggingIn || mClients.Exists(client => client.IsReconnecting))
                 LoopbackEcho.WaitForRoundTrip();
         }
     }
 
     /// <summary>
-    /// Who is in the game hears of all that the others have just done, and the server of all that he has, however busy the machine is:
-    /// otherwise its threads would decide what comes of it.
+    /// Waits until the server has received everything from the clients in the game, and these everything from the server. Otherwise the
+    /// result of a test would depend on when threads run.
     /// </summary>
-    private void KeepPace()
+    private void ExchangeMessages()
     {
-        if (mFrame == SHORT_FRAME || mRoad != null)
+        if (IsLoggingIn || mProxy != null)
             return;
-        List<GameClient> asking = mAll.FindAll(friend =>
-            friend is { IsSinglePlayer: false, IsPaused: false, IsReconnecting: false } && friend.TrySendPing());
+        List<GameClient> waiting = mClients.FindAll(client =>
+            client is { IsSinglePlayer: false, IsPaused: false, IsReconnecting: false } && client.TrySendPing());
         long start = Stopwatch.GetTimestamp();
-        while (asking.RemoveAll(friend => friend.ReceiveMessages()) >= 0 && asking.Count > 0 &&
-            Stopwatch.GetElapsedTime(start) < mLongestPause)
-            Thread.Yield();
-    }
-
-    public void Until(Func<bool> holds, string what)
-    {
-        for (long start = Stopwatch.GetTimestamp(); !holds(); Thread.Yield())
+        while (true)
         {
-            Step();
-            if (mAll.Find(friend => friend.Errors != "") is { } unhappy)
-                throw new InvalidOperationException($"While {unhappy.Name} waited for {what}: {unhappy.Errors}");
-            if (Stopwatch.GetElapsedTime(start) > mPatience)
-                throw new TimeoutException($"still waiting for {what}");
+            waiting.RemoveAll(client => client.ReceiveMessages());
+            if (waiting.Count == 0 || Stopwatch.GetElapsedTime(start) >= mMaxReplyTime)
+                return;
+            Thread.Yield();
         }
     }
 
-    /// <summary>All that anybody has done so far is known to everybody, however long threads take.</summary>
+    /// <summary>Runs frames until a condition holds.</summary>
+    /// <param name="what">What the test waits for, for the message of a failure: "the roles".</param>
+    public void Until(Func<bool> condition, string what)
+    {
+        long start = Stopwatch.GetTimestamp();
+        while (!condition())
+        {
+            Step();
+            GameClient? failed = mClients.Find(client => client.Errors != "");
+            if (failed is not null)
+                throw new InvalidOperationException($"While {failed.Name} waited for {what}: {failed.Errors}");
+            if (Stopwatch.GetElapsedTime(start) > mTimeout)
+                throw new TimeoutException($"still waiting for {what}");
+            Thread.Yield();
+        }
+    }
+
+    /// <summary>Runs frames until all clients know everything that any player has done so far.</summary>
     public void Synchronize()
     {
-        Hear();
-        mLogic.Step();
-        Hear();
+        WaitForPings();
+        mLogicServer.Step();
+        WaitForPings();
 
-        void Hear()
+        void WaitForPings()
         {
-            GameClient[] online = [.. mAll.Where(friend => !friend.IsSinglePlayer)];
-            int[] heard = [.. online.Select(friend => friend.AnsweredPings)];
-            Array.ForEach(online, friend => friend.SendPing());
-            Until(() => online.Zip(heard).All(pair => pair.First.AnsweredPings > pair.Second), "the servers");
+            GameClient[] online = [.. mClients.Where(client => !client.IsSinglePlayer)];
+            int[] answeredBefore = [.. online.Select(client => client.AnsweredPings)];
+            Array.ForEach(online, client => client.SendPing());
+            Until(() => online.Zip(answeredBefore).All(pair => pair.First.AnsweredPings > pair.Second), "the servers");
         }
     }
 }

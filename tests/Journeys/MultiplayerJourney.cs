@@ -4,387 +4,444 @@ using Kestrun.Server;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Two players and their two whole clients: what one does, the other sees.</summary>
-[Collection(NAME)]
+/// <summary>Two or three players, each with a whole client: what one does, the others see.</summary>
+[Collection(WorldTest.NAME)]
 public sealed class MultiplayerJourney : IDisposable
 {
-    private const string NAME = WorldTest.NAME;
+    private const int VALLEY = 1001, HOLLOW = 5001;
+    private const int ARCHER = 2;
+    /// <summary>Frames.</summary>
     private const int SECOND = 30;
-    private const int STORIES = 4;
-    /// <summary>Pixels that the player drags to look behind himself.</summary>
-    private const int ROUND = 720;
 
+    /// <summary>A position in the valley with free ground around it.</summary>
     private static readonly Vector3 mMeadow = new(-2, 0, 5);
+    /// <summary>A position near the meadow, from which a player sees it.</summary>
+    private static readonly Vector3 mOnlooker = mMeadow + new Vector3(-3, 0, 6);
 
-    private readonly MultiplayerGame mFriends = new(seed: 1);
-    private readonly List<string> mWrong = [];
+    private readonly MultiplayerGame mGame = new(seed: 1);
+    private readonly PlayerActions mActions;
+    private readonly List<string> mProblems = [];
 
-    public void Dispose() => mFriends.Dispose();
+    public MultiplayerJourney() => mActions = new PlayerActions(mGame);
+
+    public void Dispose() => mGame.Dispose();
 
     [Fact]
-    public void Whatever_a_friend_does_others_see_the_same_whether_they_look_or_not()
+    public void Every_action_looks_the_same_to_another_player_who_watches_or_looks_away()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(anna, mMeadow + new Vector3(-3, 0, 6));
-        var deeds = new PlayerActions(mFriends);
-        foreach ((string name, Func<GameClient, IEnumerable<int>> deed) in deeds.Basic)
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(anna, mOnlooker);
+
+        foreach ((string name, Func<GameClient, IEnumerable<int>> action) in mActions.Basic)
+        {
             foreach (bool isSeen in (bool[])[true, false])
-                Try(isSeen ? name : $"{name} unseen", mMeadow, deed(wren), isSeen);
-        foreach ((string wall, Vector3 place) in FindWalls())
+                Check(isSeen ? name : $"{name} unseen", mMeadow, action(wren), isSeen);
+        }
+        foreach ((string wall, Vector3 position) in FindWalls())
+        {
             foreach (string name in (string[])["walks", "rolls", "is thrown"])
-                Try($"{name} before {wall}", place, deeds.Basic[name](wren), isSeen: true);
-        RideTogether(deeds, anna, wren);
-        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+                Check($"{name} before {wall}", position, mActions.Basic[name](wren), isSeen: true);
+        }
+        CheckPassenger(driver: anna, passenger: wren);
+        AssertNoProblems();
 
-        void Try(string what, Vector3 place, IEnumerable<int> deed, bool isSeen)
+        void Check(string what, Vector3 position, IEnumerable<int> action, bool isSeen)
         {
-            mFriends.MoveHero(wren, place);
-            mFriends.Until(() => mFriends.DescribeDifference(wren, anna) == "", $"Wren, as she was before she {what}");
+            mGame.MoveHero(wren, position);
+            mGame.Until(() => mGame.DescribeDifference(wren, anna) == "", $"the same view of Wren before she {what}");
             if (!isSeen)
-                TurnRound(anna);
-            deeds.Run(deed);
-            mFriends.Synchronize();
-            mFriends.Step(SECOND);
+                TurnAround(anna);
+            mActions.Run(action);
+            mGame.Synchronize();
+            mGame.Step(SECOND);
             if (!isSeen)
-                TurnRound(anna);
+                TurnAround(anna);
             Compare(wren, anna, what);
         }
     }
 
-    /// <summary>What happens to a guest on horseback leaves nothing behind: she gets off, and goes wherever she likes.</summary>
-    private void RideTogether(PlayerActions deeds, GameClient rider, GameClient guest)
+    /// <summary>Changes a passenger's hero in several ways. After the ride, it must be able to walk in each place.</summary>
+    private void CheckPassenger(GameClient driver, GameClient passenger)
     {
-        mFriends.MoveHero(rider, mMeadow);
-        mFriends.MoveHero(guest, mMeadow + Vector3.UnitX);
-        deeds.Run(deeds.Mount(rider));
-        deeds.Run(deeds.SitBehind(guest, rider));
-        Compare(guest, rider, "sits down behind Anna");
-        deeds.Run(deeds.Basic["hides and shows himself"](guest));
-        Compare(guest, rider, "leaves the mist on horseback");
-        mFriends.ChangeServerWorld(_ => mFriends.GetServerHero(guest).AddExperience(100));
-        deeds.Run(deeds.Basic["rolls"](guest));
-        mFriends.Step(SECOND);
-        Compare(guest, rider, "wants to roll off the horse");
-        foreach (int place in (int[])[5001, 1001])
+        const float MIN_WALK = 2;
+        mGame.MoveHero(driver, mMeadow);
+        mGame.MoveHero(passenger, mMeadow + Vector3.UnitX);
+        mActions.Run(mActions.Mount(driver));
+        mActions.Run(mActions.SitBehind(passenger, driver));
+        Compare(passenger, driver, "sits down behind Anna");
+        mActions.Run(mActions.Basic["hides and becomes visible"](passenger));
+        Compare(passenger, driver, "hides and becomes visible on horseback");
+        mGame.ChangeServerWorld(_ => mGame.GetServerHero(passenger).AddExperience(100));
+        mActions.Run(mActions.Basic["rolls"](passenger));
+        mGame.Step(SECOND);
+        Compare(passenger, driver, "wants to roll off the horse");
+
+        foreach (int place in (int[])[HOLLOW, VALLEY])
         {
-            deeds.Run(deeds.ChangePlace(guest, place));
-            Vector3 start = guest.GetEntityState(guest.HeroId).Place;
-            deeds.Run(deeds.Basic["walks"](guest));
-            mFriends.Step(SECOND);
-            if (Vector3.Distance(start, guest.GetEntityState(guest.HeroId).Place) < 2)
-                mWrong.Add($"She can't walk in {place}, where she came after a ride.");
+            mActions.Run(mActions.ChangePlace(passenger, place));
+            Vector3 start = GetPosition(passenger);
+            mActions.Run(mActions.Basic["walks"](passenger));
+            mGame.Step(SECOND);
+            if (Vector3.Distance(start, GetPosition(passenger)) < MIN_WALK)
+                mProblems.Add($"She can't walk in the place {place}, where she came after a ride.");
         }
-        Compare(guest, rider, "comes back");
+        Compare(passenger, driver, "comes back");
     }
 
-    private void Compare(GameClient friend, GameClient other, string what)
+    private static Vector3 GetPosition(GameClient player) => player.GetEntityState(player.HeroId).Position;
+
+    /// <summary>Compares a player's hero on its own client with another client and the server.</summary>
+    /// <param name="what">What the hero has done, for the message: "rolls".</param>
+    private void Compare(GameClient player, GameClient other, string what)
     {
-        foreach (GameClient? witness in (GameClient?[])[other, null])
-            if (mFriends.DescribeDifference(friend, witness) is { Length: > 0 } difference)
-                mWrong.Add($"She {what}. {difference}.");
+        foreach (GameClient? observer in (GameClient?[])[other, null])
+        {
+            string difference = mGame.DescribeDifference(player, observer);
+            if (difference != "")
+                mProblems.Add($"She {what}. {difference}.");
+        }
     }
 
-    /// <summary>One after the other, as fast as he can.</summary>
+    private void AssertNoProblems() => Assert.True(mProblems.Count == 0, string.Join('\n', mProblems));
+
     [Fact]
-    public void Each_arrow_of_a_friend_is_seen()
+    public void Another_player_sees_every_arrow_of_a_fast_archer()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(wren, mMeadow + new Vector3(-3, 0, 6));
-        mFriends.MoveHero(anna, mMeadow);
-        anna.CountArrows();
+        GameClient wren = mGame.Join("Wren"), archer = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(wren, mOnlooker);
+        mGame.MoveHero(archer, mMeadow);
+        // The first call starts to count.
+        archer.CountArrows();
         wren.CountArrows();
-        for (int i = 0; i < 12 * SECOND; i++)
+
+        for (int frame = 0; frame < 12 * SECOND; frame++)
         {
-            anna.RunScript("require('play.hero').useSkill(1)");
-            mFriends.Step();
+            archer.RunScript("require('play.hero').useSkill(1)");
+            mGame.Step();
         }
-        mFriends.Step(2 * SECOND);
-        Assert.InRange(anna.CountArrows(), 14, 20);
-        Assert.Equal(anna.CountArrows(), wren.CountArrows());
+        mGame.Step(2 * SECOND);
+
+        // A shot takes about 0.7 seconds.
+        Assert.InRange(archer.CountArrows(), 14, 20);
+        Assert.Equal(archer.CountArrows(), wren.CountArrows());
     }
 
-    /// <summary>Not by leaps. A message may come late now and then, also that of her stop.</summary>
     [Fact]
-    public void Who_charges_or_flies_is_seen_all_along_the_way()
+    public void A_charging_or_flying_hero_moves_without_jumps_on_another_client()
     {
-        const float TOO_FAR = 2.3f, STRIDE = 0.7f;
-        const int LATE = 3;
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        var deeds = new PlayerActions(mFriends);
-        Follow("charges", mMeadow, mMeadow + new Vector3(-3, 0, 6), 13, deeds.ChargeAsRam(wren));
-        Follow("flies", new(9, 0, -1), new(7, 0, 1), 10, deeds.Interruptions["flies by a kite"](wren));
-        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
 
-        void Follow(string what, Vector3 start, Vector3 witness, float far, IEnumerable<int> deed)
+        CheckPath("charges", start: mMeadow, observer: mOnlooker, minDistance: 13, mActions.ChargeAsRam(wren));
+        CheckPath("flies", start: new(9, 0, -1), observer: new(7, 0, 1), minDistance: 10, mActions.Interruptions["flies by a kite"](wren));
+        AssertNoProblems();
+
+        void CheckPath(string what, Vector3 start, Vector3 observer, float minDistance, IEnumerable<int> action)
         {
-            mFriends.MoveHero(anna, witness);
-            mFriends.MoveHero(wren, start);
-            List<Vector3> own = [], seen = [];
-            mFriends.OnFrame = () =>
+            // Metres from the real path, and metres in one frame.
+            const float MAX_DEVIATION = 2.3f, MAX_STEP = 0.7f;
+            // A message can come late now and then, also the one about the hero's stop. The hero then catches up with one long step.
+            const int MAX_LONG_STEPS = 3;
+            mGame.MoveHero(anna, observer);
+            mGame.MoveHero(wren, start);
+            List<Vector3> realPath = [], seenPath = [];
+            mGame.OnFrame = () =>
             {
-                own.Add(wren.GetEntityState(wren.HeroId).Place);
-                seen.Add(anna.GetEntityState(wren.HeroId).Place);
+                realPath.Add(GetPosition(wren));
+                seenPath.Add(anna.GetEntityState(wren.HeroId).Position);
             };
-            deeds.Run(deed);
-            mFriends.OnFrame = null;
+            mActions.Run(action);
+            mGame.OnFrame = null;
+
             Compare(wren, anna, what);
-            if (Vector3.Distance(own[0], own[^1]) < far)
-                mWrong.Add($"She {what}, and comes only from {own[0]} to {own[^1]}.");
-            Vector3[] leaps = [.. seen.Skip(1).Where((place, i) => Vector3.Distance(place, seen[i]) > STRIDE)];
-            Vector3[] astray = [.. seen.Where(place => own.Min(other => Vector3.Distance(place, other)) > TOO_FAR)];
-            if (leaps.Length > LATE || astray.Length > 0)
-                mWrong.Add($"She {what}, and Anna sees her leap to {string.Join(", ", leaps)}, and astray at {string.Join(", ", astray)}.");
+            if (Vector3.Distance(realPath[0], realPath[^1]) < minDistance)
+                mProblems.Add($"She {what}, and gets only from {realPath[0]} to {realPath[^1]}.");
+            Vector3[] afterLongSteps = [.. seenPath.Skip(1).Where((position, i) => Vector3.Distance(position, seenPath[i]) > MAX_STEP)];
+            Vector3[] besidePath =
+                [.. seenPath.Where(position => realPath.Min(other => Vector3.Distance(position, other)) > MAX_DEVIATION)];
+            if (afterLongSteps.Length > MAX_LONG_STEPS || besidePath.Length > 0)
+                mProblems.Add($"She {what}, and Anna sees her jump to {string.Join(", ", afterLongSteps)}, " +
+                    $"and beside the path at {string.Join(", ", besidePath)}.");
         }
     }
 
-    /// <summary>The first time her figure for the horse has to be loaded.</summary>
     [Fact]
-    public void Who_gets_on_behind_a_friend_and_off_again_is_seen_in_every_frame()
+    public void A_passenger_is_visible_in_every_frame_of_mounting_and_dismounting()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2), mira = mFriends.Join("Mira");
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(mira, mMeadow + new Vector3(-3, 0, 6));
-        mFriends.MoveHero(wren, mMeadow);
-        mFriends.MoveHero(anna, mMeadow + 2 * Vector3.UnitX);
-        var deeds = new PlayerActions(mFriends);
-        deeds.Run(deeds.Mount(wren));
-        string deed = "";
-        mFriends.OnFrame = () => mWrong.AddRange(mFriends.Clients
-            .Where(friend => !friend.IsShownOnce(anna.HeroId, wren.HeroId))
-            .Select(friend => $"{friend.Name} doesn't see who {deed}."));
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER), mira = mGame.Join("Mira");
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(mira, mOnlooker);
+        mGame.MoveHero(wren, mMeadow);
+        mGame.MoveHero(anna, mMeadow + 2 * Vector3.UnitX);
+        mActions.Run(mActions.Mount(wren));
+
+        string action = "";
+        mGame.OnFrame = () => mProblems.AddRange(mGame.Clients
+            .Where(client => !client.IsShownOnce(anna.HeroId, wren.HeroId))
+            .Select(client => $"{client.Name} doesn't see Anna while she {action}."));
+        // The first time, the clients have to load the passenger's figure.
         for (int i = 0; i < 2; i++)
         {
-            deed = "gets on";
-            deeds.Run(deeds.SitBehind(anna, wren));
-            deed = "gets off";
-            deeds.Run(deeds.GetOff(anna));
+            action = "gets on";
+            mActions.Run(mActions.SitBehind(anna, wren));
+            action = "gets off";
+            mActions.Run(mActions.GetOff(anna));
         }
-        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+        AssertNoProblems();
     }
 
-    /// <summary>All that has happened meanwhile comes at once, and is over by now.</summary>
     [Fact]
-    public void Who_got_no_frames_for_a_while_finds_the_others_where_they_are()
+    public void A_client_that_was_paused_shows_the_others_where_they_are_now()
     {
-        const int LONG = 5;
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(anna, mMeadow + new Vector3(-3, 0, 6));
-        var deeds = new PlayerActions(mFriends);
-        foreach (string[] names in (string[][])[["sits and walks on"], ["strikes", "rides"], ["is thrown", "dances and rides off"]])
+        const int PAUSE_SECONDS = 5;
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(anna, mOnlooker);
+
+        foreach (string[] names in (string[][])[["sits and walks on"], ["attacks", "rides"], ["is thrown", "dances and rides off"]])
         {
-            mFriends.MoveHero(wren, mMeadow);
-            mFriends.Step(SECOND);
+            mGame.MoveHero(wren, mMeadow);
+            mGame.Step(SECOND);
+
             anna.IsPaused = true;
-            deeds.Run(names.SelectMany(name => deeds.Basic[name](wren)));
-            mFriends.Step(2 * SECOND);
+            mActions.Run(names.SelectMany(name => mActions.Basic[name](wren)));
+            mGame.Step(2 * SECOND);
             anna.IsPaused = false;
-            anna.StepAfterPause(LONG);
-            mFriends.Step(2 * SECOND);
-            mFriends.Synchronize();
-            mFriends.Step(2 * SECOND);
+            anna.StepAfterPause(PAUSE_SECONDS);
+
+            mGame.Step(2 * SECOND);
+            mGame.Synchronize();
+            mGame.Step(2 * SECOND);
             Compare(wren, anna, string.Join(" and ", names));
-            deeds.Run(deeds.Recover(wren));
+            mActions.Run(mActions.Recover(wren));
         }
-        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+        AssertNoProblems();
     }
 
-    /// <summary>As "benchmarks -- friends 1 100" tells them.</summary>
+    /// <summary>The benchmarks play many more of these stories: "dotnet run --project benchmarks -- friends 1 100".</summary>
     [Fact]
-    public void Whatever_three_friends_do_at_once_they_know_where_everybody_is_and_can_go_on()
+    public void After_random_actions_of_three_players_all_heroes_are_where_others_see_them_and_can_go_on()
     {
+        const int STORIES = 4;
         foreach (string name in (string[])["Wren", "Anna", "Mira"])
-            mFriends.Join(name);
+            mGame.Join(name);
+
         for (int seed = 1; seed <= STORIES; seed++)
         {
-            var story = new RandomGroupStory(mFriends, seed);
-            if (story.PlayAndCheck() is { Length: > 0 } wrong)
-                mWrong.Add($"{seed}: {wrong}After: {story}.");
+            var story = new RandomGroupStory(mGame, seed);
+            string problems = story.PlayAndCheck();
+            if (problems != "")
+                mProblems.Add($"{seed}: {problems}After: {story}.");
         }
-        Assert.True(mWrong.Count == 0, string.Join('\n', mWrong));
+        AssertNoProblems();
     }
 
     [Fact]
-    public void Friends_who_go_to_one_place_stand_beside_one_another()
+    public void Players_who_go_to_the_same_entity_stand_beside_one_another()
     {
+        // Rows of the tables "npc" and "doodad".
         const int ODO = 41, KITE = 4;
-        GameClient[] all = [.. new[] { "Wren", "Anna", "Mira" }.Select(name => mFriends.Join(name))];
-        mFriends.SetMonstersPresent(areThere: false);
+        const float MIN_DISTANCE = 0.9f;
+        const float RIDGE_HEIGHT = 3;
+        GameClient[] players = [.. new[] { "Wren", "Anna", "Mira" }.Select(name => mGame.Join(name))];
+        mGame.SetMonstersPresent(false);
+
         foreach (int row in (int[])[ODO, KITE])
         {
-            foreach (GameClient friend in all)
-                mFriends.MoveHero(friend, row == ODO ? new(-7, 0, 7) : new(8, 0, 2));
-            foreach (GameClient friend in all)
-                friend.RunScript($"""
+            foreach (GameClient player in players)
+                mGame.MoveHero(player, row == ODO ? new(-7, 0, 7) : new(8, 0, 2));
+            foreach (GameClient player in players)
+                player.RunScript($"""
                     local entities = require("entities")
                     for _, entity in pairs(entities.all) do
                         if entity.row == {row} and entity.kind ~= entities.PLAYER then require("play.task").approach(entity) end
                     end
                     """);
-            mFriends.Step(8 * SECOND);
-            Vector3[] places = [.. all.Select(friend => mFriends.GetServerHero(friend).Position)];
+            mGame.Step(8 * SECOND);
+
+            Vector3[] positions = [.. players.Select(player => mGame.GetServerHero(player).Position)];
+            // The kite takes all of them up to the ridge.
             if (row == KITE)
-                Assert.All(places, place => Assert.True(place.Y > 3, $"{place}"));
-            for (int i = 0; i < places.Length; i++)
-                Assert.True(Vector3.Distance(places[i], places[(i + 1) % places.Length]) > 0.9f, $"{row}: {string.Join(", ", places)}");
+                Assert.All(positions, position => Assert.True(position.Y > RIDGE_HEIGHT, $"{position}"));
+            for (int i = 0; i < positions.Length; i++)
+            {
+                Vector3 next = positions[(i + 1) % positions.Length];
+                Assert.True(Vector3.Distance(positions[i], next) > MIN_DISTANCE, $"{row}: {string.Join(", ", positions)}");
+            }
         }
     }
 
     [Fact]
-    public void Who_sets_out_for_a_friend_below_the_cliff_follows_her_to_where_she_goes()
+    public void A_hero_on_the_way_to_a_friend_follows_when_the_friend_moves()
     {
-        const float NEAR = 3;
-        GameClient anna = mFriends.Join("Anna"), wren = mFriends.Join("Wren");
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(anna, new(20, 3.6f, 6));
-        mFriends.MoveHero(wren, new(-8, 0, -19));
-        mFriends.Step(2 * SECOND);
+        const float ARRIVAL_DISTANCE = 3;
+        GameClient anna = mGame.Join("Anna"), wren = mGame.Join("Wren");
+        mGame.SetMonstersPresent(false);
+        // Anna is on the ridge, and Wren below it, far away.
+        mGame.MoveHero(anna, new(20, 3.6f, 6));
+        mGame.MoveHero(wren, new(-8, 0, -19));
+        mGame.Step(2 * SECOND);
+
         anna.RunScript($"local friends = require('play.friends') friends.goTo(friends.all[{wren.HeroId}])");
-        mFriends.Step(SECOND);
-        mFriends.MoveHero(wren, mMeadow);
-        mFriends.Until(() => Vector3.Distance(mFriends.GetServerHero(anna).Position, mFriends.GetServerHero(wren).Position) < NEAR,
-            "Anna beside her");
+        mGame.Step(SECOND);
+        mGame.MoveHero(wren, mMeadow);
+
+        Hero annasHero = mGame.GetServerHero(anna), wrensHero = mGame.GetServerHero(wren);
+        mGame.Until(() => Vector3.Distance(annasHero.Position, wrensHero.Position) < ARRIVAL_DISTANCE, "Anna beside Wren");
     }
 
     [Fact]
-    public void Who_hides_from_beasts_is_still_seen_by_his_friends()
+    public void A_hero_that_hides_from_monsters_stays_visible_to_friends()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(anna, mMeadow + new Vector3(-3, 0, 6));
-        mFriends.MoveHero(wren, mMeadow);
-        var deeds = new PlayerActions(mFriends);
-        deeds.Run(deeds.Hide(wren));
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(wren, mMeadow);
+
+        mActions.Run(mActions.Hide(wren));
+
         Compare(wren, anna, "hides");
-        Assert.Empty(mWrong);
+        AssertNoProblems();
     }
 
     [Fact]
-    public void Who_was_beaten_stands_again_where_she_fell_after_a_friends_press()
+    public void A_friend_can_help_a_defeated_hero_up_where_it_fell()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna", calling: 2);
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(wren, mMeadow);
-        mFriends.MoveHero(anna, mMeadow + new Vector3(-3, 0, 3));
-        Hero fallen = mFriends.GetServerHero(wren);
-        Vector3 body = fallen.Position;
-        // At once, and after she has gone away as a shade.
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(wren, mMeadow);
+        mGame.MoveHero(anna, mMeadow + new Vector3(-3, 0, 3));
+        Hero fallen = mGame.GetServerHero(wren);
+        Vector3 position = fallen.Position;
+
+        // The first time, the friend helps at once. The second time, the hero has become a shade and has walked away from its body.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
-            mFriends.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxLife));
-            mFriends.Step(wait);
+            mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxLife));
+            mGame.Step(wait);
             wren.Press(Key.W, down: true);
-            mFriends.Step(SECOND);
+            mGame.Step(SECOND);
             wren.Press(Key.W, down: false);
+
             anna.Press(Key.E, down: true);
-            mFriends.Step(2);
+            mGame.Step(2);
             anna.Press(Key.E, down: false);
-            mFriends.Step(4 * SECOND);
-            mFriends.Synchronize();
+            mGame.Step(4 * SECOND);
+            mGame.Synchronize();
+
             Assert.True(fallen.CanBeHit);
-            Assert.InRange(Vector3.Distance(body, fallen.Position), 0, 0.1f);
+            Assert.InRange(Vector3.Distance(position, fallen.Position), 0, 0.1f);
             Compare(wren, anna, "was helped up");
         }
-        Assert.Empty(mWrong);
+        AssertNoProblems();
     }
 
     [Fact]
-    public void Friends_who_part_at_the_gate_know_why_and_go_on_talking()
+    public void A_passenger_gets_off_at_the_gate_and_both_players_can_still_chat()
     {
-        // A place is seen after so many frames at most, and until then nobody writes.
-        const int VALLEY = 1001, HOLLOW = 5001, OPENS = 7 * SECOND;
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna");
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(wren, new(-16, 0, 1));
-        mFriends.MoveHero(anna, new(-15, 0, 2));
-        var deeds = new PlayerActions(mFriends);
-        deeds.Run(deeds.Mount(wren));
-        deeds.Run(deeds.SitBehind(anna, wren));
+        // Frames after which the player sees a new place, and can write.
+        const int ARRIVAL_TIME = 7 * SECOND;
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna");
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(wren, new(-16, 0, 1));
+        mGame.MoveHero(anna, new(-15, 0, 2));
+        mActions.Run(mActions.Mount(wren));
+        mActions.Run(mActions.SitBehind(anna, wren));
+
+        // The gate to the hollow is there. Each player has a hollow of their own, so the passenger stays in the valley.
         wren.RunScript("require('play.hero').walkTo(-20.4, 0.5, -2.9)");
-        mFriends.Until(() => wren.PlaceId == HOLLOW && wren.IsInGame, "the hollow");
-        mFriends.Synchronize();
-        mFriends.Step(SECOND);
+        mGame.Until(() => wren.PlaceId == HOLLOW && wren.IsInGame, "the hollow");
+        mGame.Synchronize();
+        mGame.Step(SECOND);
         Assert.Equal(VALLEY, anna.PlaceId);
-        Reads(wren, "Anna has got off at the gate");
-        mFriends.Step(OPENS);
+        AssertMessage(wren, "Anna has got off at the gate");
+        mGame.Step(ARRIVAL_TIME);
 
-        deeds.Run(deeds.WriteMessage(wren, "He is huge!"));
-        deeds.Run(deeds.WriteMessage(anna, "Roll!"));
-        mFriends.Synchronize();
-        mFriends.Step(SECOND);
-        Reads(anna, "(The Hollow): He is huge!");
-        Reads(wren, "(Kestrun Valley): Roll!");
+        mActions.Run(mActions.WriteMessage(wren, "He is huge!"));
+        mActions.Run(mActions.WriteMessage(anna, "Roll!"));
+        mGame.Synchronize();
+        mGame.Step(SECOND);
+        AssertMessage(anna, "(The Hollow): He is huge!");
+        AssertMessage(wren, "(Kestrun Valley): Roll!");
 
-        // The answer to what she says as she sets out finds her in the next place.
-        wren.RunScript("require('play.chat').say = function(_, _, answered) answer = answered end");
-        foreach ((int place, int code, string left) in (ReadOnlySpan<(int, int, string)>)[(VALLEY, 0, ""), (HOLLOW, 306, "Wait!")])
+        // The server's reply to a message can arrive after a change of place. A refused message is then in the input field again.
+        const int SUCCESS = 0, REFUSED = 306;
+        wren.RunScript("require('play.chat').say = function(_, _, onReply) answer = onReply end");
+        foreach ((int place, int resultCode, string expectedInput) in
+            (ReadOnlySpan<(int, int, string)>)[(VALLEY, SUCCESS, ""), (HOLLOW, REFUSED, "Wait!")])
         {
-            deeds.Run(deeds.WriteMessage(wren, "Wait!"));
-            deeds.Run(deeds.ChangePlace(wren, place));
-            mFriends.Step(OPENS);
+            mActions.Run(mActions.WriteMessage(wren, "Wait!"));
+            mActions.Run(mActions.ChangePlace(wren, place));
+            mGame.Step(ARRIVAL_TIME);
             wren.RunScript($$"""
-                answer({ retcode = {{code}} })
+                answer({ retcode = {{resultCode}} })
                 local line = Engine.SceneObject.Find("Windows/valley/say"):GetComponent(Engine.InputField).Value
-                assert(line == "{{left}}", line)
+                assert(line == "{{expectedInput}}", line)
                 """);
         }
 
-        static void Reads(GameClient friend, string text) =>
-            friend.RunScript($"assert(table.concat(require('messages').getTexts(true), ' '):find('{text}', 1, true), '{text}')");
+        static void AssertMessage(GameClient player, string text) =>
+            player.RunScript($"assert(table.concat(require('messages').getTexts(true), ' '):find('{text}', 1, true), '{text}')");
     }
 
-    /// <summary>Her client tells the scripts nothing of the ways of those whom she doesn't see.</summary>
     [Fact]
-    public void Who_looks_back_finds_a_friend_with_a_free_seat_where_he_is_by_now()
+    public void A_hero_finds_the_free_seat_of_a_friend_who_rode_on_unseen()
     {
-        GameClient wren = mFriends.Join("Wren"), anna = mFriends.Join("Anna");
-        mFriends.SetMonstersPresent(areThere: false);
-        mFriends.MoveHero(wren, mMeadow);
-        mFriends.MoveHero(anna, mMeadow + new Vector3(0, 0, -2.5f));
-        var deeds = new PlayerActions(mFriends);
-        deeds.Run(deeds.Mount(anna));
-        TurnRound(wren);
+        GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna");
+        mGame.SetMonstersPresent(false);
+        mGame.MoveHero(wren, mMeadow);
+        mGame.MoveHero(anna, mMeadow + new Vector3(0, 0, -2.5f));
+        mActions.Run(mActions.Mount(anna));
+
+        // Wren's client doesn't tell its scripts how entities move that the player doesn't see.
+        TurnAround(wren);
         anna.Press(Key.W, down: true);
-        mFriends.Step(SECOND / 2);
+        mGame.Step(SECOND / 2);
         anna.Press(Key.W, down: false);
-        mFriends.Synchronize();
-        Assert.InRange(mFriends.GetServerHero(anna).DistanceTo(mFriends.GetServerHero(wren).Position), 4.5f, 7.9f);
-        // E means only whom she sees.
-        TurnRound(wren);
+        mGame.Synchronize();
+        // Too far to mount from there, but near enough to be the target of the key.
+        Assert.InRange(mGame.GetServerHero(anna).DistanceTo(mGame.GetServerHero(wren).Position), 4.5f, 7.9f);
+
+        // The key E works only for entities that the player sees.
+        TurnAround(wren);
         wren.Press(Key.E, down: true);
-        mFriends.Step();
+        mGame.Step();
         wren.Press(Key.E, down: false);
-        mFriends.Step(3 * SECOND);
-        Assert.Equal(mFriends.GetServerHero(anna), mFriends.GetServerHero(wren).Riding.Rider);
+        mGame.Step(3 * SECOND);
+        Assert.Equal(mGame.GetServerHero(anna), mGame.GetServerHero(wren).Riding.Rider);
     }
 
-    /// <summary>Places with a wall half a second ahead: one that stops who goes on, and one that leads him aside.</summary>
-    private (string Name, Vector3 Place)[] FindWalls()
+    /// <summary>
+    /// Finds positions in the valley with a wall two metres to the south: one wall stops a walking hero, and the hero slides along the other.
+    /// </summary>
+    private (string Name, Vector3 Position)[] FindWalls()
     {
-        Vector3 ahead = -Vector3.UnitZ, straight = default, slanting = default;
-        mFriends.ChangeServerWorld(world =>
+        Vector3 south = -Vector3.UnitZ, beforeStraightWall = default, beforeSlantingWall = default;
+        mGame.ChangeServerWorld(world =>
         {
             NavMesh ground = world.StartPlace.Ground;
             for (float x = -15; x < 15; x += 0.5f)
             {
-                Vector3 start = ground.FindNearest(new(x, 0, 5)), wall = ground.WalkStraight(start, start + ahead * 40);
-                float aside = Vector3.Distance(ground.SlideTo(wall, wall + ahead * 3), wall);
-                if (aside < 0.1f)
-                    straight = wall - 2 * ahead;
-                else if (aside is > 1 and < 2.5f)
-                    slanting = wall - 2 * ahead;
+                Vector3 start = ground.FindNearest(new(x, 0, 5));
+                Vector3 wall = ground.WalkStraight(start, start + south * 40);
+                float slideDistance = Vector3.Distance(ground.SlideTo(wall, wall + south * 3), wall);
+                if (slideDistance < 0.1f)
+                    beforeStraightWall = wall - 2 * south;
+                else if (slideDistance is > 1 and < 2.5f)
+                    beforeSlantingWall = wall - 2 * south;
             }
         });
-        Assert.True(straight != default && slanting != default);
-        return [("a wall", straight), ("a slanting wall", slanting)];
+        Assert.True(beforeStraightWall != default && beforeSlantingWall != default);
+        return [("a wall", beforeStraightWall), ("a slanting wall", beforeSlantingWall)];
     }
 
-    private void TurnRound(GameClient friend)
+    /// <summary>Turns a player's camera by 180 degrees.</summary>
+    private void TurnAround(GameClient player)
     {
-        friend.RunScript($"require('play.camera').turn({ROUND}, 0)");
-        mFriends.Step(SECOND / 2);
+        const int HALF_TURN_PIXELS = 720;
+        player.RunScript($"require('play.camera').turn({HALF_TURN_PIXELS}, 0)");
+        mGame.Step(SECOND / 2);
     }
 }

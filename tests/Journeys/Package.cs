@@ -4,19 +4,21 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The sample game, packed once for all journeys.</summary>
+/// <summary>The packed sample game, and copies of it for tests that change it.</summary>
 internal static class Package
 {
-    /// <summary>Of the hollow, which an update brings while playing.</summary>
+    /// <summary>The bundle of the hollow. After <see cref="CreateUpdate"/>, clients may download it while the player plays.</summary>
     public const string LATER_BUNDLE = "scene_hollow.assets";
 
-    /// <summary>What players install.</summary>
+    /// <summary>The package that players install.</summary>
     public static string Folder => Path.Combine(SamplePackage.Folder, Publisher.PACKAGE);
 
-    /// <summary>What installed games update from.</summary>
+    /// <summary>The folder of the web server, from which installed games update.</summary>
     public static string WebFolder => Path.Combine(SamplePackage.Folder, Publisher.WEB);
 
-    /// <summary>The package for players whose central server is at an address.</summary>
+    /// <summary>Creates a package that uses another web server. Its other files are links to those of the sample package.</summary>
+    /// <param name="server">The address of the web server.</param>
+    /// <returns>The folder.</returns>
     public static string CopyWithServer(string folder, string server)
     {
         Directory.CreateDirectory(folder);
@@ -31,22 +33,24 @@ internal static class Package
         return folder;
     }
 
-    /// <summary>The game to publish further versions of: its "content", and what the packer has made of it, in "game".</summary>
-    /// <returns>What installed games update from.</returns>
+    /// <summary>
+    /// Copies the game, so that a test can publish further versions: its source files to "content", and the packer's output to "game".
+    /// </summary>
+    /// <returns>The folder of the web server, from which installed games update.</returns>
     public static string CopyGame(string folder)
     {
-        Copy(SampleContent.Folder, Path.Combine(folder, "content"));
-        // Another process of the same tests may just be packing it.
+        CopyFolder(SampleContent.Folder, Path.Combine(folder, "content"));
+        // Another test process may be packing the game at the moment.
         using (OutputLock.Acquire(SamplePackage.Folder))
-            Copy(SamplePackage.Folder, Path.Combine(folder, "game"));
+            CopyFolder(SamplePackage.Folder, Path.Combine(folder, "game"));
         return Path.Combine(folder, "game", Publisher.WEB);
     }
 
     /// <summary>
-    /// The same game with one more script, and a text and a place that may come later, as a newer version that only the
-    /// server has.
+    /// Publishes a newer version of the game, which only the web server has. It has one more script, which clients need at once, and a text
+    /// and a changed place, which they may download later.
     /// </summary>
-    /// <returns>What installed games update from.</returns>
+    /// <returns>The folder of the web server.</returns>
     public static string CreateUpdate(string folder, string script)
     {
         string content = Path.Combine(folder, "content");
@@ -62,23 +66,20 @@ internal static class Package
         JObject versions = JObject.Parse(File.ReadAllText(settings));
         versions["resVersion"] = (int)versions["resVersion"]! + 1;
         File.WriteAllText(settings, versions.ToString());
-        Check(Publisher.Publish(content, output, isUpdate: true));
+
+        PackResult result = Publisher.Publish(content, output, isUpdate: true);
+        if (result.Problems.Count > 0)
+            throw new InvalidDataException(string.Join('\n', result.Problems));
         return web;
     }
 
-    private static void Check(PackResult result)
+    private static void CopyFolder(string source, string target)
     {
-        if (result.Problems.Count > 0)
-            throw new InvalidDataException(string.Join('\n', result.Problems));
-    }
-
-    private static void Copy(string from, string to)
-    {
-        foreach (string file in Directory.EnumerateFiles(from, "*", SearchOption.AllDirectories))
+        foreach (string file in Directory.EnumerateFiles(source, "*", SearchOption.AllDirectories))
         {
             if (Path.GetFileName(file) == OutputLock.FILE_NAME)
                 continue;
-            string copy = Path.Combine(to, Path.GetRelativePath(from, file));
+            string copy = Path.Combine(target, Path.GetRelativePath(source, file));
             Directory.CreateDirectory(Path.GetDirectoryName(copy)!);
             File.Copy(file, copy);
         }

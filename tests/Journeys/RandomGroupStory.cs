@@ -5,150 +5,176 @@ using Kestrun.Server;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// What chance lets friends do at the same time in the valley, among its beasts. At its end everybody has to be where the others
-/// and the server have him, and to be able to go on.
+/// Random actions of several players, who do them at the same time in the valley, among its monsters. At the end each hero must be where
+/// the other clients and the server have it, and must be able to walk, attack and ride.
 /// </summary>
 internal sealed class RandomGroupStory
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
+    /// <summary>Frames.</summary>
     private const int SECOND = 30;
-    /// <summary>Deeds of each, and one of how many is interrupted, or needs others or another place.</summary>
-    private const int DEEDS = 6;
-    private const int GREAT = 2;
-    /// <summary>Frames after which something comes in between.</summary>
-    private const int LATEST = 40;
+    private const int ACTIONS_PER_PLAYER = 6;
+    /// <summary>One of this number of actions is interrupted, or involves another player or place.</summary>
+    private const int COMPLEX_ACTION_INTERVAL = 2;
+    /// <summary>An interruption comes within this number of frames.</summary>
+    private const int MAX_FRAMES_BEFORE_INTERRUPTION = 40;
 
-    private readonly MultiplayerGame mFriends;
-    private readonly PlayerActions mDeeds;
-    private readonly Random mDice;
-    /// <summary>In the order in which each of them does it.</summary>
-    private readonly List<Act> mActs;
+    private readonly MultiplayerGame mGame;
+    private readonly PlayerActions mActions;
+    private readonly Random mRandom;
+    /// <summary>All players' actions. Each player does its own ones in this order.</summary>
+    private readonly List<StoryAction> mStory;
+    /// <summary>Where each of the heroes stands at the beginning.</summary>
+    private readonly Vector3[] mStartPositions;
 
-    /// <param name="told">The numbers of those deeds that happen; null for all.</param>
-    public RandomGroupStory(MultiplayerGame friends, int seed, IReadOnlyCollection<int>? told = null)
+    /// <param name="actions">The indices of the actions to play. Null for all.</param>
+    public RandomGroupStory(MultiplayerGame game, int seed, IReadOnlyCollection<int>? actions = null)
     {
-        mFriends = friends;
-        mDeeds = new(friends);
-        mDice = new(seed);
-        mActs = [.. friends.Clients.SelectMany(friend => Enumerable.Range(0, DEEDS).Select(_ => Invent(friend)))];
-        Beginnings = [.. friends.Clients.Select(_ => new Vector3(mDice.Next(-8, 6), 0, mDice.Next(2, 9)))];
-        if (told is not null)
-            mActs = [.. told.Select(number => mActs[number])];
+        mGame = game;
+        mActions = new(game);
+        mRandom = new(seed);
+        mStory = [.. game.Clients.SelectMany(player => Enumerable.Range(0, ACTIONS_PER_PLAYER).Select(_ => CreateAction(player)))];
+        mStartPositions = [.. game.Clients.Select(_ => new Vector3(mRandom.Next(-8, 6), 0, mRandom.Next(2, 9)))];
+        if (actions is not null)
+            mStory = [.. actions.Select(index => mStory[index])];
     }
 
-    private sealed record Act(GameClient Friend, string Name, Func<IEnumerable<int>> Do);
+    private sealed record StoryAction(GameClient Player, string Name, Func<IEnumerable<int>> Start);
 
-    /// <summary>Where each of them stands at first.</summary>
-    private Vector3[] Beginnings { get; }
+    public int ActionCount => mStory.Count;
 
-    public int ActionCount => mActs.Count;
+    /// <summary>Lists the actions of each player.</summary>
+    public override string ToString() => string.Join("; ", mStory.GroupBy(action => action.Player)
+        .Select(actions => $"{actions.Key.Name} {string.Join(", ", actions.Select(action => action.Name))}"));
 
-    /// <summary>What each of them did.</summary>
-    public override string ToString() => string.Join("; ", mActs.GroupBy(act => act.Friend)
-        .Select(acts => $"{acts.Key.Name} {string.Join(", ", acts.Select(act => act.Name))}"));
-
-    /// <returns>What is wrong at the end; nothing when all is well.</returns>
+    /// <summary>Plays the story, and checks all heroes after it.</summary>
+    /// <returns>What is wrong, or an empty text.</returns>
     public string PlayAndCheck()
     {
-        foreach ((GameClient friend, Vector3 place) in mFriends.Clients.Zip(Beginnings))
-            mFriends.MoveHero(friend, place);
-        mFriends.SetMonstersPresent(areThere: true);
-        mDeeds.RunTogether(mFriends.Clients.Select(Live));
-        mFriends.SetMonstersPresent(areThere: false);
-        // Who was done first may have been beaten while he waited for the others, and who mounted last may not have heard of it.
-        mFriends.Synchronize();
-        mFriends.Step(SECOND);
-        mDeeds.RunTogether(mFriends.Clients.Select(mDeeds.Recover));
-        // Otherwise they would still get better while it is compared.
-        mFriends.ChangeServerWorld(world => world.PlayerHeroes.ToList().ForEach(hero => hero.RestoreLife(1)));
-        mFriends.Step(2 * SECOND);
-        string wrong = Compare();
-        if (wrong != "")
-            return wrong;
-        foreach (GameClient friend in mFriends.Clients)
-            wrong += GoOn(friend);
-        return wrong + Compare();
+        foreach ((GameClient player, Vector3 position) in mGame.Clients.Zip(mStartPositions))
+            mGame.MoveHero(player, position);
+        mGame.SetMonstersPresent(true);
+        mActions.RunTogether(mGame.Clients.Select(PlayAll));
+
+        mGame.SetMonstersPresent(false);
+        // Monsters may have defeated a hero after its last action. Give the clients time to learn about that and about the last actions.
+        mGame.Synchronize();
+        mGame.Step(SECOND);
+        mActions.RunTogether(mGame.Clients.Select(mActions.Recover));
+        // Otherwise the heroes would still regain health during the comparison.
+        mGame.ChangeServerWorld(world => world.PlayerHeroes.ToList().ForEach(hero => hero.RestoreLife(1)));
+        mGame.Step(2 * SECOND);
+
+        string differences = FindDifferences();
+        if (differences != "")
+            return differences;
+        string problems = "";
+        foreach (GameClient player in mGame.Clients)
+            problems += CheckBasicActions(player);
+        return problems + FindDifferences();
     }
 
-    private Act Invent(GameClient friend)
+    private StoryAction CreateAction(GameClient player)
     {
-        if (mDice.Next(GREAT) > 0)
+        bool isSimple = mRandom.Next(COMPLEX_ACTION_INTERVAL) > 0;
+        if (isSimple)
         {
-            (string name, Func<GameClient, IEnumerable<int>> deed) = mDeeds.Basic.ElementAt(mDice.Next(mDeeds.Basic.Count));
-            return new(friend, name, () => deed(friend));
+            (string name, Func<GameClient, IEnumerable<int>> action) = mActions.Basic.ElementAt(mRandom.Next(mActions.Basic.Count));
+            return new(player, name, () => action(player));
         }
-        if (mDice.Next(2) > 0)
+
+        bool isInterrupted = mRandom.Next(2) > 0;
+        if (isInterrupted)
         {
-            (string name, Func<GameClient, IEnumerable<int>> deed) = mDeeds.Basic.ElementAt(mDice.Next(mDeeds.Basic.Count));
-            (string trouble, Func<GameClient, IEnumerable<int>> comes) =
-                mDeeds.Interruptions.ElementAt(mDice.Next(mDeeds.Interruptions.Count));
-            int after = mDice.Next(LATEST);
-            return new(friend, $"{name}, and after {after} frames {trouble}", () =>
-                PlayerActions.Interrupt(deed(friend), after, comes(friend)));
+            (string name, Func<GameClient, IEnumerable<int>> action) = mActions.Basic.ElementAt(mRandom.Next(mActions.Basic.Count));
+            (string interruptionName, Func<GameClient, IEnumerable<int>> interruption) =
+                mActions.Interruptions.ElementAt(mRandom.Next(mActions.Interruptions.Count));
+            int after = mRandom.Next(MAX_FRAMES_BEFORE_INTERRUPTION);
+            return new(player, $"{name}, and after {after} frames {interruptionName}",
+                () => PlayerActions.Interrupt(action(player), after, interruption(player)));
         }
-        GameClient other = mFriends.Clients[mDice.Next(mFriends.Clients.Count)];
-        return other == friend
-            ? new(friend, "goes elsewhere", () => mDeeds.ChangePlace(friend, friend.PlaceId == VALLEY ? HOLLOW : VALLEY))
-            : new(friend, $"sits down behind {other.Name}", () => mDeeds.SitBehind(friend, other));
+
+        GameClient other = mGame.Clients[mRandom.Next(mGame.Clients.Count)];
+        return other == player
+            ? new(player, "goes to the other place", () => mActions.ChangePlace(player, player.PlaceId == VALLEY ? HOLLOW : VALLEY))
+            : new(player, $"sits down behind {other.Name}", () => mActions.SitBehind(player, other));
     }
 
-    private IEnumerable<int> Live(GameClient friend)
+    /// <summary>Does all actions of a player. After that its hero is in the valley.</summary>
+    private IEnumerable<int> PlayAll(GameClient player)
     {
-        foreach (Act act in mActs)
-            if (act.Friend == friend)
-                foreach (int frames in act.Do())
-                    yield return frames;
-        if (friend.PlaceId != VALLEY)
-            foreach (int frames in mDeeds.ChangePlace(friend, VALLEY))
+        foreach (StoryAction action in mStory.Where(action => action.Player == player))
+        {
+            foreach (int frames in action.Start())
                 yield return frames;
+        }
+        if (player.PlaceId == VALLEY)
+            yield break;
+        foreach (int frames in mActions.ChangePlace(player, VALLEY))
+            yield return frames;
     }
 
-    /// <summary>Once all have heard of everything: on a busy machine their last words take longer than their deeds.</summary>
-    private string Compare()
+    /// <summary>Compares each hero on its own client with the other clients and the server.</summary>
+    private string FindDifferences()
     {
-        mFriends.Synchronize();
-        // Half a second later the server tells once more where everybody stands, and then some have to walk and turn.
-        mFriends.Step(2 * SECOND);
-        return string.Concat(mFriends.Clients
-            .SelectMany(friend => mFriends.Clients.Where(other => other != friend).Append(null)
-                .Select(other => mFriends.DescribeDifference(friend, other)))
-            .Where(difference => difference != "").Select(difference => difference + ". "));
-    }
-
-    /// <returns>What he can't do any more.</returns>
-    private string GoOn(GameClient friend)
-    {
-        Hero hero = mFriends.GetServerHero(friend);
-        List<string> wrong = [];
-        if (!new[] { Key.W, Key.S, Key.A, Key.D }.Any(Walks))
-            wrong.Add("walk");
-        // Not at anybody, to whom he would have to go first.
-        friend.RunScript("require('play.hero').useSkill(1)");
-        if (!Comes(() => friend.GetEntityState(friend.HeroId).Traits["does"] == $"{Data.State.SKILL}"))
-            wrong.Add("strike");
-        mFriends.Step(2 * SECOND);
-        mDeeds.Run(mDeeds.Basic["rides"](friend));
-        if (!Comes(() => friend.GetEntityState(friend.HeroId).Traits["seat"] == "horse" && hero.Riding.SpeedFactor > 1))
-            wrong.Add("mount");
-        mDeeds.Run(mDeeds.Recover(friend));
-        return wrong.Count == 0 ? "" : $"{friend.Name} can't {string.Join(" or ", wrong)}. ";
-
-        bool Walks(Key key)
+        mGame.Synchronize();
+        // Half a second later, the server sends all positions again. Some heroes then have to walk or turn a little.
+        mGame.Step(2 * SECOND);
+        string differences = "";
+        foreach (GameClient player in mGame.Clients)
         {
-            var start = hero.Position;
-            friend.Press(key, down: true);
-            mFriends.Step(SECOND / 2);
-            friend.Press(key, down: false);
-            mFriends.Synchronize();
+            foreach (GameClient? other in mGame.Clients.Where(other => other != player).Append(null))
+            {
+                string difference = mGame.DescribeDifference(player, other);
+                if (difference != "")
+                    differences += difference + ". ";
+            }
+        }
+        return differences;
+    }
+
+    /// <summary>Makes a hero walk, attack and mount.</summary>
+    /// <returns>What the hero can't do, or an empty text.</returns>
+    private string CheckBasicActions(GameClient player)
+    {
+        Hero hero = mGame.GetServerHero(player);
+        List<string> failed = [];
+        // A wall may be in the way in some directions.
+        if (!new[] { Key.W, Key.S, Key.A, Key.D }.Any(CanWalk))
+            failed.Add("walk");
+
+        // This attacks the air. With a target, the hero would have to walk there first.
+        player.RunScript("require('play.hero').useSkill(1)");
+        if (!HappensSoon(() => player.GetEntityState(player.HeroId).Properties[IsolatedClient.STATE] == $"{Data.State.SKILL}"))
+            failed.Add("attack");
+        mGame.Step(2 * SECOND);
+
+        mActions.Run(mActions.Basic["rides"](player));
+        if (!HappensSoon(() =>
+            player.GetEntityState(player.HeroId).Properties[IsolatedClient.SEAT] == "horse" && hero.Riding.SpeedFactor > 1))
+            failed.Add("mount");
+        mActions.Run(mActions.Recover(player));
+        return failed.Count == 0 ? "" : $"{player.Name} can't {string.Join(" or ", failed)}. ";
+
+        bool CanWalk(Key key)
+        {
+            Vector3 start = hero.Position;
+            player.Press(key, down: true);
+            mGame.Step(SECOND / 2);
+            player.Press(key, down: false);
+            mGame.Synchronize();
             return hero.DistanceTo(start) > 1;
         }
     }
 
-    private bool Comes(Func<bool> holds)
+    private bool HappensSoon(Func<bool> condition)
     {
-        for (int i = 0; i < SECOND; i++, mFriends.Step())
-            if (holds())
+        for (int frame = 0; frame < SECOND; frame++)
+        {
+            if (condition())
                 return true;
+            mGame.Step();
+        }
         return false;
     }
 }

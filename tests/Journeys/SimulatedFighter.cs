@@ -7,114 +7,143 @@ using Kestrun.Game;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// A player in a fight, by keys. He strikes, and as well as he can he leaves the places where the ground glows red.
+/// Plays a fight by keys: attacks all the time, and leaves the areas on the ground that glow red before a monster hits them.
 /// </summary>
-/// <param name="skills">The keys that he presses, one after another.</param>
-/// <param name="heeds">Which part of what is told ahead he takes heed of.</param>
-/// <param name="rolls">Otherwise he only runs out of it.</param>
-internal sealed class SimulatedFighter(Key[] skills, float heeds = 0, bool rolls = false, int seed = 1)
+/// <param name="skills">The skill keys, pressed one after another.</param>
+/// <param name="caution">The share of the warnings to which the player reacts, from 0 to 1.</param>
+/// <param name="rolls">True if the player rolls out of the areas, false if the hero only runs.</param>
+internal sealed class SimulatedFighter(Key[] skills, float caution = 0, bool rolls = false, int seed = 1)
 {
-    /// <summary>Frames until he has seen a warning, and between two presses of a key.</summary>
-    private const int NOTICE = 14, PRESS = 8;
+    /// <summary>Frames that a player needs to react to a warning.</summary>
+    private const int REACTION_TIME = 14;
+    /// <summary>Frames between two presses of a key.</summary>
+    private const int KEY_INTERVAL = 8;
 
-    /// <summary>What glows on the ground, and whether it reaches somewhere: metres to its side and ahead.</summary>
-    private static readonly (string Name, Func<Vector2, bool> Reaches)[] mWarnings =
+    /// <summary>
+    /// The glowing areas: the name of the effect, and whether a position is in the area. The position is seen from the effect: X to the
+    /// right and Y ahead, in metres.
+    /// </summary>
+    private static readonly (string Name, Func<Vector2, bool> Contains)[] mWarnings =
     [
-        ("warning_place", place => place.Length() < 2.8f),
-        ("warning_lane", place => Math.Abs(place.X) < 2 && place.Y is > 0 and < 12),
-        ("warning_around", place => place.Length() < 5.2f),
-        ("warning_ram", place => Math.Abs(place.X) < 1.2f && place.Y is > -0.5f and < 2.6f),
-        ("warning_gust", place => Math.Abs(place.X) < 1.2f && place.Y is > 0 and < 11),
-        ("warning_gust_on", place => Math.Abs(place.X) < 1.2f && place.Y is > 0 and < 11),
+        ("warning_place", position => position.Length() < 2.8f),
+        ("warning_lane", position => Math.Abs(position.X) < 2 && position.Y is > 0 and < 12),
+        ("warning_around", position => position.Length() < 5.2f),
+        ("warning_ram", position => Math.Abs(position.X) < 1.2f && position.Y is > -0.5f and < 2.6f),
+        ("warning_gust", position => Math.Abs(position.X) < 1.2f && position.Y is > 0 and < 11),
+        ("warning_gust_on", position => Math.Abs(position.X) < 1.2f && position.Y is > 0 and < 11),
     ];
 
-    private readonly Random mDice = new(seed);
-    private int mFrame, mSeen;
-    private bool mHeeds;
+    private readonly Random mRandom = new(seed);
+    private int mFrame;
+    /// <summary>The number of frames for which the present warning has been visible.</summary>
+    private int mWarningFrames;
+    private bool mReactsToWarning;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroEntity Hero => HeroControl.Hero;
 
+    /// <summary>All four skills. The first one is used after each of the others.</summary>
     public static Key[] AllSkills { get; } = [Key.D1, Key.D2, Key.D1, Key.D3, Key.D1, Key.D4];
 
-    /// <summary>Each frame of the fight.</summary>
+    private bool IsKeyTime => mFrame % KEY_INTERVAL == 0;
+
+    /// <summary>Presses and releases keys. Called in each frame of the fight.</summary>
     public void Step()
     {
         mFrame++;
-        (Vector2 Middle, Vector2 Ahead, Func<Vector2, bool> Reaches)? danger = heeds > 0 ? FindDanger() : null;
-        mSeen = danger is null ? 0 : mSeen + 1;
-        if (mSeen == 1)
-            mHeeds = mDice.NextSingle() < heeds;
-        if (danger is not var (middle, ahead, reaches) || !mHeeds || mSeen < NOTICE)
+        DangerArea? danger = caution > 0 ? FindDangerArea() : null;
+        mWarningFrames = danger is null ? 0 : mWarningFrames + 1;
+        if (mWarningFrames == 1)
+            mReactsToWarning = mRandom.NextSingle() < caution;
+        if (danger is null || !mReactsToWarning || mWarningFrames < REACTION_TIME)
         {
             Run(Vector2.Zero);
-            Strike(isOn: true);
+            PressSkills(isAttacking: true);
             return;
         }
-        Strike(isOn: false);
-        Vector2 here = new(Hero.position.X, Hero.position.Z);
-        bool IsHit(Vector2 place) => reaches(new(Vector2.Dot(place - middle, new(ahead.Y, -ahead.X)), Vector2.Dot(place - middle, ahead)));
-        bool isLeaving = IsHit(here);
-        Run(isLeaving ? WayOut(here, IsHit) : Vector2.Zero);
-        Input.Simulate.Press(Key.Space, down: rolls && isLeaving && mFrame % PRESS == 0);
+
+        PressSkills(isAttacking: false);
+        Vector2 position = ToGround(Hero.position);
+        bool isInDanger = danger.Contains(position);
+        Run(isInDanger ? FindWayOut(position, danger) : Vector2.Zero);
+        Input.Simulate.Press(Key.Space, down: rolls && isInDanger && IsKeyTime);
     }
 
-    /// <summary>He lets go of all keys.</summary>
     public void ReleaseKeys()
     {
         Run(Vector2.Zero);
-        Strike(isOn: false);
+        PressSkills(isAttacking: false);
         Input.Simulate.Press(Key.Space, down: false);
     }
 
-    private void Strike(bool isOn)
+    private void PressSkills(bool isAttacking)
     {
-        Key key = skills[mFrame / PRESS % skills.Length];
+        Key nextSkill = skills[mFrame / KEY_INTERVAL % skills.Length];
         foreach (Key skill in skills)
-            Input.Simulate.Press(skill, down: isOn && skill == key && mFrame % PRESS == 0);
+            Input.Simulate.Press(skill, down: isAttacking && skill == nextSkill && IsKeyTime);
     }
 
-    private static (Vector2 Middle, Vector2 Ahead, Func<Vector2, bool> Reaches)? FindDanger()
+    private static DangerArea? FindDangerArea()
     {
-        foreach (var (name, reaches) in mWarnings)
+        foreach (var (name, contains) in mWarnings)
         {
-            if (SceneObject.Find("EffectContainer/" + name).OrNull() is { ActiveInHierarchy: true } light)
-                return (Flat(light.Transform.Position), Direction(light.Transform.Forward), reaches);
+            if (SceneObject.Find("EffectContainer/" + name).OrNull() is { ActiveInHierarchy: true } effect)
+                return new(ToGround(effect.Transform.Position), GetDirection(effect.Transform.Forward), contains);
         }
         return null;
     }
 
-    /// <summary>The shortest one, within the chamber where the Old Cairn lives.</summary>
-    private static Vector2 WayOut(Vector2 here, Func<Vector2, bool> isHit)
+    /// <summary>
+    /// Returns the direction of the shortest way out of an area. In the hollow, the way stays in the chamber where the Old Cairn fights.
+    /// </summary>
+    private static Vector2 FindWayOut(Vector2 start, DangerArea danger)
     {
         const int HOLLOW = 5001;
-        var chamber = new Vector2(0, -4);
-        bool isInside = Scene.GetSceneData().levelId == HOLLOW;
-        IEnumerable<float> turns = Enumerable.Range(0, 8).Select(way => way * MathF.PI / 4);
-        Vector2[] ways = [.. turns.Select(turn => new Vector2(MathF.Sin(turn), MathF.Cos(turn)))];
-        for (float away = 0.5f; away < 10; away += 0.5f)
+        const float CHAMBER_RADIUS = 13;
+        const float MAX_DISTANCE = 10;
+        const int DIRECTIONS = 8;
+        var chamberCenter = new Vector2(0, -4);
+        bool isInHollow = Scene.GetSceneData().levelId == HOLLOW;
+        IEnumerable<float> angles = Enumerable.Range(0, DIRECTIONS).Select(i => i * MathF.PI / 4);
+        Vector2[] directions = [.. angles.Select(angle => new Vector2(MathF.Sin(angle), MathF.Cos(angle)))];
+        for (float distance = 0.5f; distance < MAX_DISTANCE; distance += 0.5f)
         {
-            foreach (Vector2 way in ways)
+            foreach (Vector2 direction in directions)
             {
-                Vector2 there = here + way * away;
-                if (!isHit(there) && (!isInside || Vector2.Distance(there, chamber) < 13))
-                    return way;
+                Vector2 target = start + direction * distance;
+                bool isAllowed = !isInHollow || Vector2.Distance(target, chamberCenter) < CHAMBER_RADIUS;
+                if (isAllowed && !danger.Contains(target))
+                    return direction;
             }
         }
         return Vector2.UnitY;
     }
 
-    /// <summary>By the keys for the directions that the player sees.</summary>
-    private static void Run(Vector2 way)
+    /// <summary>Runs in a direction by the movement keys, whose directions depend on the camera. Zero releases the keys.</summary>
+    private static void Run(Vector2 direction)
     {
-        Vector2 up = Direction(Camera.Main!.Transform.Forward);
-        float ahead = Vector2.Dot(way, up), right = Vector2.Dot(way, new(up.Y, -up.X));
-        Input.Simulate.Press(Key.W, down: ahead > 0.4f);
-        Input.Simulate.Press(Key.S, down: ahead < -0.4f);
-        Input.Simulate.Press(Key.D, down: right > 0.4f);
-        Input.Simulate.Press(Key.A, down: right < -0.4f);
+        // Between two keys, both are pressed.
+        const float MIN_SHARE = 0.4f;
+        Vector2 cameraDirection = GetDirection(Camera.Main!.Transform.Forward);
+        float ahead = Vector2.Dot(direction, cameraDirection);
+        float right = Vector2.Dot(direction, new(cameraDirection.Y, -cameraDirection.X));
+        Input.Simulate.Press(Key.W, down: ahead > MIN_SHARE);
+        Input.Simulate.Press(Key.S, down: ahead < -MIN_SHARE);
+        Input.Simulate.Press(Key.D, down: right > MIN_SHARE);
+        Input.Simulate.Press(Key.A, down: right < -MIN_SHARE);
     }
 
-    private static Vector2 Flat(Vector3 place) => new(place.X, place.Z);
-    private static Vector2 Direction(Vector3 way) => Vector2.Normalize(Flat(way));
+    private static Vector2 ToGround(Vector3 position) => new(position.X, position.Z);
+    private static Vector2 GetDirection(Vector3 direction) => Vector2.Normalize(ToGround(direction));
+
+    /// <summary>An area that a monster is about to hit.</summary>
+    private sealed record DangerArea(Vector2 Center, Vector2 Ahead, Func<Vector2, bool> ContainsRelative)
+    {
+        public bool Contains(Vector2 position)
+        {
+            Vector2 right = new(Ahead.Y, -Ahead.X);
+            Vector2 offset = position - Center;
+            return ContainsRelative(new(Vector2.Dot(offset, right), Vector2.Dot(offset, Ahead)));
+        }
+    }
 }

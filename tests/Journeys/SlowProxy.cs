@@ -4,77 +4,83 @@ using Kestrun.Server;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Lies between the client and a server, and is as long and narrow as a journey wants it. Time passes on it only by
-/// <see cref="Step"/>, as it does for both.
+/// A proxy between clients and a server that makes the connections slow, uneven or narrow, or breaks them. It has no clock: time passes
+/// only by <see cref="Step"/>.
 /// </summary>
 internal sealed class SlowProxy : IDisposable
 {
-    private const int PIECE = 1024;
+    /// <summary>The greatest number of bytes that travel together.</summary>
+    private const int MAX_CHUNK_LENGTH = 1024;
 
-    private readonly int mTarget;
-    private readonly Random mDice;
+    private readonly int mServerPort;
+    private readonly Random mRandom;
     private readonly TcpService mService;
-    private readonly List<Lane> mLanes = [];
+    /// <summary>Two for each connection: one to the client, and one to the server. Locked by whoever uses the directions.</summary>
+    private readonly List<Direction> mDirections = [];
+    /// <summary>Seconds.</summary>
     private double mNow;
 
-    /// <param name="seed">Of how unevenly all travels.</param>
-    public SlowProxy(int target, int seed)
+    /// <param name="seed">The seed of the random delays, see <see cref="Jitter"/>.</param>
+    public SlowProxy(int serverPort, int seed)
     {
-        mTarget = target;
-        mDice = new Random(seed);
+        mServerPort = serverPort;
+        mRandom = new Random(seed);
         mService = new TcpService(0, Serve);
     }
 
     public int Port => mService.Port;
 
-    /// <summary>Seconds that each way takes, and how many more at most.</summary>
+    /// <summary>The seconds that data needs in each direction.</summary>
     public float Delay { get; set; }
+    /// <summary>The greatest random addition to the delay, in seconds.</summary>
     public float Jitter { get; set; }
 
-    /// <summary>Bytes a second, each way.</summary>
+    /// <summary>Bytes per second, in each direction.</summary>
     public float Bandwidth { get; set; } = float.PositiveInfinity;
 
-    /// <summary>What has arrived at the client so far.</summary>
+    /// <summary>The number of bytes that clients have received so far.</summary>
     public long BytesToClient { get; private set; }
 
     public void Dispose() => mService.Dispose();
 
-    /// <summary>Breaks all connections. What is on its way is lost.</summary>
+    /// <summary>Breaks all connections. Data on its way is lost.</summary>
     public void CutConnections()
     {
-        lock (mLanes)
-            mLanes.ForEach(lane => lane.To.Close());
+        lock (mDirections)
+            mDirections.ForEach(direction => direction.Target.Close());
     }
 
+    /// <summary>Lets time pass, and delivers the data that has arrived by then.</summary>
     public void Step(float seconds)
     {
-        lock (mLanes)
+        lock (mDirections)
         {
             mNow += seconds;
-            foreach (Lane lane in mLanes)
-                Carry(lane, seconds);
+            foreach (Direction direction in mDirections)
+                Deliver(direction, seconds);
         }
     }
 
-    private void Carry(Lane lane, float seconds)
+    private void Deliver(Direction direction, float seconds)
     {
-        // Room that isn't used is gone.
-        lane.Room = Math.Min(lane.Room, 0) + Bandwidth * seconds;
-        while (lane.Room > 0 && lane.OnWay.TryPeek(out var next) && next.Due <= mNow)
+        // Bandwidth that wasn't used in the last step is lost. A chunk that was too large for it is paid off first.
+        direction.FreeBytes = Math.Min(direction.FreeBytes, 0) + Bandwidth * seconds;
+        while (direction.FreeBytes > 0 && direction.Chunks.TryPeek(out var chunk) && chunk.ArrivalTime <= mNow)
         {
-            lane.OnWay.Dequeue();
-            lane.Room -= next.Bytes.Length;
-            BytesToClient += lane.IsToClient ? next.Bytes.Length : 0;
+            direction.Chunks.Dequeue();
+            direction.FreeBytes -= chunk.Bytes.Length;
+            if (direction.IsToClient)
+                BytesToClient += chunk.Bytes.Length;
             try
             {
-                if (next.Bytes.Length > 0)
-                    lane.To.Write(next.Bytes);
+                if (chunk.Bytes.Length > 0)
+                    direction.Target.Write(chunk.Bytes);
                 else
-                    lane.HangUp();
+                    direction.End();
             }
             catch (Exception e) when (e is IOException or ObjectDisposedException or SocketException)
             {
-                // Nobody is there any more, which the other lane notices too.
+                // The target has closed the connection. The task of the other direction notices that, too, and ends both.
                 return;
             }
         }
@@ -82,57 +88,63 @@ internal sealed class SlowProxy : IDisposable
 
     private async Task Serve(NetworkStream client, CancellationToken end)
     {
-        using var connection = new TcpClient("127.0.0.1", mTarget) { NoDelay = true };
+        using var connection = new TcpClient("127.0.0.1", mServerPort) { NoDelay = true };
         await using NetworkStream server = connection.GetStream();
-        Lane[] lanes = [new(client, IsToClient: true), new(server, IsToClient: false)];
-        lock (mLanes)
-            mLanes.AddRange(lanes);
+        var toClient = new Direction(client, IsToClient: true);
+        var toServer = new Direction(server, IsToClient: false);
+        lock (mDirections)
+            mDirections.AddRange([toClient, toServer]);
         try
         {
-            Task[] ways = [Fill(server, lanes[0], end), Fill(client, lanes[1], end)];
-            // Who hangs up is still heard, and may still hear something. One whose connection breaks isn't.
-            if ((await Task.WhenAny(ways)).IsCompletedSuccessfully)
-                await Task.WhenAll(ways);
+            Task[] tasks = [Receive(server, toClient, end), Receive(client, toServer, end)];
+            Task firstEnded = await Task.WhenAny(tasks);
+            // After a normal end of one direction, the other one can still carry data. After an error, both end.
+            if (firstEnded.IsCompletedSuccessfully)
+                await Task.WhenAll(tasks);
         }
         finally
         {
-            lock (mLanes)
-                mLanes.RemoveAll(lanes.Contains);
+            lock (mDirections)
+                mDirections.RemoveAll(direction => direction == toClient || direction == toServer);
         }
     }
 
-    private async Task Fill(NetworkStream from, Lane lane, CancellationToken end)
+    /// <summary>Reads from one side until that closes the connection, and waits until everything is delivered.</summary>
+    private async Task Receive(NetworkStream source, Direction direction, CancellationToken end)
     {
-        byte[] buffer = new byte[PIECE];
+        byte[] buffer = new byte[MAX_CHUNK_LENGTH];
         int count;
         do
         {
-            count = await from.ReadAsync(buffer, end);
-            lock (mLanes)
+            count = await source.ReadAsync(buffer, end);
+            lock (mDirections)
             {
-                // Nothing overtakes, nor does the end.
-                lane.Last = Math.Max(lane.Last, mNow + Delay + Jitter * mDice.NextSingle());
-                lane.OnWay.Enqueue((lane.Last, buffer[..count]));
+                // Data arrives in its order. The end of the connection is a chunk without bytes, and arrives last.
+                double arrivalTime = mNow + Delay + Jitter * mRandom.NextSingle();
+                direction.LastArrivalTime = Math.Max(direction.LastArrivalTime, arrivalTime);
+                direction.Chunks.Enqueue((direction.LastArrivalTime, buffer[..count]));
             }
         }
         while (count > 0);
-        await lane.End.WaitAsync(end);
+        await direction.Ended.WaitAsync(end);
     }
 
-    private sealed record Lane(NetworkStream To, bool IsToClient)
+    /// <summary>One direction of a connection.</summary>
+    private sealed record Direction(NetworkStream Target, bool IsToClient)
     {
-        private readonly TaskCompletionSource mEnd = new(TaskCreationOptions.RunContinuationsAsynchronously);
+        private readonly TaskCompletionSource mEnded = new(TaskCreationOptions.RunContinuationsAsynchronously);
 
-        /// <summary>All has been carried.</summary>
-        public Task End => mEnd.Task;
-        public Queue<(double Due, byte[] Bytes)> OnWay { get; } = new();
-        public double Last { get; set; }
-        public float Room { get; set; }
+        /// <summary>Completes when everything is delivered.</summary>
+        public Task Ended => mEnded.Task;
+        public Queue<(double ArrivalTime, byte[] Bytes)> Chunks { get; } = new();
+        public double LastArrivalTime { get; set; }
+        /// <summary>How many bytes the direction can still carry in this step.</summary>
+        public float FreeBytes { get; set; }
 
-        public void HangUp()
+        public void End()
         {
-            mEnd.SetResult();
-            To.Socket.Shutdown(SocketShutdown.Send);
+            mEnded.SetResult();
+            Target.Socket.Shutdown(SocketShutdown.Send);
         }
     }
 }

@@ -5,36 +5,48 @@ using Kestrun.Entity;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The base of journeys by mouse and keys alone. They leave pictures in the folder "pictures" beside the tests;
-/// KESTRUN_SIZE=1920x1080 in the environment takes them in another size, and KESTRUN_CARD=1 as with a graphics card.
+/// The base of tests that play the game in a window, by mouse and keys. They save pictures of it to the folder "pictures" beside the test
+/// assembly, for a developer to look at. In the environment, KESTRUN_SIZE=1920x1080 sets another window size, and KESTRUN_CARD=1 makes the
+/// game draw everything that it draws with a graphics card.
 /// </summary>
 public abstract class WindowJourney : GameJourney
 {
     protected const string WINDOWS = "Windows/";
-    /// <summary>Frames from one that is drawn to the next: on a machine without a graphics card that takes most of the time.</summary>
+    /// <summary>Only one of this number of frames is drawn, because drawing is slow without a graphics card.</summary>
     private const int DRAW_INTERVAL = 5;
-    /// <summary>Frames in a row by which one knows that nothing happens.</summary>
+    /// <summary>After this number of frames in a row without any allocation, nothing changes in the window any more.</summary>
     private const int STEADY_FRAMES = 8;
 
     private static readonly string mSize = Environment.GetEnvironmentVariable("KESTRUN_SIZE") ?? "1136x640";
-    private static readonly bool? mHasGraphicsCard = GetIntFromEnvironment("KESTRUN_CARD", 0) == 1 ? true : null;
+    /// <summary>Null if the engine is to find out by itself.</summary>
+    private static readonly bool? mHasGraphicsCard = GetIntFromEnvironment("KESTRUN_CARD", defaultValue: 0) == 1 ? true : null;
 
     protected override HostOptions Options
     {
         get
         {
             int[] sides = [.. mSize.Split('x').Select(side => int.Parse(side, CultureInfo.InvariantCulture))];
-            return base.Options with { Window = true, IsResizable = true, Width = sides[0], Height = sides[1],
-                HasGraphicsCard = mHasGraphicsCard };
+            return base.Options with
+            {
+                Window = true,
+                IsResizable = true,
+                Width = sides[0],
+                Height = sides[1],
+                HasGraphicsCard = mHasGraphicsCard,
+            };
         }
     }
 
     protected WindowJourney() => Engine.WindowImage.DrawInterval = DRAW_INTERVAL;
 
+    /// <summary>Returns a part of a window. It must be there.</summary>
+    /// <param name="path">The window's name and the path within it: "login/panel/server".</param>
     protected static RectTransform FindPart(string path) => (RectTransform)SceneObject.Find(WINDOWS + path)!.Transform;
+    /// <summary>Returns what a text in a window says.</summary>
+    /// <inheritdoc cref="FindPart"/>
     protected static string GetText(string path) => FindPart(path).GetComponent<Text>()!.Value;
 
-    /// <summary>It is there, and has come to rest.</summary>
+    /// <summary>Waits until a window is there and fully visible.</summary>
     protected void WaitForWindow(string window)
     {
         Until(() => SceneObject.Find(WINDOWS + window).OrNull() is { } found && found.GetComponent<CanvasGroup>()!.Alpha == 1,
@@ -43,15 +55,18 @@ public abstract class WindowJourney : GameJourney
 
     protected void WaitUntilClosed(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
 
+    /// <summary>Clicks a part of a window.</summary>
+    /// <inheritdoc cref="FindPart"/>
     protected void Click(string path) => Click(FindPart(path).SceneObject);
 
+    /// <summary>Types into the field that receives the keys.</summary>
     protected void TypeText(string text)
     {
         Input.Simulate.Type(text);
         Step();
     }
 
-    /// <summary>The news have been read, and the name field waits.</summary>
+    /// <summary>Starts the game, and closes the news, so that the login window receives the keys.</summary>
     protected void OpenLoginWindow()
     {
         StartGame();
@@ -60,7 +75,7 @@ public abstract class WindowJourney : GameJourney
         WaitUntilClosed("notice");
     }
 
-    /// <summary>From the first window to a new hero's first steps.</summary>
+    /// <summary>Starts the game, logs in and creates a hero. After that, the player sees it in the valley.</summary>
     protected HeroEntity EnterValley(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
@@ -79,14 +94,11 @@ public abstract class WindowJourney : GameJourney
         TypeText("Wren");
         Press(Key.Enter);
         WaitForWindow("valley");
-        HeroEntity? hero = null;
-        Until(() => (hero = GlobalContext.sceneManager.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID())) is
-            { isActive: true }, "the hero");
-        Until(() => SceneObject.Find("Curtain") == null, "the view");
-        return hero!;
+        WaitForHero();
+        return HeroControl.Hero;
     }
 
-    /// <summary>Nothing happens, and frames that are drawn leave no garbage.</summary>
+    /// <summary>Waits until nothing changes in the window any more, and several drawn frames in a row allocate no memory.</summary>
     protected void WaitUntilSteady()
     {
         int frames = 0;
@@ -97,10 +109,11 @@ public abstract class WindowJourney : GameJourney
             Host.Step();
             frames = GC.GetAllocatedBytesForCurrentThread() == before ? frames + 1 : 0;
             return frames == STEADY_FRAMES;
-        }, "frames without garbage");
+        }, "frames without allocations");
         Engine.WindowImage.DrawInterval = DRAW_INTERVAL;
     }
 
+    /// <summary>Saves a picture of the window. It must show something, but isn't compared with another one.</summary>
     protected void SavePicture(string name)
     {
         string folder = Path.Combine(AppContext.BaseDirectory, "pictures", mSize);
