@@ -142,7 +142,8 @@ internal sealed class Onlookers : IDisposable
         if (IsRunning(own.Properties))
             mWalkDelays.Add(GetGroundDistance(own.Position, observed.Position));
 
-        static bool IsRunning(Dictionary<string, string> properties) => properties.GetValueOrDefault(IsolatedClient.STATE) == $"{State.RUN}";
+        static bool IsRunning(Dictionary<string, string> properties) =>
+            properties.GetValueOrDefault(IsolatedClient.STATE) == $"{State.RUN}";
     }
 
     /// <summary>Checks all entities on an onlooker's screen.</summary>

@@ -6,163 +6,185 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The server is far away, and the way there is uneven, narrow and breaks.</summary>
+/// <summary>The connection to the logic server is slow, uneven or narrow, or breaks.</summary>
 public sealed class BadNetworkJourney : GameJourney
 {
-    private const int STRANGERS = 100;
-    private const float SECOND = 30;
-    /// <summary>Metres beside the ground.</summary>
-    private const float SLACK = 0.3f;
-    private static readonly Key[] mWays = [Key.W, Key.A, Key.S, Key.D];
+    private const string SLOW_CONNECTION = "The connection is slow.", NO_ANSWER = "Waiting for the server…";
+    /// <summary>Frames.</summary>
+    private const int SECOND = 30;
+    private static readonly Key[] mMoveKeys = [Key.W, Key.A, Key.S, Key.D];
 
-    private readonly SlowProxy mRoad;
-    private bool mIsOnTheWay = true;
+    private readonly SlowProxy mProxy;
+    private bool mIsLoggingIn = true;
 
     public BadNetworkJourney()
     {
-        mRoad = new SlowProxy(LogicPort, seed: 300);
-        LogicPort = mRoad.Port;
+        mProxy = new SlowProxy(LogicPort, seed: 300);
+        LogicPort = mProxy.Port;
     }
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
 
-    /// <summary>What the window says of the connection; nothing while all is well.</summary>
-    private static string Sign => SceneObject.Find("Windows/valley/warning").OrNull() is { ActiveInHierarchy: true } sign
-        ? sign.GetComponent<Text>()!.Value : "";
+    /// <summary>What the window says about the connection. Empty while all is well.</summary>
+    private static string ConnectionWarning => SceneObject.Find("Windows/valley/warning").OrNull() is { ActiveInHierarchy: true } warning
+        ? warning.GetComponent<Text>()!.Value : "";
 
-    /// <summary>The client bears no long silence on the way in, and a busy machine's servers need their time.</summary>
-    protected override float FrameTime => mIsOnTheWay ? 0.01f : base.FrameTime;
+    /// <summary>
+    /// During a login, the client gives up on a silent server after some seconds of its own clock. So this clock runs more slowly then,
+    /// because the servers of a busy machine need their time.
+    /// </summary>
+    protected override float FrameTime => mIsLoggingIn ? 0.01f : base.FrameTime;
 
     public override void Dispose()
     {
-        mRoad.Dispose();
+        mProxy.Dispose();
         base.Dispose();
     }
 
     protected override void OnStep(float seconds)
     {
         base.OnStep(seconds);
-        mRoad.Step(seconds);
+        mProxy.Step(seconds);
     }
 
     [Fact]
-    public void Nobody_stands_in_a_wall_no_blow_counts_twice_and_the_player_knows_what_is_going_on()
+    public void With_a_bad_connection_the_player_is_warned_and_fights_and_positions_stay_right()
     {
-        (mRoad.Delay, mRoad.Jitter) = (0.3f, 0.1f);
+        const int OTHER_PLAYERS = 100;
+        mProxy.Delay = 0.3f;
+        mProxy.Jitter = 0.1f;
         StartGame();
         LogInAndEnter();
-        mIsOnTheWay = false;
-        Until(() => Sign == "The connection is slow.", "a word of it");
-        Fight();
+        mIsLoggingIn = false;
+        Until(() => ConnectionWarning == SLOW_CONNECTION, "the warning about a slow connection");
+        CheckFight();
 
-        AddServerPlayers(STRANGERS);
-        Wander(10);
-        long carried = mRoad.BytesToClient;
-        Wander(5);
-        mRoad.Bandwidth = (mRoad.BytesToClient - carried) / 10f;
-        Wander(10);
-        mRoad.Bandwidth = float.PositiveInfinity;
-        Wander(5);
+        // Then limit the bandwidth to half of what the client needs among many players.
+        AddServerPlayers(OTHER_PLAYERS);
+        WalkAndCheckPositions(seconds: 10);
+        long bytesBefore = mProxy.BytesToClient;
+        WalkAndCheckPositions(seconds: 5);
+        mProxy.Bandwidth = (mProxy.BytesToClient - bytesBefore) / 10f;
+        WalkAndCheckPositions(seconds: 10);
+        mProxy.Bandwidth = float.PositiveInfinity;
+        WalkAndCheckPositions(seconds: 5);
 
-        mRoad.Delay = float.PositiveInfinity;
-        Until(() => Sign == "Waiting for the server…", "a word of the silence");
+        // The connection is there, but nothing arrives any more.
+        mProxy.Delay = float.PositiveInfinity;
+        Until(() => ConnectionWarning == NO_ANSWER, "the warning about the silent server");
         Until(() => SceneObject.Find("Windows/question") != null, "the question");
-        mRoad.Delay = 0;
+        mProxy.Delay = 0;
         Press(Key.Enter);
-        Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any() && Sign == "", "a good connection");
-        Wander(5);
+        Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any() && ConnectionWarning == "", "a good connection");
+        WalkAndCheckPositions(seconds: 5);
 
-        mRoad.CutConnections();
-        Until(() => Sign == "Waiting for the server…", "a word of the cut");
+        mProxy.CutConnections();
+        Until(() => ConnectionWarning == NO_ANSWER, "the warning about the broken connection");
     }
 
-    /// <summary>Whether it breaks before or after he has asked.</summary>
     [Fact]
-    public void A_connection_that_breaks_while_the_hero_enters_leads_to_the_login_at_once()
+    public void A_connection_that_breaks_while_the_hero_enters_the_game_leads_to_the_login_at_once()
     {
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        mRoad.Delay = float.PositiveInfinity;
+        mProxy.Delay = float.PositiveInfinity;
         KxLuaHelper.DoSchemeEnterGame();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request");
         Step(2);
-        mRoad.CutConnections();
-        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
-        Step(5);
-        Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
+
+        mProxy.CutConnections();
+
+        AssertLoginBegins();
     }
 
     [Theory]
     [InlineData("CennectLogicServerSuccess")]
     [InlineData("ReEnterGame")]
-    public void One_that_breaks_again_on_the_way_back_does_so_too(string step)
+    public void A_connection_that_breaks_again_during_a_reconnect_leads_to_the_login_at_once(string step)
     {
         StartGame();
         LogInAndEnter();
         GlobalContext.networkManager.DropConnection();
         KxLuaHelper.Reconnect();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(step), "that step");
-        mRoad.Delay = float.PositiveInfinity;
-        mRoad.CutConnections();
-        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
+        mProxy.Delay = float.PositiveInfinity;
+
+        mProxy.CutConnections();
+
+        AssertLoginBegins();
+    }
+
+    private void AssertLoginBegins()
+    {
+        Until(() => !GlobalContext.networkManager.IsConnected(), "the end of the connection");
         Step(5);
         Assert.Equal(GlobalConstant.SCENE_LOADING, Scenes.ActiveName);
     }
 
-    /// <summary>What flies up from a ram is what it loses.</summary>
-    private void Fight()
+    /// <summary>Defeats a ram, and checks that the damage numbers that the player sees add up to its health.</summary>
+    private void CheckFight()
     {
         MonsterData? ram = null;
-        Until(() => (ram = FindNearby<MonsterData>()
-            .MinBy(beast => Vector3.Distance(beast.coreData.position, Hero.coreData.position))) is not null, "a ram");
-        long life = ram!.coreProp.GetLongProp(PropDefine.hpMax);
-        var blows = new List<(long Hitter, long Damage)>();
+        Until(() =>
+        {
+            ram = FindNearby<MonsterData>().MinBy(monster => Vector3.Distance(monster.coreData.position, Hero.coreData.position));
+            return ram is not null;
+        }, "a ram");
+        long health = ram!.coreProp.GetLongProp(PropDefine.hpMax);
+        var hits = new List<(long Attacker, long Damage)>();
         Scene.AddEvent(MgrEvent.OnRoleDamage, args =>
         {
-            if ((long)args[1]! == ram.id)
-                blows.Add(((long)args[0]!, Math.Abs(Convert.ToInt64(args[2], null))));
+            var target = (long)args[1]!;
+            if (target == ram.id)
+                hits.Add(((long)args[0]!, Math.Abs(Convert.ToInt64(args[2], null))));
         });
         int frame = 0;
         Until(() =>
         {
-            if (frame++ % SECOND == 0)
+            if (frame % SECOND == 0)
                 HeroControl.Click(ram.id);
+            frame++;
             return ram.isDead;
-        }, "its end");
-        // The hero and his kestrel may strike it in the same moment, and one of them a dead ram.
-        int late = blows[^1].Hitter == blows[^2].Hitter ? 1 : 2;
-        Assert.InRange(life, blows.SkipLast(late).Sum(blow => blow.Damage) + 1, blows.Sum(blow => blow.Damage));
+        }, "the end of the fight");
+
+        // The last hit does more damage than the ram has health. If the hero and its kestrel hit at the same moment, both can do so.
+        int lastHits = hits[^1].Attacker == hits[^2].Attacker ? 1 : 2;
+        long damageBeforeLastHits = hits.SkipLast(lastHits).Sum(hit => hit.Damage);
+        long totalDamage = hits.Sum(hit => hit.Damage);
+        Assert.InRange(health, damageBeforeLastHits + 1, totalDamage);
     }
 
-    /// <summary>Here and there, for so many seconds.</summary>
-    private void Wander(int seconds)
+    /// <summary>Walks in another direction each second, and checks in each frame where the other players stand.</summary>
+    private void WalkAndCheckPositions(int seconds)
     {
         for (int second = 0; second < seconds; second++)
         {
-            Input.Simulate.Press(mWays[second % 4], down: true);
+            Key key = mMoveKeys[second % mMoveKeys.Length];
+            Input.Simulate.Press(key, down: true);
             for (int frame = 0; frame < SECOND; frame++)
             {
                 Step();
-                FindLost();
+                AssertPlayersOnGround();
             }
-            Input.Simulate.Press(mWays[second % 4], down: false);
+            Input.Simulate.Press(key, down: false);
         }
     }
 
-    private static void FindLost()
+    private static void AssertPlayersOnGround()
     {
+        const float MAX_DISTANCE = 0.3f;
         foreach (long id in Hero.GetPosData().GetAroundList(0))
         {
-            // Who flies or jumps may be anywhere.
-            if (Scene.GetObjectById<PlayerEntity>(id) is not { isActive: true } being ||
-                !being.IsStateOn(State.STAND) && !being.IsStateOn(State.RUN))
+            PlayerEntity? player = Scene.GetObjectById<PlayerEntity>(id);
+            // Players who fly or jump can be anywhere.
+            if (player is not { isActive: true } || !player.IsStateOn(State.STAND) && !player.IsStateOn(State.RUN))
                 continue;
-            Vector3 place = being.position;
-            bool isThere = NavMesh.Sample(place, 3, -1, out NavHit ground);
-            float away = ((ground.Position - place) with { Y = 0 }).Length();
-            Assert.True(isThere && away < SLACK, $"{id} stands {away} metres beside the ground, at {place}");
+            Vector3 position = player.position;
+            bool isNearGround = NavMesh.Sample(position, 3, NavMesh.ALL_AREAS, out NavHit ground);
+            float distance = ((ground.Position - position) with { Y = 0 }).Length();
+            Assert.True(isNearGround && distance < MAX_DISTANCE, $"{id} stands {distance} metres beside the ground, at {position}");
         }
     }
 }

@@ -3,67 +3,83 @@ using Engine;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The logic server is broken, or somebody else's. KESTRUN_MINUTES in the environment makes the journey longer, KESTRUN_SEED
-/// another one.
+/// The logic server is broken or hostile, and sends damaged messages. In the environment, KESTRUN_MINUTES makes the test longer, and
+/// KESTRUN_SEED changes the damage.
 /// </summary>
 public sealed class CorruptMessagesJourney : GameJourney
 {
-    private const int MINUTE = 60 * 30;
-    /// <summary>Frames after which the player gives up a game in which nothing goes on.</summary>
-    private const int PATIENCE = 2 * MINUTE;
+    private const float FRAME_TIME = 1 / 30f;
+    /// <summary>Frames.</summary>
+    private const int SECOND = 30, MINUTE = 60 * SECOND;
+    /// <summary>Frames after which the player logs in again if the game doesn't do anything else.</summary>
+    private const int MAX_IDLE_TIME = 2 * MINUTE;
+    private const int OTHER_PLAYERS = 15;
 
-    private static readonly int mMinutes = GetIntFromEnvironment("KESTRUN_MINUTES", 1);
+    private static readonly int mMinutes = GetIntFromEnvironment("KESTRUN_MINUTES", defaultValue: 1);
 
+    /// <summary>True while the game starts, logs in or changes the place.</summary>
     private static bool IsBusy => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Any() != false;
 
     [Fact]
-    public void The_game_lives_through_senseless_messages_and_understands_the_next_good_ones()
+    public void The_game_survives_damaged_messages_and_understands_the_valid_ones_after_them()
     {
+        const int MAX_QUEUED_EVENTS = 5000;
         ExpectErrors();
         StartGame();
-        CorruptingProxy liar = CorruptServerMessages(SEED);
-        AddServerPlayers(15);
+        CorruptingProxy proxy = CorruptServerMessages(SEED);
+        AddServerPlayers(OTHER_PLAYERS);
         LogInAndEnter();
-        var random = new Random(SEED);
-        int idle = 0;
-        for (int frame = 0; frame < mMinutes * MINUTE; frame += CurrentPlace > 0 ? 1 : 0)
-        {
-            if (frame % 900 == 0)
-                liar.CorruptionInterval = 1 << random.Next(1, 6);
-            // What comes over the network takes its time.
-            Step(1, IsBusy ? 0.005f : 1 / 30f);
-            idle = IsBusy ? 0 : idle + 1;
-            if (idle % 30 == 1)
-                GoOn(idle > PATIENCE);
-        }
 
-        liar.FloodsClient = true;
-        Step(300);
-        Assert.InRange(GlobalContext.sceneManager.OrNull()?.GetAOICacheCount() ?? 0, 0, 5000);
-        liar.FloodsClient = false;
-        liar.CorruptionInterval = 0;
+        PlayWithDamagedMessages(proxy);
+        proxy.FloodsClient = true;
+        Step(10 * SECOND);
+        Assert.InRange(GlobalContext.sceneManager.OrNull()?.GetAOICacheCount() ?? 0, 0, MAX_QUEUED_EVENTS);
 
+        proxy.FloodsClient = false;
+        proxy.CorruptionInterval = 0;
         GlobalContext.appMgr.Relogin(false);
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
-        int errors = Errors.Count;
+        int errorsBefore = Errors.Count;
         LogInAndEnter();
         Until(() => GlobalContext.sceneManager.GetObjectById<Entity.HeroEntity>(GlobalContext.sceneManager.GetHeroID()) is
             { isActive: true }, "the hero");
         Step(100);
-        Assert.Equal([], Errors.Skip(errors));
+        Assert.Equal([], Errors.Skip(errorsBefore));
     }
 
-    /// <summary>What a player does who wants to play: he logs in, and has to do with everybody whom he meets.</summary>
-    private void GoOn(bool isTired)
+    /// <summary>Plays for the minutes that the test is to last. Only frames in which the hero is in a place count.</summary>
+    private void PlayWithDamagedMessages(CorruptingProxy proxy)
     {
-        if (isTired)
+        var random = new Random(SEED);
+        int idleFrames = 0;
+        int frame = 0;
+        while (frame < mMinutes * MINUTE)
+        {
+            if (frame % (30 * SECOND) == 0)
+                proxy.CorruptionInterval = 1 << random.Next(1, 6);
+            // While the game waits for a server, its time passes more slowly, so that it doesn't give up too early.
+            Step(1, IsBusy ? 0.005f : FRAME_TIME);
+            idleFrames = IsBusy ? 0 : idleFrames + 1;
+            if (idleFrames % SECOND == 1)
+                DoSomething(logsInAgain: idleFrames > MAX_IDLE_TIME);
+            if (CurrentPlace > 0)
+                frame++;
+        }
+    }
+
+    /// <summary>Does what leads back into the game, or sends the hero to a random entity.</summary>
+    private void DoSomething(bool logsInAgain)
+    {
+        if (logsInAgain)
             KxLuaHelper.Relogin();
         else if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
             LogIn();
         else if (Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE)
             KxLuaHelper.DoSchemeEnterGame();
         else if (CurrentPlace > 0)
+        {
+            // This may fail, because damaged messages can have left entities without a position.
             GlobalContext.luaManager.Machine!.Run("""
                 local entities, all = require("entities"), {}
                 for _, entity in pairs(entities.all) do all[#all + 1] = entity end
@@ -71,5 +87,6 @@ public sealed class CorruptMessagesJourney : GameJourney
                 require("play.task").approach(all[math.random(#all)])
                 if math.random(10) == 1 then require("play.riding").toggle() end
                 """);
+        }
     }
 }

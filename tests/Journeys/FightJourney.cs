@@ -8,125 +8,150 @@ using Lua;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The beasts of the server's valley, as the player's client meets them.</summary>
+/// <summary>What the player sees of a monster that the server controls, and what scripts exchange with the server.</summary>
 public sealed class FightJourney : GameJourney
 {
     private const int MOSSRAM = 21;
+    /// <summary>The health of a mossram for a hero of level 1, by the formula in the table "monster".</summary>
+    private const long MOSSRAM_HEALTH = 360;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Hero => Scene.GetHeroData()!;
 
-    protected override string StateDescription => base.StateDescription + (IsShown("valley") ? string.Concat(FindNearby<MonsterData>()
-        .Where(beast => beast.coreData.configID == MOSSRAM).Select(beast => $"; a ram: {Describe(beast)}")) : "");
+    protected override string StateDescription
+    {
+        get
+        {
+            if (!IsShown("valley"))
+                return base.StateDescription;
+            IEnumerable<MonsterData> rams = FindNearby<MonsterData>().Where(monster => monster.coreData.configID == MOSSRAM);
+            return base.StateDescription + string.Concat(rams.Select(ram => $"; a ram: {Describe(ram)}"));
+        }
+    }
 
     [Fact]
-    public void A_ram_strikes_back_and_falls_and_the_hero_sees_all_of_it()
+    public void The_player_sees_and_hears_a_whole_fight_with_a_ram()
     {
         StartGame();
         LogInAndEnter();
         HeroEntity? hero = null;
         MonsterEntity? ram = null;
-        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Hero.id)) is not null && (ram = FindNearest()) is not null, "a ram");
-        var beast = (FightData)Scene.GetEntityData(ram!.id)!;
-        Assert.Equal(360, beast.coreProp.GetLongProp(PropDefine.hpMax));
-        var numbers = new List<long>();
-        Scene.AddEvent(MgrEvent.OnRoleDamage, args => numbers.Add((long)args[1]!));
+        Until(() =>
+        {
+            hero = Scene.GetObjectById<HeroEntity>(Hero.id);
+            if (hero is not null)
+                ram = FindNearestRam();
+            return ram is not null;
+        }, "a ram");
+        var ramData = (FightData)Scene.GetEntityData(ram!.id)!;
+        Assert.Equal(MOSSRAM_HEALTH, ramData.coreProp.GetLongProp(PropDefine.hpMax));
+        var hitEntities = new List<long>();
+        Scene.AddEvent(MgrEvent.OnRoleDamage, args => hitEntities.Add((long)args[1]!));
         var sounds = new HashSet<string>();
-        TurnAwayFrom(ram, hero!);
+        CheckCameraFindsTarget(ram, hero!);
 
-        // It stands in peace, and cries. On its way and in the midst of its own blows it may not.
-        float speed = SetSpeed(beast.id, 0);
-        Until(() => ram.IsStateOn(State.STAND), "its rest");
+        // The ram bleats when it is hit, but not while it walks or attacks. So let it stand until then.
+        float speed = SetSpeed(ramData.id, 0);
+        Until(() => ram.IsStateOn(State.STAND), "the ram to stand still");
         Until(() =>
         {
-            Attack(hero!, beast);
-            Listen();
-            return numbers.Contains(beast.id) && sounds.Contains("bleat");
-        }, "the first blow");
-        SetSpeed(beast.id, speed);
+            Attack(hero!, ramData);
+            RecordSounds();
+            return hitEntities.Contains(ramData.id) && sounds.Contains("bleat");
+        }, "the first hit");
+
+        SetSpeed(ramData.id, speed);
         Until(() =>
         {
-            Listen();
+            RecordSounds();
             return Hero.coreProp.GetLongProp(PropDefine.hp) < Hero.coreProp.GetLongProp(PropDefine.hpMax);
-        }, "its own blow");
+        }, "the ram's hit");
         Until(() =>
         {
-            Attack(hero!, beast);
-            Listen();
-            return beast.isDead;
-        }, "its end");
-        Assert.Contains(Hero.id, numbers);
-        Assert.Superset(new HashSet<string> { "snort", "bleat", "hit" }, sounds);
-        Until(() => ram.IsStateOn(State.DIE), "its fall");
-        Until(() => Scene.GetEntityData(beast.id) == null, "its going");
+            Attack(hero!, ramData);
+            RecordSounds();
+            return ramData.isDead;
+        }, "the end of the fight");
 
-        void Listen()
+        Assert.Contains(Hero.id, hitEntities);
+        Assert.Superset(new HashSet<string> { "snort", "bleat", "hit" }, sounds);
+        Until(() => ram.IsStateOn(State.DIE), "the ram's fall");
+        Until(() => Scene.GetEntityData(ramData.id) == null, "the removal of the ram");
+
+        void RecordSounds()
         {
             foreach (AudioSource source in ram.transform!.SceneObject.GetComponents<AudioSource>())
                 sounds.Add(Path.GetFileNameWithoutExtension(source.Clip.OrNull()?.Name ?? ""));
         }
     }
 
-    /// <returns>What it was before.</returns>
-    private float SetSpeed(long beast, float speed)
+    /// <summary>Changes a monster's speed on the server, and returns the previous one.</summary>
+    private float SetSpeed(long monsterId, float speed)
     {
-        float before = 0;
+        float previous = 0;
         ChangeServerWorld(world =>
         {
-            PropData props = ((Fighter)world.StartPlace.Find(beast)!).Data.coreProp;
-            before = props.GetFloatProp(PropDefine.speed, false);
+            PropData props = ((Fighter)world.StartPlace.Find(monsterId)!).Data.coreProp;
+            previous = props.GetFloatProp(PropDefine.speed, false);
             props.SetProp(PropDefine.speed, speed);
         });
-        return before;
+        return previous;
     }
 
-    /// <summary>The camera finds whom the hero strikes at, when the player doesn't turn it himself.</summary>
-    private void TurnAwayFrom(MonsterEntity ram, HeroEntity hero)
+    /// <summary>Turns the camera away from a monster, and checks that it turns back by itself when the hero attacks.</summary>
+    private void CheckCameraFindsTarget(MonsterEntity ram, HeroEntity hero)
     {
-        float Ahead() => Vector3.Dot(Camera.Main!.Transform.Forward, Vector3.Normalize(ram.position - hero.position));
+        const int HALF_TURN_PIXELS = 720;
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
-        HeroControl.RunScript("""require("play.camera").turn(720, 0)""");
+        HeroControl.RunScript($"""require("play.camera").turn({HALF_TURN_PIXELS}, 0)""");
         Step(60);
-        Assert.True(Ahead() < 0);
+        Vector3 toRam = Vector3.Normalize(ram.position - hero.position);
+        Assert.True(Vector3.Dot(Camera.Main!.Transform.Forward, toRam) < 0);
+
         HeroControl.RunScript($"""require("play.task").approach(require("entities").all[{ram.id}])""");
         Until(() => Camera.Main!.WorldToViewport(ram.position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "the ram in the picture");
         HeroControl.RunScript("""require("play.task").stop()""");
     }
 
     [Fact]
-    public void Scripts_ask_the_server_and_hear_what_it_refuses()
+    public void Scripts_receive_the_result_code_of_a_refused_request()
     {
         StartGame();
         LogInAndEnter();
-        HeroControl.RunScript("""
-            require("server").request("getUp", nil, function(reply) assert(reply.retcode == 306) answered = true end)
+        // A hero that isn't defeated can't get up.
+        HeroControl.RunScript($$"""
+            require("server").request("getUp", nil, function(reply)
+                assert(reply.retcode == {{Refusal.NOT_NOW}})
+                isAnswered = true
+            end)
             """);
-        Until(() => Global("answered") is true, "the answer");
+        Until(() => GetGlobal("isAnswered") is true, "the answer");
     }
 
     [Fact]
-    public void The_server_hears_what_the_player_says()
+    public void A_chat_message_goes_to_the_server_and_comes_back_to_the_player_as_to_all_others()
     {
         StartGame();
         LogInAndEnter();
         Until(() => SceneObject.Find("Windows/valley") != null, "the window");
         HeroControl.RunScript("""
-            require("server").listen("Said", function(said) heard = said.text end)
+            require("server").listen("Said", function(event) received = event.text end)
             require("play.chat").say("Hello <b>you</b>!")
             """);
-        // It comes back to him as to all others.
-        Until(() => Global("heard") is "Hello <b>you</b>!", "the server's word");
-        Until(() => MessageText.EndsWith(" Hello ‹b>you‹/b>!"), "his words");
+        Until(() => GetGlobal("received") is "Hello <b>you</b>!", "the server's event");
+        // The brackets are replaced, so that players can't format their messages.
+        Until(() => MessageText.EndsWith(" Hello ‹b>you‹/b>!"), "the message in the window");
     }
 
-    private static object? Global(string name)
+    /// <summary>Returns the value of a global variable of the scripts.</summary>
+    private static object? GetGlobal(string name)
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
         return globals[name];
     }
 
-    private static MonsterEntity? FindNearest() => FindNearby<MonsterData>()
-        .Where(beast => beast.coreData.configID == MOSSRAM)
-        .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
-        .MinBy(beast => Vector3.Distance(beast!.position, Hero.coreData.position));
+    private static MonsterEntity? FindNearestRam() => FindNearby<MonsterData>()
+        .Where(monster => monster.coreData.configID == MOSSRAM)
+        .Select(monster => Scene.GetObjectById<MonsterEntity>(monster.id))
+        .MinBy(monster => Vector3.Distance(monster!.position, Hero.coreData.position));
 }

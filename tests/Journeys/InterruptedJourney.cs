@@ -6,163 +6,172 @@ using static Kestrun.Data.PushMgr;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Something comes between at any moment of each way through a session, and the player can go on every time. KESTRUN_TIMES in the
-/// environment makes the journey longer, KESTRUN_SEED another one.
+/// Random interruptions at random moments of a login, a change of place or a reconnect. After each of them, the player must be able to go
+/// on. In the environment, KESTRUN_TIMES makes the test longer, and KESTRUN_SEED changes the interruptions.
 /// </summary>
 public sealed class InterruptedJourney : GameJourney
 {
-    /// <summary>Frames in which nothing more comes of a trouble.</summary>
-    private const int CALM = 30;
-    /// <summary>Why a server puts somebody out who may come back.</summary>
-    private const int FULL = 2;
+    // What the test interrupts.
+    private const string LOGIN = "login", CHANGE_OF_PLACE = "change of place", RECONNECT = "reconnect";
+    /// <summary>If the game runs normally for this number of frames, the interruption is over.</summary>
+    private const int CALM_FRAMES = 30;
 
-    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", 5);
+    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", defaultValue: 5);
 
-    private readonly Random mDice = new(SEED);
-    private readonly SlowProxy mRoad;
+    private readonly Random mRandom = new(SEED);
+    private readonly SlowProxy mProxy;
     private readonly RandomPlayer mPlayer;
-    private readonly (string Name, Action Happens)[] mTroubles;
-    private string mStory = "";
+    private readonly (string Name, Action Start)[] mInterruptions;
+    /// <summary>What has happened so far, for the message of a failure.</summary>
+    private string mHistory = "";
 
     public InterruptedJourney()
     {
-        mRoad = new SlowProxy(LogicPort, seed: 3);
-        Web.ServerList = Web.ServerList.Replace($"{LogicPort}", $"{mRoad.Port}");
+        mProxy = new SlowProxy(LogicPort, seed: 3);
+        Web.ServerList = Web.ServerList.Replace($"{LogicPort}", $"{mProxy.Port}");
         mPlayer = new RandomPlayer(Until, seed: 1);
-        mTroubles =
+        mInterruptions =
         [
-            ("his connection is cut", mRoad.CutConnections),
-            ("his connection is given up", () => GlobalContext.networkManager.OrNull()?.DropConnection()),
-            ("the server is slow", Linger),
-            ("the server sends him on", () => SendTo(mDice.Next(2) == 0 ? VALLEY : HOLLOW)),
-            ("the server puts him out", PutOut),
-            ("he logs out", KxLuaHelper.Relogin),
-            ("he quits", Quit),
-            ("scripts ask for a login", AskForLogin),
-            ("scripts ask for the game", () => Ask(KxLuaHelper.DoSchemeEnterGame)),
-            ("scripts take up the session", () => Ask(KxLuaHelper.Reconnect)),
-            ("scripts lead him elsewhere", () => Ask(() => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0))),
+            ("the connection breaks", mProxy.CutConnections),
+            ("the client closes the connection", () => GlobalContext.networkManager.OrNull()?.DropConnection()),
+            ("the server becomes slow", SlowDownServer),
+            ("the server sends the hero to another place", () => SendHeroTo(mRandom.Next(2) == 0 ? VALLEY : HOLLOW)),
+            ("the server ends the session", KickOut),
+            ("the player logs out", KxLuaHelper.Relogin),
+            ("the player quits and starts the game again", QuitAndOpen),
+            ("scripts request a login", RequestLogin),
+            ("scripts request to enter the game", () => CallFromScripts(KxLuaHelper.DoSchemeEnterGame)),
+            ("scripts request a reconnect", () => CallFromScripts(KxLuaHelper.Reconnect)),
+            ("scripts request another place", () => CallFromScripts(() => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0))),
         ];
     }
 
-    protected override string StateDescription => $"{base.StateDescription}, in {Scenes.ActiveName}, after {mStory}";
+    protected override string StateDescription => $"{base.StateDescription}, in {Scenes.ActiveName}, after {mHistory}";
 
     public override void Dispose()
     {
-        mRoad.Dispose();
+        mProxy.Dispose();
         base.Dispose();
     }
 
     protected override void OnStep(float seconds)
     {
         base.OnStep(seconds);
-        mRoad.Step(seconds);
+        mProxy.Step(seconds);
     }
 
     [Theory]
-    [InlineData("he logs in")]
-    [InlineData("he goes elsewhere")]
-    [InlineData("he comes back after a lost connection")]
-    public void Whatever_comes_between_leaves_nobody_nowhere(string way)
+    [InlineData(LOGIN)]
+    [InlineData(CHANGE_OF_PLACE)]
+    [InlineData(RECONNECT)]
+    public void After_any_interruption_the_player_is_in_a_place_and_can_go_on(string process)
     {
         StartGame();
-        Settle();
-        int frames = 0;
-        Begin(way);
+        WaitUntilPlaying();
+        // Measure how long it takes without an interruption.
+        int duration = 0;
+        Begin(process);
         Until(() =>
         {
             mPlayer.AnswerWindow();
-            return ++frames > CALM && RandomPlayer.CanPlay;
-        }, "the end of the way");
+            duration++;
+            return duration > CALM_FRAMES && RandomPlayer.CanPlay;
+        }, $"the end of the {process}");
 
         for (int i = 0; i < mTimes; i++)
         {
-            Begin(way);
-            Meet(mDice.Next(frames));
-            if (mDice.Next(3) == 0)
-                Meet(mDice.Next(CALM));
-            Settle();
+            Begin(process);
+            Interrupt(mRandom.Next(duration));
+            bool isInterruptedAgain = mRandom.Next(3) == 0;
+            if (isInterruptedAgain)
+                Interrupt(mRandom.Next(CALM_FRAMES));
+            WaitUntilPlaying();
             SessionPhases.AssertIn("in a place", StateDescription);
             Assert.True(EventSystem.Current!.InputEnabled);
 
-            // He hears the server, and can travel.
+            // The client still receives events, and can change the place.
             int next = CurrentPlace == VALLEY ? HOLLOW : VALLEY;
-            mStory += ", then he is sent on";
-            SendTo(next);
+            mHistory += ", then the server sends the hero to the other place";
+            SendHeroTo(next);
             WaitForPlace(next);
-            Settle();
+            WaitUntilPlaying();
         }
     }
 
-    /// <summary>Scripts may ask for a login in the middle of the game. One wish at a time is granted.</summary>
-    /// <param name="step">Of the login; none for his choice among the roles.</param>
+    /// <summary>Scripts can request a login in the middle of the game, and something else before it has ended.</summary>
+    /// <param name="step">A step of the login, or an empty text for the role window after it.</param>
     [Theory]
     [InlineData("ConnectLoginServer")]
     [InlineData("CennectLogicServer")]
     [InlineData("EnterRole")]
     [InlineData("")]
-    public void Who_wants_something_else_during_another_login_comes_into_the_game_all_the_same(string step)
+    public void Another_request_during_a_login_still_leads_into_the_game(string step)
     {
         StartGame();
-        Settle();
-        foreach ((string name, Action wish) in ((string, Action)[])
+        WaitUntilPlaying();
+        (string Name, Action Send)[] requests =
         [
-            ("the session", KxLuaHelper.Reconnect), ("the game", KxLuaHelper.DoSchemeEnterGame),
-            ("the hollow", () => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0)),
-        ])
+            ("a reconnect", KxLuaHelper.Reconnect),
+            ("to enter the game", KxLuaHelper.DoSchemeEnterGame),
+            ("another place", () => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0)),
+        ];
+        foreach ((string name, Action sendRequest) in requests)
         {
-            mStory = $"he wanted {name} at \"{step}\"";
+            mHistory = $"a request for {name} at \"{step}\"";
             KxLuaHelper.DoSchemeLoginGame();
             Until(() => GlobalContext.networkManager.IsConnected() && (step == ""
                 ? Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE
                 : GlobalContext.chainNodeMgr.activeNodes.Contains(step)), "that step");
-            wish();
-            Settle();
+
+            sendRequest();
+
+            WaitUntilPlaying();
             SessionPhases.AssertIn("in a place", StateDescription);
         }
     }
 
-    private void Begin(string way)
+    private void Begin(string process)
     {
-        mStory = way;
-        if (way == "he logs in")
+        mHistory = process;
+        if (process == LOGIN)
             KxLuaHelper.Relogin();
-        else if (way == "he goes elsewhere")
+        else if (process == CHANGE_OF_PLACE)
             KxLuaHelper.DoSchemeChangeScene(CurrentPlace == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
         else
             GlobalContext.networkManager.DropConnection();
     }
 
-    /// <summary>After so many frames something happens.</summary>
-    private void Meet(int frames)
+    /// <summary>Starts a random interruption after some frames.</summary>
+    private void Interrupt(int afterFrames)
     {
         Until(() =>
         {
             mPlayer.AnswerWindow();
-            return --frames < 0;
-        }, "the moment");
-        var (name, happens) = mTroubles[mDice.Next(mTroubles.Length)];
-        mStory += $", in {Scenes.ActiveName} at {string.Join(" ", GlobalContext.chainNodeMgr.activeNodes)} {name}";
-        happens();
+            afterFrames--;
+            return afterFrames < 0;
+        }, "the moment of the interruption");
+        var (name, start) = mInterruptions[mRandom.Next(mInterruptions.Length)];
+        mHistory += $", in {Scenes.ActiveName} at {string.Join(" ", GlobalContext.chainNodeMgr.activeNodes)} {name}";
+        start();
     }
 
-    /// <summary>Until the player has been in a place for a while, and the server knows it.</summary>
-    private void Settle()
+    /// <summary>Waits until the player has been in a place for a while, and the server has the hero there, too.</summary>
+    private void WaitUntilPlaying()
     {
-        int calm = 0;
+        int calmFrames = 0;
         Until(() =>
         {
-            bool isThere = RandomPlayer.CanPlay && GlobalContext.networkManager.IsConnected();
-            if (isThere)
-                ChangeServerWorld(world => isThere = world.PlayerHeroes.Any(hero => hero.Place?.Id == CurrentPlace));
+            bool isPlaying = RandomPlayer.CanPlay && GlobalContext.networkManager.IsConnected();
+            if (isPlaying)
+                ChangeServerWorld(world => isPlaying = world.PlayerHeroes.Any(hero => hero.Place?.Id == CurrentPlace));
             else
                 mPlayer.AnswerWindow();
-            calm = isThere ? calm + 1 : 0;
-            return calm > CALM;
+            calmFrames = isPlaying ? calmFrames + 1 : 0;
+            return calmFrames > CALM_FRAMES;
         }, "the game to go on");
     }
 
-    private void SendTo(int place) => ChangeServerWorld(world =>
+    private void SendHeroTo(int place) => ChangeServerWorld(world =>
     {
         foreach (Hero hero in world.PlayerHeroes)
             hero.SendToPlayer(PushType.PushChangeScene, record =>
@@ -174,36 +183,40 @@ public sealed class InterruptedJourney : GameJourney
             });
     });
 
-    private void PutOut() => ChangeServerWorld(world =>
+    private void KickOut() => ChangeServerWorld(world =>
     {
+        // With this reason, the client may connect again.
+        const int SERVER_FULL = 2;
         foreach (IPlayer player in world.PlayerHeroes.Select(hero => hero.Player!).ToArray())
-            world.KickOut(player, FULL);
+            world.KickOut(player, SERVER_FULL);
     });
 
-    /// <summary>For a while everything takes three seconds.</summary>
-    private void Linger()
+    /// <summary>For a while, each message takes three seconds.</summary>
+    private void SlowDownServer()
     {
-        mRoad.Delay = 3;
-        Step(CALM);
-        mRoad.Delay = 0;
+        mProxy.Delay = 3;
+        Step(CALM_FRAMES);
+        mProxy.Delay = 0;
     }
 
-    private void Quit()
+    private void QuitAndOpen()
     {
         QuitAndRestart();
         GlobalContext.isTestUpdate = true;
         Assert.True(Desktop.FirstScene.Open());
     }
 
-    /// <summary>Among his heroes the player has a login already, which another one would pull away from under his choice.</summary>
-    private static void AskForLogin()
+    /// <summary>
+    /// Does nothing in the role window. There, the player has logged in already, and another login would close the window.
+    /// </summary>
+    private static void RequestLogin()
     {
         if (Scenes.ActiveName != GlobalConstant.SCENE_LEVEL_CREATE)
-            Ask(KxLuaHelper.DoSchemeLoginGame);
+            CallFromScripts(KxLuaHelper.DoSchemeLoginGame);
     }
 
-    /// <summary>Only scripts do so, and there are none while the game starts.</summary>
-    private static void Ask(Action call)
+    /// <summary>Calls a function that only scripts call. Does nothing before these have started and in the login scene.</summary>
+    private static void CallFromScripts(Action call)
     {
         if (GlobalContext.luaManager.OrNull()?.IsComplete == true && Scenes.ActiveName != GlobalConstant.SCENE_LOGIN)
             call();

@@ -5,94 +5,100 @@ using Kestrun.Server;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The servers that the game runs itself, whatever becomes of them.</summary>
+/// <summary>The servers that the game itself starts as a separate process, and what happens when they don't start or stop.</summary>
 public sealed class LocalServersJourney : GameJourney
 {
-    private const string LANGUAGE = "LC_ALL";
+    /// <summary>The environment variable for the encoding of file names.</summary>
+    private const string LANGUAGE_VARIABLE = "LC_ALL";
 
     /// <summary>
-    /// Other tests' servers take the usual port as soon as it is free, also while these are gone for a moment. This one belongs to this
-    /// process, and lies below those that the system gives out.
+    /// A port that only this test process uses. Servers of other tests would take the default port while the servers of this one are
+    /// stopped. It is below the ports that the system gives to programs that don't choose one.
     /// </summary>
     private static readonly int mPort = 10_000 + Environment.ProcessId % 20_000;
 
-    private readonly string? mLanguage = Environment.GetEnvironmentVariable(LANGUAGE);
+    private readonly string? mPreviousLanguage = Environment.GetEnvironmentVariable(LANGUAGE_VARIABLE);
 
-    // Not every system writes other letters than the Latin ones as the game reads them.
-    public LocalServersJourney() => Environment.SetEnvironmentVariable(LANGUAGE, "de_DE.ISO-8859-1");
+    /// <summary>Sets an encoding other than that of .NET, because the servers must find a folder with a letter like "ö", too.</summary>
+    public LocalServersJourney() => Environment.SetEnvironmentVariable(LANGUAGE_VARIABLE, "de_DE.ISO-8859-1");
 
-    private string Heroes => Path.Combine(Folder, "Jörg");
+    /// <summary>The data folder of the servers, which contains the heroes.</summary>
+    private string DataPath => Path.Combine(Folder, "Jörg");
 
-    private string[] Command =>
+    private string[] ServerCommand =>
     [
-        "dotnet", typeof(LogicServer).Assembly.Location, "--package", Package.Folder, "--content", Package.WebFolder, "--data", Heroes,
+        "dotnet", typeof(LogicServer).Assembly.Location, "--package", Package.Folder, "--content", Package.WebFolder, "--data", DataPath,
     ];
 
     public override void Dispose()
     {
-        Environment.SetEnvironmentVariable(LANGUAGE, mLanguage);
-        // They write into the folder up to their end.
-        Kill();
+        Environment.SetEnvironmentVariable(LANGUAGE_VARIABLE, mPreviousLanguage);
+        // The servers write into the test's folder until they end, so end them before it is deleted.
+        KillServers();
         base.Dispose();
     }
 
-    private void Kill()
+    private void KillServers()
     {
-        using Process servers = Process.GetProcessById(DataFolder.ReadAddresses(Heroes)!.Process);
+        using Process servers = Process.GetProcessById(DataFolder.ReadAddresses(DataPath)!.Process);
         servers.Kill();
         servers.WaitForExit();
     }
 
-    /// <summary>Whatever program listens where they would be has nothing to say.</summary>
     [Fact]
-    public void Those_that_cant_start_are_tried_again_when_the_player_says_so()
+    public void If_the_servers_dont_start_the_game_tries_again_when_the_player_confirms()
     {
-        File.WriteAllText(Heroes, "in its place");
-        LocalServers.KeepRunning(LocalServers.StartAsync([""]), Command);
+        File.WriteAllText(DataPath, "a file in place of the folder");
+        LocalServers.KeepRunning(LocalServers.StartAsync([""]), ServerCommand);
         Assert.True(FirstScene.Open());
-        for (int i = 0; i < 2; i++)
-        {
-            Assert.Contains("can't be started", WaitForQuestion());
-            if (i == 1)
-                File.Delete(Heroes);
-            Press(Key.Enter);
-        }
+
+        Assert.Contains("can't be started", WaitForQuestion());
+        Press(Key.Enter);
+        Assert.Contains("can't be started", WaitForQuestion());
+        File.Delete(DataPath);
+        Press(Key.Enter);
+
         WaitForScene(GlobalConstant.SCENE_LOGIN);
+        // The game didn't connect to the servers at the address in its package instead.
         Assert.Empty(Web.RequestedPaths);
     }
 
     [Fact]
-    public void The_window_opens_before_they_run_and_says_so_when_they_take_long()
+    public void The_window_opens_before_the_servers_run_and_says_that_it_waits_for_them()
     {
-        var start = new TaskCompletionSource();
-        LocalServers.KeepRunning(Begin(), Command);
+        var canStart = new TaskCompletionSource();
+        LocalServers.KeepRunning(StartLater(), ServerCommand);
         Assert.True(FirstScene.Open());
         Until(() => SceneObject.Find("txt_tips").OrNull()?.GetComponent<Text>()!.Value.Contains("servers") == true, "the reason");
-        start.SetResult();
+
+        canStart.SetResult();
         WaitForScene(GlobalConstant.SCENE_LOGIN);
 
-        async Task<LocalServers.RunningServers?> Begin()
+        async Task<LocalServers.RunningServers?> StartLater()
         {
-            await start.Task;
-            return await LocalServers.StartAsync(Command);
+            await canStart.Task;
+            return await LocalServers.StartAsync(ServerCommand);
         }
     }
 
     [Fact]
-    public void Those_that_have_died_come_back_where_they_were_with_the_same_heroes()
+    public void Servers_that_have_died_start_again_with_the_same_address_and_data()
     {
-        using (DataFolder folder = DataFolder.LockIfFree(Heroes)!)
+        // The servers take the port that they had the last time.
+        using (DataFolder folder = DataFolder.LockIfFree(DataPath)!)
             folder.WriteAddresses(new(int.MaxValue, null, mPort, 0, 0));
-        LocalServers.KeepRunning(LocalServers.StartAsync(Command), Command);
+        LocalServers.KeepRunning(LocalServers.StartAsync(ServerCommand), ServerCommand);
         StartGame();
-        string place = GlobalContext.webServer!;
-        Kill();
-        Until(() => GlobalContext.platformManager.areLocalServersDown, "their end");
-        Until(() => !GlobalContext.platformManager.areLocalServersDown, "others");
-        Assert.Equal([Heroes], Directory.GetDirectories(Folder, "J*"));
-        Assert.Equal(place, GlobalContext.platformManager.serverKey);
+        string address = GlobalContext.webServer!;
 
-        // Whoever has waited at the login while they couldn't be started needs them as soon as he goes on.
+        KillServers();
+        Until(() => GlobalContext.platformManager.areLocalServersDown, "the end of the servers");
+        Until(() => !GlobalContext.platformManager.areLocalServersDown, "the new servers");
+
+        Assert.Equal([DataPath], Directory.GetDirectories(Folder, "J*"));
+        Assert.Equal(address, GlobalContext.platformManager.serverKey);
+
+        // If the servers are down when the player logs in, the game requests new ones.
         GlobalContext.platformManager.areLocalServersDown = true;
         LogIn();
         Step(2);

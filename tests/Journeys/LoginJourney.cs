@@ -6,7 +6,7 @@ namespace Kestrun.Journeys;
 public sealed class LoginJourney : GameJourney
 {
     [Fact]
-    public void A_player_logs_in_makes_a_role_goes_back_and_finds_it_again()
+    public void A_new_role_is_there_again_after_the_next_login()
     {
         StartGame();
         Assert.DoesNotContain(Web.RequestedPaths, path => path.Contains("/Resources/"));
@@ -30,28 +30,31 @@ public sealed class LoginJourney : GameJourney
     }
 
     [Fact]
-    public void A_server_that_isnt_there_leaves_the_player_at_the_login()
+    public void A_login_without_a_server_fails_and_leaves_the_player_in_the_login_scene()
     {
         StartGame();
         bool? isSuccess = null;
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnReconnectIsSuccess, (long _, bool result) => isSuccess = result);
+
         StopGameServers();
         LogIn();
         Until(() => isSuccess is not null, "the end of the login");
+
         Assert.False(isSuccess);
         Assert.Equal(GlobalConstant.SCENE_LOGIN, Scenes.ActiveName);
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
     }
 
     [Fact]
-    public void A_server_that_dies_under_the_role_window_means_another_login()
+    public void If_the_server_stops_while_the_player_chooses_a_role_the_login_scene_opens()
     {
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         StopGameServers();
-        Until(() => !GlobalContext.networkManager.IsConnected(), "the cut");
+        Until(() => !GlobalContext.networkManager.IsConnected(), "the end of the connection");
+
         KxLuaHelper.DoSchemeEnterGame();
         WaitForScene(GlobalConstant.SCENE_LOGIN);
 
@@ -60,27 +63,31 @@ public sealed class LoginJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
     }
 
+    /// <summary>No chain of steps contains these two.</summary>
     [Theory]
     [InlineData("LoadLua")]
     [InlineData("PreloadGame")]
-    public void Scripts_can_run_the_steps_that_no_chain_has(string step)
+    public void Scripts_can_run_single_steps(string step)
     {
         StartGame();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeExcute, [step]);
+
         Assert.Contains(step, GlobalContext.chainNodeMgr.activeNodes);
         Until(() => !GlobalContext.chainNodeMgr.activeNodes.Contains(step), "the end of the step");
     }
 
     [Fact]
-    public void Another_login_can_be_asked_for_while_the_game_still_starts()
+    public void A_new_login_during_the_start_of_the_game_begins_the_start_again_in_the_same_window()
     {
         Assert.True(Desktop.FirstScene.Open());
-        Until(() => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains("GetServerList") == true, "half of the way");
-        Transform home = SceneObject.Find("txt_tips")!.Transform.Parent!.Parent!;
-        int windows = home.ChildCount;
+        Until(() => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains("GetServerList") == true, "the server list");
+        Transform windows = SceneObject.Find("txt_tips")!.Transform.Parent!.Parent!;
+        int windowCount = windows.ChildCount;
+
         GlobalContext.appMgr.Relogin(false);
-        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "half of the way again");
-        Assert.Equal(windows, home.ChildCount);
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "the server list of the second start");
+
+        Assert.Equal(windowCount, windows.ChildCount);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 }

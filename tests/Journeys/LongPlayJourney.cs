@@ -2,46 +2,47 @@ using Engine;
 
 namespace Kestrun.Journeys;
 
-/// <summary>
-/// Two minutes of the long run that "benchmarks -- hour 60" makes: somebody plays among a hundred others, and leaves nothing
-/// behind.
-/// </summary>
+/// <summary>A short version of the benchmark "hour": a player does random things among many others, and nothing is left behind.</summary>
 public sealed class LongPlayJourney : GameJourney
 {
-    private const int STRANGERS = 100;
-    private const float HALF = 60;
-    /// <summary>That one looks in each half.</summary>
-    private const int TIMES = 6;
-    /// <summary>Megabytes between two halves of a run that stays level, as each has seen other things last.</summary>
-    private const int SWING = 12;
+    private const int OTHER_PLAYERS = 100;
+    /// <summary>The test plays two halves, and compares what is there at least in each.</summary>
+    private const float SECONDS_PER_HALF = 60;
+    private const int MEASUREMENTS_PER_HALF = 6;
+    /// <summary>Megabytes by which the second half may need more, because each half ends with other entities in view.</summary>
+    private const int MEMORY_TOLERANCE = 12;
 
-    /// <summary>Fewer frames than usual: it is about what happens, not how it looks.</summary>
+    /// <summary>Longer than usual, so that the test needs fewer frames.</summary>
     protected override float FrameTime => 1 / 20f;
 
     [Fact]
-    public void Who_plays_among_a_hundred_others_loses_his_connection_and_comes_again_leaves_nothing_behind()
+    public void Playing_among_many_players_and_logging_in_again_leaves_no_memory_and_no_event_handlers_behind()
     {
-        AddServerPlayers(STRANGERS);
+        AddServerPlayers(OTHER_PLAYERS);
         StartGame();
         var player = new RandomPlayer(Until, seed: 22);
-        var first = Play(player);
-        var second = Play(player);
-        Assert.Equal(first.Handlers, second.Handlers);
-        Assert.InRange(second.Megabytes, 0, first.Megabytes + SWING);
-        foreach (string deed in (string[])["wins", "loses the connection", "logs out", "goes to the hollow", "goes to the valley"])
-            Assert.Contains(deed, player.ActionCounts.Keys);
+
+        var firstHalf = Play(player);
+        var secondHalf = Play(player);
+
+        Assert.Equal(firstHalf.Handlers, secondHalf.Handlers);
+        Assert.InRange(secondHalf.Megabytes, 0, firstHalf.Megabytes + MEMORY_TOLERANCE);
+        // With this seed, the player does all of these.
+        foreach (string action in (string[])["wins", "loses the connection", "logs out", "goes to the hollow", "goes to the valley"])
+            Assert.Contains(action, player.ActionCounts.Keys);
     }
 
-    /// <returns>What there is at least: memory comes and goes by some megabytes.</returns>
+    /// <summary>Plays one half, and returns the smallest of its measurements, because the used memory goes up and down.</summary>
     private (int Megabytes, int Handlers) Play(RandomPlayer player)
     {
-        var found = new List<(int Megabytes, int Handlers)>();
-        for (int i = 0; i < TIMES; i++)
+        var measurements = new List<(int Megabytes, int Handlers)>();
+        for (int i = 0; i < MEASUREMENTS_PER_HALF; i++)
         {
-            player.Play(HALF / TIMES);
+            player.Play(SECONDS_PER_HALF / MEASUREMENTS_PER_HALF);
             Step(3);
-            found.Add(((int)(GC.GetTotalMemory(true) >> 20), GlobalContext.eventDispatcher.mEvent.HandlerCount));
+            int megabytes = (int)(GC.GetTotalMemory(forceFullCollection: true) >> 20);
+            measurements.Add((megabytes, GlobalContext.eventDispatcher.mEvent.HandlerCount));
         }
-        return found.Min();
+        return measurements.Min();
     }
 }

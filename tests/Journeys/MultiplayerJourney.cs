@@ -414,7 +414,7 @@ public sealed class MultiplayerJourney : IDisposable
     }
 
     /// <summary>
-    /// Finds positions in the valley with a wall two metres to the south: one wall stops a walking hero, and the hero slides along the other.
+    /// Finds positions in the valley with a wall two metres to the south: one wall stops a walking hero, and one along which it slides.
     /// </summary>
     private (string Name, Vector3 Position)[] FindWalls()
     {

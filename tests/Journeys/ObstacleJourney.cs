@@ -6,59 +6,64 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The hero is sent and led anywhere among stones, cliffs and woods.</summary>
+/// <summary>How the hero walks among stones, cliffs and trees.</summary>
 public sealed class ObstacleJourney : GameJourney
 {
-    private const int TRIES = 80, FRAMES = 60;
-    /// <summary>Metres about the place where he arrives, and as far as he is sent.</summary>
-    private const float WIDE = 60, FAR = 30;
-    /// <summary>Frames in which he may run before he notices, and metres in which he does so on the spot.</summary>
-    private const int SOON = 6;
-    private const float SPOT = 0.02f;
+    /// <summary>Frames for which the hero may run or stand in vain before that counts as a fault.</summary>
+    private const int MAX_IDLE_FRAMES = 6;
+    /// <summary>The side of the square around the hero from which targets are chosen, in metres.</summary>
+    private const float TARGET_AREA = 30;
 
-    private readonly Random mDice = new(5);
+    private readonly Random mRandom = new(5);
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Scene.GetHeroID())!;
 
+    /// <summary>Sends the hero from random positions to random targets, by turns with a key and with a click.</summary>
     [Theory]
     [InlineData(VALLEY)]
     [InlineData(HOLLOW)]
-    public void Nobody_runs_on_the_spot_or_stands_before_nothing(int place)
+    public void A_hero_neither_runs_on_the_spot_nor_stops_on_free_ground(int place)
     {
+        const int WALKS = 80;
+        const float START_AREA = 60;
         GlobalConstant.IS_NETWORK = false;
         StartGame();
         LogInAndEnter();
         if (place != VALLEY)
         {
             KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
-            Until(() => GlobalContext.flowManager.isRunning, "the way");
+            Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
             WaitForPlace(place);
         }
-        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the hero");
+        WaitForHero();
         HeroControl.DisableGates();
-        // The Old Cairn hears nobody.
+        // Without its squire, the Old Cairn in the hollow doesn't notice the hero.
         HeroControl.RunScript("""
             local routines, squire = require("routines"), require("hollow.squire")
             squire.step = function() while true do routines.wait() end end
             """);
-        Vector3 home = Hero.position;
+
+        Vector3 center = Hero.position;
         var faults = new List<string>();
-        for (int i = 0; i < TRIES; i++)
+        for (int i = 0; i < WALKS; i++)
         {
-            if (!NavMesh.Sample(home + Turn(WIDE), 6, NavMesh.ALL_AREAS, out NavHit start))
+            bool isOnGround = NavMesh.Sample(center + GetRandomOffset(START_AREA), 6, NavMesh.ALL_AREAS, out NavHit start);
+            if (!isOnGround)
                 continue;
             KxLuaWrapper.RolePosition(Hero.id, start.Position.X, start.Position.Y, start.Position.Z);
-            HeroControl.TurnCamera(mDice.Next(360));
+            HeroControl.TurnCamera(mRandom.Next(360));
             Step(2);
-            bool isLed = i % 2 == 0;
-            Vector3 goal = start.Position + Turn(FAR);
-            if (isLed)
+
+            bool isByKey = i % 2 == 0;
+            Vector3 target = start.Position + GetRandomOffset(TARGET_AREA);
+            if (isByKey)
                 HeroControl.HoldKey(Key.W);
             else
-                HeroControl.Click(goal);
-            if (Follow(isLed) is { } fault)
-                faults.Add($"{fault} at {Hero.position}, from {start.Position}, {(isLed ? "led" : $"sent to {goal}")}");
+                HeroControl.Click(target);
+            string? fault = WatchWalk(isByKey);
+            if (fault is not null)
+                faults.Add($"{fault} at {Hero.position}, from {start.Position}, {(isByKey ? "by key" : $"to {target}")}");
             HeroControl.ReleaseMoveKeys();
             Step(2);
         }
@@ -66,51 +71,66 @@ public sealed class ObstacleJourney : GameJourney
     }
 
     [Fact]
-    public void Who_is_led_against_a_wall_waits_there_and_obeys_keys_on_his_way_elsewhere()
+    public void A_hero_stops_at_a_wall_and_obeys_keys_on_the_way_to_a_clicked_target()
     {
         GlobalConstant.IS_NETWORK = false;
         StartGame();
         LogInAndEnter();
-        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the hero");
+        WaitForHero();
         HeroControl.TurnCamera(0);
-        Vector3 home = Hero.position, wall = NavMesh.Slide(home, home + FAR * Vector3.UnitZ, NavMesh.ALL_AREAS);
+        Vector3 start = Hero.position;
+        Vector3 wall = NavMesh.Slide(start, start + TARGET_AREA * Vector3.UnitZ, NavMesh.ALL_AREAS);
         KxLuaWrapper.RolePosition(Hero.id, wall.X, wall.Y, wall.Z - 1);
+
         HeroControl.HoldKey(Key.W);
-        Until(() => Hero.IsStateOn(State.RUN), "his run");
+        Until(() => Hero.IsStateOn(State.RUN), "the run");
         Until(() => Hero.IsStateOn(State.STAND), "the wall");
-        // After a while he looks about, but doesn't try again.
-        Until(() => !Hero.IsStateOn(State.STAND), "his leisure");
-        Step(SOON);
-        Assert.True(Hero.IsStateOn(State.SHOW), "He runs against the wall again.");
+        // While the key is still held, an idle motion begins, but no new run.
+        Until(() => !Hero.IsStateOn(State.STAND), "the idle motion");
+        Step(MAX_IDLE_FRAMES);
+        Assert.True(Hero.IsStateOn(State.SHOW), "The hero runs against the wall again.");
         HeroControl.ReleaseMoveKeys();
         Step(2);
-        HeroControl.Click(home);
-        Until(() => Hero.IsStateOn(State.RUN), "his way");
-        Step(SOON);
+
+        HeroControl.Click(start);
+        Until(() => Hero.IsStateOn(State.RUN), "the way back");
+        Step(MAX_IDLE_FRAMES);
         HeroControl.HoldKey(Key.S);
         Step(2);
-        Assert.True(HeroControl.Data.stickDirection.Z < 0, "He runs on to where he was sent.");
+        Assert.True(HeroControl.Data.stickDirection.Z < 0, "The hero runs on to the clicked target.");
     }
 
-    private Vector3 Turn(float wide) => new((mDice.NextSingle() - 0.5f) * wide, 0, (mDice.NextSingle() - 0.5f) * wide);
+    /// <summary>Returns a random offset within a square around zero.</summary>
+    private Vector3 GetRandomOffset(float side) =>
+        new((mRandom.NextSingle() - 0.5f) * side, 0, (mRandom.NextSingle() - 0.5f) * side);
 
-    private string? Follow(bool isLed)
+    /// <summary>Runs frames while the hero walks.</summary>
+    /// <returns>What the hero does wrong, or null.</returns>
+    private string? WatchWalk(bool isByKey)
     {
-        int runs = 0, stands = 0;
+        const int FRAMES = 60;
+        // Metres in one frame.
+        const float MIN_STEP = 0.02f, NORMAL_STEP = 0.3f, FREE_STEP = 0.15f;
+        int framesOnTheSpot = 0, framesStopped = 0;
         for (int frame = 0; frame < FRAMES; frame++)
         {
             Vector3 last = Hero.position;
             Step();
-            bool isStill = Vector3.Distance(last, Hero.position) < SPOT;
-            runs = isStill && Hero.IsStateOn(State.RUN) ? runs + 1 : 0;
-            // The camera may look past him at a foe. He looks where the keys lead.
+            bool isStill = Vector3.Distance(last, Hero.position) < MIN_STEP;
+            framesOnTheSpot = isStill && Hero.IsStateOn(State.RUN) ? framesOnTheSpot + 1 : 0;
+
+            // The keys lead where the hero looks. The camera may look at a monster instead.
             Vector3 ahead = Hero.transform!.Forward with { Y = 0 };
-            Vector3 next = NavMesh.Slide(last, last + 0.3f * Vector3.Normalize(ahead), NavMesh.ALL_AREAS);
-            // A ram that he was sent into may throw him, too.
-            bool isFree = Hero.IsStateOn(State.STAND) || Hero.IsStateOn(State.SHOW);
-            stands = isLed && isFree && isStill && Vector3.Distance(last, next) > 0.15f ? stands + 1 : 0;
-            if (runs > SOON || stands > SOON)
-                return runs > SOON ? "runs on the spot" : "stands before nothing";
+            Vector3 next = NavMesh.Slide(last, last + NORMAL_STEP * Vector3.Normalize(ahead), NavMesh.ALL_AREAS);
+            bool isGroundFree = Vector3.Distance(last, next) > FREE_STEP;
+            // In other states, the hero can't walk: a ram may have thrown it.
+            bool couldWalk = Hero.IsStateOn(State.STAND) || Hero.IsStateOn(State.SHOW);
+            framesStopped = isByKey && couldWalk && isStill && isGroundFree ? framesStopped + 1 : 0;
+
+            if (framesOnTheSpot > MAX_IDLE_FRAMES)
+                return "runs on the spot";
+            if (framesStopped > MAX_IDLE_FRAMES)
+                return "stops on free ground";
         }
         return null;
     }

@@ -4,15 +4,16 @@ using Kestrun.Data;
 
 namespace Kestrun.Journeys;
 
-/// <summary>From the heroes into the valley, on to other places, and back.</summary>
+/// <summary>Changes from one place to another, and what can interrupt them.</summary>
 public sealed class PlacesJourney : GameJourney
 {
-    /// <summary>Which he wears in the hollow, and only there.</summary>
+    /// <summary>What a hero wears in the hollow, and only there.</summary>
     private const int LANTERN = 9;
-
+    private static readonly Vector3 mNewHeroPosition = new(-6, 0.54f, 17.5f);
     private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
 
-    private static Vector3 Hero
+    /// <summary>The hero's position in the last reply to a login or a change of place.</summary>
+    private static Vector3 StoredPosition
     {
         get
         {
@@ -24,16 +25,17 @@ public sealed class PlacesJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_hero_comes_into_the_valley_goes_elsewhere_and_comes_back(bool isOnline)
+    public void A_hero_goes_to_another_place_and_back_and_is_there_after_the_next_login(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();
-        AssertAt(new Vector3(-6, 0.54f, 17.5f));
+        AssertStoredPosition(mNewHeroPosition);
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
-        Go(HOLLOW);
-        Until(() => IsWorn(LANTERN), "his lantern");
-        Go(VALLEY, mShrine);
-        AssertAt(mShrine);
+
+        ChangePlace(HOLLOW);
+        Until(() => IsWorn(LANTERN), "the lantern");
+        ChangePlace(VALLEY, mShrine);
+        AssertStoredPosition(mShrine);
         Assert.False(IsWorn(LANTERN));
 
         KxLuaHelper.Relogin();
@@ -41,113 +43,127 @@ public sealed class PlacesJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.True(EventSystem.Current!.InputEnabled);
         LogInAndEnter();
-        AssertAt(mShrine);
+        AssertStoredPosition(mShrine);
     }
 
     [Fact]
-    public void A_lost_hero_is_taken_back_into_his_scene()
+    public void After_a_lost_connection_the_game_continues_in_the_same_scene()
     {
         EnterValley();
-        Go(HOLLOW, new Vector3(2, 0, 3));
-        SceneObject land = SceneObject.Find("map")!;
+        ChangePlace(HOLLOW, new Vector3(2, 0, 3));
+        SceneObject map = SceneObject.Find("map")!;
         for (int i = 0; i < 2; i++)
         {
             GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
             SessionPhases.AssertIn("taking it up again");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
+
             Assert.Equal(HOLLOW, CurrentPlace);
-            Assert.True(land != null && EventSystem.Current!.InputEnabled);
+            // The scene was not loaded again.
+            Assert.True(map != null && EventSystem.Current!.InputEnabled);
             SessionPhases.AssertIn("in a place");
         }
+
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "half of the way");
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "the next place to load");
         SessionPhases.AssertIn("on the way to another");
         WaitForPlace(VALLEY);
-        LoseConnectionAndReturn(() => SessionPhases.AssertIn("connection lost"));
+        LoseConnectionAndReturn(whileAsked: () => SessionPhases.AssertIn("connection lost"));
         SessionPhases.AssertIn("in a place");
     }
 
-    /// <summary>An update may have taken the last one away.</summary>
+    /// <summary>An update can remove the place where the player was last.</summary>
     [Fact]
-    public void A_place_that_there_isnt_is_said_and_the_next_try_begins_elsewhere()
+    public void A_missing_place_is_reported_and_the_next_try_enters_the_valley()
     {
+        const int MISSING_PLACE = 4999;
         GlobalConstant.IS_NETWORK = false;
         StartGame();
-        Prefs.Set(Setting.SCENE_ID, 4999);
+        Prefs.Set(Setting.SCENE_ID, MISSING_PLACE);
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        long problem = 0;
-        GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => problem = code);
+        long errorCode = 0;
+        GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => errorCode = code);
+
         KxLuaHelper.DoSchemeEnterGame();
-        Until(() => problem != 0, "the problem");
-        Assert.Equal(MessageCode.COMMON_SCENE_NOT_EXISTED, problem);
+        Until(() => errorCode != 0, "the error");
+        Assert.Equal(MessageCode.COMMON_SCENE_NOT_EXISTED, errorCode);
         Assert.False(GlobalContext.flowManager.isRunning);
+
         KxLuaHelper.DoSchemeEnterGame();
         WaitForPlace(VALLEY);
     }
 
     [Fact]
-    public void Who_wants_to_enter_again_and_again_on_his_way_comes_in_and_sees_the_others()
+    public void Repeated_requests_to_enter_the_game_still_lead_into_the_valley()
     {
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
+
         Until(() =>
         {
             if (GlobalContext.chainNodeMgr.activeNodes.Any() || GlobalContext.flowManager.isRunning)
                 KxLuaHelper.DoSchemeEnterGame();
             return GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && !GlobalContext.flowManager.isRunning;
         }, "the valley");
-        Until(() => FindNearby<MonsterData>().Any(), "its beasts");
+
+        Until(() => FindNearby<MonsterData>().Any(), "its monsters");
     }
 
     [Fact]
-    public void Another_login_from_the_middle_of_a_place_leads_to_the_heroes_and_back_into_it()
+    public void A_new_login_from_within_a_place_leads_to_the_role_window_and_back_into_the_place()
     {
         EnterValley();
-        Go(HOLLOW);
-        Until(() => IsWorn(LANTERN), "his lantern");
+        ChangePlace(HOLLOW);
+        Until(() => IsWorn(LANTERN), "the lantern");
+
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        Until(() => IsShown("roles"), "the heroes");
+        Until(() => IsShown("roles"), "the role window");
         Step(60);
         Assert.False(IsShown("valley"));
         SessionPhases.AssertIn("role window");
         Assert.Single(GlobalContext.loginManager.playerList);
+
         KxLuaHelper.DoSchemeEnterGame();
         WaitForPlace(HOLLOW);
-        Until(() => IsWorn(LANTERN) && IsShown("valley"), "his lantern again");
-        Go(VALLEY);
-        Until(() => FindNearby<MonsterData>().Any(), "its beasts");
+        Until(() => IsWorn(LANTERN) && IsShown("valley"), "the lantern again");
+        ChangePlace(VALLEY);
+        Until(() => FindNearby<MonsterData>().Any(), "the valley's monsters");
     }
 
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_asks_for_another_login_on_his_way_arrives_all_the_same(bool isLost)
+    public void A_new_login_during_a_change_of_place_or_a_reconnect_doesnt_stop_it(bool isReconnect)
     {
         EnterValley();
-        if (isLost)
+        if (isReconnect)
         {
             GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
-            Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("ConnectLoginServer"), "half of the way back");
+            Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("ConnectLoginServer"), "the middle of the reconnect");
         }
         else
         {
             KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-            Until(() => GlobalContext.flowManager.isRunning, "the way");
+            Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         }
+
         LogIn();
-        WaitForPlace(isLost ? VALLEY : HOLLOW);
+
+        WaitForPlace(isReconnect ? VALLEY : HOLLOW);
         Step(60);
-        Assert.Equal(isLost ? "valley" : "hollow", Scenes.ActiveName);
+        Assert.Equal(isReconnect ? "valley" : "hollow", Scenes.ActiveName);
+        // The window of the open game has this name in all places.
         Assert.True(IsShown("valley"));
     }
 
-    /// <summary>Wherever the connection breaks, the player ends in a place or at the login, and can go on.</summary>
+    /// <param name="moment">When the connection breaks: "asking", "arriving", or a step of the change.</param>
+    /// <param name="isFirstPlace">True on the way into the game, false on the way to another place.</param>
     [Theory]
     [InlineData("asking", true)]
     [InlineData("PreloadGameLevelAB", true)]
@@ -157,30 +173,35 @@ public sealed class PlacesJourney : GameJourney
     [InlineData("PreloadGameLevelAB", false)]
     [InlineData("PreloadScene", false)]
     [InlineData("arriving", false)]
-    public void A_connection_cut_on_the_way_leaves_nobody_nowhere(string when, bool isFirst)
+    public void If_the_connection_breaks_during_a_change_of_place_the_player_can_go_on(string moment, bool isFirstPlace)
     {
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         KxLuaHelper.DoSchemeEnterGame();
-        if (!isFirst)
+        if (!isFirstPlace)
         {
             WaitForPlace(VALLEY);
             KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         }
-        Until(() => when switch
+        int target = isFirstPlace ? VALLEY : HOLLOW;
+        Until(() => moment switch
         {
             "asking" => GlobalContext.flowManager.isRunning,
             "arriving" => GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
-                GlobalContext.sceneManager.GetSceneData().levelId == (isFirst ? VALLEY : HOLLOW),
-            _ => GlobalContext.chainNodeMgr.activeNodes.Contains(when),
-        }, when);
+                GlobalContext.sceneManager.GetSceneData().levelId == target,
+            _ => GlobalContext.chainNodeMgr.activeNodes.Contains(moment),
+        }, moment);
+
         LoseConnectionAndReturn();
-        Go(CurrentPlace == VALLEY ? HOLLOW : VALLEY);
+
+        ChangePlace(CurrentPlace == VALLEY ? HOLLOW : VALLEY);
     }
 
     private static bool IsWorn(int item) => GlobalContext.sceneManager.GetHeroData()!.coreData.magicalList?.Contains(item) == true;
-    private static void AssertAt(Vector3 place) => Assert.InRange(Vector3.Distance(place, Hero), 0, 0.01f);
+
+    private static void AssertStoredPosition(Vector3 expected) =>
+        Assert.InRange(Vector3.Distance(expected, StoredPosition), 0, 0.01f);
 
     private void EnterValley()
     {
@@ -188,9 +209,11 @@ public sealed class PlacesJourney : GameJourney
         LogInAndEnter();
     }
 
-    private void Go(int place, Vector3 where = default)
+    /// <param name="position">The hero's position there. By default the usual one.</param>
+    private void ChangePlace(int place, Vector3 position = default)
     {
-        KxLuaHelper.DoSchemeChangeScene(place, where.X, where.Y, where.Z, where == default ? 0 : 1);
+        bool hasPosition = position != default;
+        KxLuaHelper.DoSchemeChangeScene(place, position.X, position.Y, position.Z, hasPosition ? 1 : 0);
         WaitForPlace(place);
     }
 }

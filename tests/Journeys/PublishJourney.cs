@@ -8,56 +8,65 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
-/// <summary>A studio's day: versions come out while somebody plays.</summary>
+/// <summary>New versions of the game are published while a player plays.</summary>
 public sealed class PublishJourney : GameJourney
 {
-    /// <summary>Its row, and the number of its model.</summary>
-    private const int RAM = 1004101, MOSSRAM = 21;
-    private const string STAR = "Prefab/Effect/Shapes/star.png", OTHER_PICTURE = "Prefab/Effect/Shapes/slash.png";
+    /// <summary>The mossram's row in the table "monster", and the ID of its kind.</summary>
+    private const int MOSSRAM_ROW = 1004101, MOSSRAM = 21;
+    /// <summary>The mossram's health for a hero of level 1, and in the changed version.</summary>
+    private const long HEALTH = 360, CHANGED_HEALTH = 777;
+    /// <summary>A picture of 64 pixels. In the changed version, another one of 128 pixels has this name.</summary>
+    private const string PICTURE = "Prefab/Effect/Shapes/star.png", OTHER_PICTURE = "Prefab/Effect/Shapes/slash.png";
     private const string MODEL = "Prefab/Role/monster/Mossram/mossram.prefab";
 
-    private static readonly string[] mChanged =
+    /// <summary>The bundles that differ between the two versions.</summary>
+    private static readonly string[] mChangedBundles =
     [
         "lua.assets", "resources_config_stream.assets", "resources_prefab_effect_shapes.assets",
         "resources_prefab_role_monster_mossram.assets", "resources_proto.assets",
     ];
 
     private int mVersion = 1;
+    /// <summary>An object of <see cref="IsolatedServers"/>.</summary>
     private dynamic? mServers;
-    private float mOwed;
+    private float mPendingServerTime;
 
-    private string Content => Path.Combine(Folder, "content");
-    private string Output => Path.Combine(Folder, "game");
+    /// <summary>The game's source files, and the packer's output.</summary>
+    private string ContentFolder => Path.Combine(Folder, "content");
+    private string OutputFolder => Path.Combine(Folder, "game");
 
     protected override string CreateWebFolder(string folder) => Package.CopyGame(folder);
 
     [Fact]
-    public void Each_version_reaches_the_player_wherever_he_is()
+    public void Each_published_version_reaches_the_player_with_the_next_login()
     {
-        Publish(isNew: false, isUpdate: false);
+        StartServers();
         StartGame();
         Until(() => SceneObject.Find("Windows/notice") != null, "the news");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
         SceneObject.Find("Windows/login/panel/account")!.GetComponent<InputField>()!.Value = "wren1";
-        int asked = Publish(isNew: true);
+
+        // While the player is in the login window.
+        int requestsBefore = Publish(isChanged: true);
         Press(Key.Enter);
-        // The player goes on by himself.
-        EnterFromRoles();
-        Check(isNew: true, asked, mChanged);
-        Assert.Equal(777, LifeOfRam());
+        EnterFromRoleWindow();
+        CheckVersion(isChanged: true, requestsBefore, mChangedBundles);
+        Assert.Equal(CHANGED_HEALTH, GetMossramHealth());
 
-        asked = Publish(isNew: false);
-        Return();
-        Check(isNew: false, asked, []);
-        Assert.Equal(360, LifeOfRam());
+        // While the player is in the valley. This version is like the installed one, so there is nothing to download.
+        requestsBefore = Publish(isChanged: false);
+        LogInAgain();
+        CheckVersion(isChanged: false, requestsBefore, []);
+        Assert.Equal(HEALTH, GetMossramHealth());
 
+        // While the player is in the hollow.
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
-        asked = Publish(isNew: true);
-        Return();
+        requestsBefore = Publish(isChanged: true);
+        LogInAgain();
         Assert.Equal(HOLLOW, CurrentPlace);
-        Check(isNew: true, asked, mChanged);
+        CheckVersion(isChanged: true, requestsBefore, mChangedBundles);
     }
 
     public override void Dispose()
@@ -69,64 +78,84 @@ public sealed class PublishJourney : GameJourney
     protected override void OnStep(float seconds)
     {
         base.OnStep(seconds);
-        for (mOwed += seconds; mOwed >= Server.LogicServer.STEP_TIME; mOwed -= Server.LogicServer.STEP_TIME)
+        mPendingServerTime += seconds;
+        while (mPendingServerTime >= Server.LogicServer.STEP_TIME)
+        {
             mServers?.Step();
+            mPendingServerTime -= Server.LogicServer.STEP_TIME;
+        }
     }
 
-    /// <summary>Brings out the next version, and starts the servers again.</summary>
-    /// <returns>What the web server had been asked for before.</returns>
-    private int Publish(bool isNew, bool isUpdate = true)
+    /// <summary>Publishes the next version, and starts the servers again with it.</summary>
+    /// <param name="isChanged">True for a version with changes in each kind of file, false for one like the first.</param>
+    /// <returns>The number of requests that the web server had received before.</returns>
+    private int Publish(bool isChanged)
     {
-        if (isUpdate)
-        {
-            Change("tables/monster.json", isNew, "hpMax = 300 + playerLv * 60", "hpMax = 777");
-            Change("scripts/texts/en.lua", isNew, "names = {}", "names = { Odo = \"Old Odo\" }");
-            Change("resources/Proto/common.txt", isNew, "testReq 3 ", "testReq 333 ");
-            Change("resources/" + MODEL, isNew, "\"children\": [", "\"children\": [{ \"name\": \"crown\" },");
-            string picture = Path.Combine(SampleContent.Folder, "resources", isNew ? OTHER_PICTURE : STAR);
-            File.Copy(picture, Path.Combine(Content, "resources", STAR), overwrite: true);
-            Change("publish.json", true, "\"resVersion\": 1", $"\"resVersion\": {++mVersion}");
-            Pack();
-        }
+        WriteFile("tables/monster.json", isChanged, "hpMax = 300 + playerLv * 60", $"hpMax = {CHANGED_HEALTH}");
+        WriteFile("scripts/texts/en.lua", isChanged, "names = {}", "names = { Odo = \"Old Odo\" }");
+        WriteFile("resources/Proto/common.txt", isChanged, "testReq 3 ", "testReq 333 ");
+        WriteFile("resources/" + MODEL, isChanged, "\"children\": [", "\"children\": [{ \"name\": \"crown\" },");
+        string picture = Path.Combine(SampleContent.Folder, "resources", isChanged ? OTHER_PICTURE : PICTURE);
+        File.Copy(picture, Path.Combine(ContentFolder, "resources", PICTURE), overwrite: true);
+        mVersion++;
+        WriteFile("publish.json", isChanged: true, "\"resVersion\": 1", $"\"resVersion\": {mVersion}");
+        Pack();
+        return StartServers();
+    }
+
+    /// <summary>Starts the servers with the newest version, after the old ones have stopped.</summary>
+    /// <returns>The number of requests that the web server has received so far.</returns>
+    private int StartServers()
+    {
         mServers?.Dispose();
-        mServers = IsolatedServers.Start(Package.Folder, Path.Combine(Output, Publisher.WEB), Path.Combine(Folder, "heroes"));
-        JArray servers = JArray.Parse(Web.ServerList);
-        foreach (JToken server in servers)
-            (server["loginServerPort"], server["logicServerPort"]) = ((int)mServers.LoginPort, (int)mServers.LogicPort);
-        Web.ServerList = servers.ToString();
+        mServers = IsolatedServers.Start(Package.Folder, Path.Combine(OutputFolder, Publisher.WEB), Path.Combine(Folder, "heroes"));
+        JArray serverList = JArray.Parse(Web.ServerList);
+        foreach (JToken server in serverList)
+        {
+            server["loginServerPort"] = (int)mServers.LoginPort;
+            server["logicServerPort"] = (int)mServers.LogicPort;
+        }
+        Web.ServerList = serverList.ToString();
         return Web.RequestedPaths.Count;
     }
 
-    private void Change(string file, bool isNew, string part, string other)
+    /// <summary>Writes a source file of the game, either as it is in the sample game or with a part of it replaced.</summary>
+    private void WriteFile(string file, bool isChanged, string part, string replacement)
     {
         string text = File.ReadAllText(Path.Combine(SampleContent.Folder, file));
         Assert.Contains(part, text);
-        File.WriteAllText(Path.Combine(Content, file), isNew ? text.Replace(part, other) : text);
+        File.WriteAllText(Path.Combine(ContentFolder, file), isChanged ? text.Replace(part, replacement) : text);
     }
 
-    /// <summary>In a process of its own, as the engine's world here is the player's.</summary>
+    /// <summary>Runs the packer in a process of its own, because it needs the engine's world, which the client uses here.</summary>
     private void Pack()
     {
-        using Process packer = Process.Start(new ProcessStartInfo(
-            "dotnet", [typeof(Publisher).Assembly.Location, "--update", "--keys", Output, Content, Output])
-        { RedirectStandardError = true })!;
-        string problems = packer.StandardError.ReadToEnd();
+        string packerProgram = typeof(Publisher).Assembly.Location;
+        var start = new ProcessStartInfo("dotnet", [packerProgram, "--update", "--keys", OutputFolder, ContentFolder, OutputFolder])
+        {
+            RedirectStandardError = true,
+        };
+        using Process packer = Process.Start(start)!;
+        string errors = packer.StandardError.ReadToEnd();
         packer.WaitForExit();
-        Assert.Equal("", problems);
+        Assert.Equal("", errors);
     }
 
-    private void EnterFromRoles()
+    private void EnterFromRoleWindow()
     {
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         ConnectParams connection = KxLuaHelper.GetConnectParam();
-        (connection.rolename, connection.prof) = ("Wren", 1);
+        connection.rolename = "Wren";
+        connection.prof = 1;
         KxLuaHelper.SetConnectParam(connection);
         KxLuaHelper.DoSchemeEnterGame();
         WaitForPlace(null);
     }
 
-    /// <summary>The connection is lost with the old servers. The player wants to go on, and logs in again.</summary>
-    private void Return()
+    /// <summary>
+    /// The connection was lost when the old servers stopped. The player confirms the question about that, and logs in again.
+    /// </summary>
+    private void LogInAgain()
     {
         Until(() => SceneObject.Find("Windows/question") != null, "the question");
         Press(Key.Enter);
@@ -134,37 +163,55 @@ public sealed class PublishJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Press(Key.Enter);
-        EnterFromRoles();
+        EnterFromRoleWindow();
     }
 
-    private void Check(bool isNew, int asked, string[] fetched)
+    /// <summary>
+    /// Checks that the client has downloaded only the changed bundles, and uses the new table, script, picture, model and schema.
+    /// </summary>
+    private void CheckVersion(bool isChanged, int requestsBefore, string[] downloadedBundles)
     {
         Assert.Equal((ulong)mVersion, GlobalContext.verMgr.currentResVersion);
-        Assert.Equal(fetched, Web.RequestedPaths.Skip(asked).Select(path => Path.GetFileName(path)!)
+        Assert.Equal(downloadedBundles, Web.RequestedPaths.Skip(requestsBefore).Select(path => Path.GetFileName(path)!)
             .Where(name => name.EndsWith(".assets", StringComparison.Ordinal)).Order(StringComparer.Ordinal));
-        var row = (MonsterConfig)ConfigHelper.GetConfig(ResourceDefine.MonsterCfg, RAM)!;
-        Assert.Equal(isNew, row.base_hpMax == "hpMax = 777");
-        string script = isNew ? "assert(require('texts').names.Odo)" : "assert(not require('texts').names.Odo)";
-        HeroControl.RunScript(script);
-        Texture? star = null;
-        SceneObject? ram = null;
-        Until(() => (star = (Texture?)KxLuaHelper.LoadResource(STAR, typeof(Texture))) != null, "the picture");
-        Until(() => (ram = KxLuaHelper.LoadGoInstance(MODEL)) != null, "the model");
-        Assert.Equal(isNew ? 128 : 64, star!.Width);
-        Assert.Equal(isNew, ram!.Transform.Find("crown") != null);
-        EngineObject.Destroy(ram);
+
+        var row = (MonsterConfig)ConfigHelper.GetConfig(ResourceDefine.MonsterCfg, MOSSRAM_ROW)!;
+        Assert.Equal(isChanged, row.base_hpMax == $"hpMax = {CHANGED_HEALTH}");
+
+        HeroControl.RunScript(isChanged ? "assert(require('texts').names.Odo)" : "assert(not require('texts').names.Odo)");
+
+        Texture? picture = null;
+        Until(() =>
+        {
+            picture = (Texture?)KxLuaHelper.LoadResource(PICTURE, typeof(Texture));
+            return picture != null;
+        }, "the picture");
+        Assert.Equal(isChanged ? 128 : 64, picture!.Width);
+
+        SceneObject? mossram = null;
+        Until(() =>
+        {
+            mossram = KxLuaHelper.LoadGoInstance(MODEL);
+            return mossram != null;
+        }, "the model");
+        Assert.Equal(isChanged, mossram!.Transform.Find("crown") != null);
+        EngineObject.Destroy(mossram);
+
+        // The number of this request is another one in the changed schema.
         bool isAnswered = false;
         ProtoHelper.RegProto("testReq", _ => isAnswered = true);
         ProtoHelper.SendTestProto(0, 0, "");
         Until(() => isAnswered, "an answer by the new schema");
     }
 
-    private long LifeOfRam()
+    private long GetMossramHealth()
     {
-        FightData? ram = null;
-        Until(() => (ram = FindRam()) is not null, "a ram");
-        return ram!.coreProp.GetLongProp(PropDefine.hpMax);
+        FightData? mossram = null;
+        Until(() =>
+        {
+            mossram = FindNearby<FightData>().FirstOrDefault(fighter => fighter.coreData.configID == MOSSRAM);
+            return mossram is not null;
+        }, "a mossram");
+        return mossram!.coreProp.GetLongProp(PropDefine.hpMax);
     }
-
-    private static FightData? FindRam() => FindNearby<FightData>().FirstOrDefault(being => being.coreData.configID == MOSSRAM);
 }

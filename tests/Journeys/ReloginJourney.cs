@@ -3,48 +3,54 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Updates that come to an end, whatever comes between.</summary>
+/// <summary>Updates that are interrupted, damaged or broken.</summary>
 public sealed class ReloginJourney : GameJourney
 {
-    private const int TIMES = 10;
+    /// <summary>The module of the script that only the update contains.</summary>
+    private const string NEW_SCRIPT = "news";
 
-    private static string Copy => GlobalContext.appMgr.sdAbPath;
+    /// <summary>The folder with the downloaded files.</summary>
+    private static string DownloadFolder => GlobalContext.appMgr.sdAbPath;
 
-    protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, "news.lua");
+    protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, NEW_SCRIPT + ".lua");
 
     [Fact]
-    public void Another_login_at_any_moment_of_an_update_ends_with_the_new_version()
+    public void An_update_that_a_new_login_interrupts_at_any_moment_is_completed()
     {
-        int frames = 0;
-        StartGame(() => frames++);
-        CheckNews();
+        const int UPDATES = 10;
+        int framesOfUpdate = 0;
+        StartGame(() => framesOfUpdate++);
+        AssertUpdated();
+
         var random = new Random(31);
-        for (int i = 0; i < TIMES; i++)
+        for (int i = 0; i < UPDATES; i++)
         {
-            string copy = Copy;
+            string downloads = DownloadFolder;
             GlobalContext.Clean();
             Step();
-            Directory.Delete(copy, recursive: true);
+            Directory.Delete(downloads, recursive: true);
 
-            int left = random.Next(1, frames);
-            int asked = Web.RequestedPaths.Count;
+            int remainingFrames = random.Next(1, framesOfUpdate);
+            int requestsBefore = Web.RequestedPaths.Count;
             StartGame(() =>
             {
-                if (--left == 0)
+                remainingFrames--;
+                if (remainingFrames == 0)
                     GlobalContext.appMgr.Relogin(false);
             });
-            CheckNews();
-            Assert.Contains(Web.RequestedPaths.Skip(asked), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
+
+            AssertUpdated();
+            Assert.Contains(Web.RequestedPaths.Skip(requestsBefore), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
         }
     }
 
     [Fact]
-    public void A_download_that_the_disk_has_damaged_is_fetched_again_when_the_player_wants_it()
+    public void A_damaged_download_is_replaced_when_the_player_confirms()
     {
         ExpectErrors();
         StartGame();
-        CheckNews();
-        string scripts = Path.Combine(Copy, "Lua/lua.assets");
+        AssertUpdated();
+        string scripts = Path.Combine(DownloadFolder, "Lua/lua.assets");
         GlobalContext.Clean();
         Step();
         byte[] bytes = File.ReadAllBytes(scripts);
@@ -54,28 +60,32 @@ public sealed class ReloginJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("lua.assets", WaitForQuestion());
         Click(SceneObject.Find("sureBtn")!);
-        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && GlobalContext.resMgr.luaCaches.ContainsKey("news"),
+
+        Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && GlobalContext.resMgr.luaCaches.ContainsKey(NEW_SCRIPT),
             "the login");
-        CheckNews();
+        AssertUpdated();
     }
 
     [Fact]
-    public void While_the_newest_version_cant_start_the_player_reads_so_and_another_one_comes_by_itself()
+    public void If_the_newest_version_doesnt_start_the_player_reads_so_and_the_game_continues_with_the_next_published_one()
     {
-        string versions = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json"), news = File.ReadAllText(versions);
-        string copy = Path.Combine(App.PersistentPath, "StreamingAssets/Windows");
-        Directory.CreateDirectory(copy);
-        // As it lies there after that version hung twice.
-        File.WriteAllText(Path.Combine(copy, "starting.txt"), $"{JObject.Parse(news)["resVersion"]} 2");
+        string versionsFile = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json");
+        string brokenVersion = (string)JObject.Parse(File.ReadAllText(versionsFile))["resVersion"]!;
+        string downloads = Path.Combine(App.PersistentPath, "StreamingAssets/Windows");
+        Directory.CreateDirectory(downloads);
+        // The client writes this file when it starts a version. Here, two starts of the newest version have failed.
+        File.WriteAllText(Path.Combine(downloads, "starting.txt"), $"{brokenVersion} 2");
+
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("didn't start", WaitForQuestion());
-        File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versions, overwrite: true);
+
+        File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versionsFile, overwrite: true);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
-        Assert.DoesNotContain("news", GlobalContext.resMgr.luaCaches.Keys);
+        Assert.DoesNotContain(NEW_SCRIPT, GlobalContext.resMgr.luaCaches.Keys);
     }
 
     [Fact]
-    public void Of_a_damaged_place_the_player_hears_one_thing_after_the_other()
+    public void Errors_of_a_damaged_place_are_shown_one_after_another()
     {
         ExpectErrors();
         string files = Path.Combine(App.PackagePath, "Windows");
@@ -85,20 +95,24 @@ public sealed class ReloginJourney : GameJourney
         StartGame();
         LogInAndEnter();
         File.WriteAllText(Path.Combine(files, "Resources", Package.LATER_BUNDLE), "no bundle");
+
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Assert.Contains("install the game again", WaitForQuestion());
+
+        const string FIRST_MESSAGE = "install the game again";
+        Assert.Contains(FIRST_MESSAGE, WaitForQuestion());
         Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= 10, "the last try");
         Step(60);
         var questions = new List<MessagePanel>();
         CommonHelper.GetUIPopupParent()!.GetInChildren(questions, inactive: true);
         Assert.Single(questions);
         Press(Key.Enter);
-        Assert.DoesNotContain("install the game again", WaitForQuestion());
+        Assert.DoesNotContain(FIRST_MESSAGE, WaitForQuestion());
     }
 
-    private static void CheckNews()
+    /// <summary>Fails if the client doesn't run the newest version, or if files of that are missing.</summary>
+    private static void AssertUpdated()
     {
-        Assert.Contains("news", GlobalContext.resMgr.luaCaches.Keys);
+        Assert.Contains(NEW_SCRIPT, GlobalContext.resMgr.luaCaches.Keys);
         Assert.Equal(GlobalContext.verMgr.GetServerResVersion(), GlobalContext.verMgr.currentResVersion);
         Assert.Empty(GlobalContext.verMgr.GetCoreUpdateList());
     }

@@ -9,65 +9,78 @@ using Lua;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The valley's rules stand twice: in the server, and in scripts for who plays alone. Here somebody does the same both ways, and
-/// the same must come of it.
+/// The valley's rules exist twice: in the server, and in scripts for single-player. These tests play the same both ways, and compare the
+/// results.
 /// </summary>
 public sealed class SameRulesJourney : GameJourney
 {
     private const int MOSSRAM = 21;
-    private static readonly Vector3 mHome = new(6, 0, 12), mFarAway = new(-16, 0, 3);
-    private static readonly int[] mBlessings = [101, 102, 103, 104, 105];
+    /// <summary>Where the ram of this test lives, and a position far away from it.</summary>
+    private static readonly Vector3 mRamHome = new(6, 0, 12), mFarAway = new(-16, 0, 3);
+    /// <summary>The buffs that the stone gives.</summary>
+    private static readonly int[] mStoneBuffs = [101, 102, 103, 104, 105];
 
-    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", 12);
+    /// <summary>How many rams the hero stops to measure their distance.</summary>
+    private static readonly int mStoppedRams = GetIntFromEnvironment("KESTRUN_TIMES", defaultValue: 12);
 
-    /// <summary>What came of each deed, and by how much it may differ: some of it is chance, and some takes its time to be heard.</summary>
-    private readonly Dictionary<string, (float Value, float Chance)> mOutcome = [];
+    /// <summary>
+    /// The results by name. Each may differ by its tolerance, because some depend on chance, and others reach an online client later.
+    /// </summary>
+    private readonly Dictionary<string, (float Value, float Tolerance)> mResults = [];
+    /// <summary>Seconds of play.</summary>
     private float mNow;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
 
     [Fact]
-    public void Who_plays_alone_meets_the_same_valley_as_all_others()
+    public void The_valley_has_the_same_rules_in_single_player_as_online()
     {
         GlobalConstant.IS_NETWORK = false;
         Play();
-        var alone = mOutcome.ToDictionary();
-        mOutcome.Clear();
+        Dictionary<string, (float Value, float Tolerance)> singlePlayerResults = mResults.ToDictionary();
+
+        mResults.Clear();
         QuitAndRestart();
         GlobalConstant.IS_NETWORK = true;
         Play();
-        Assert.Equal(alone.Keys, mOutcome.Keys);
-        Assert.Multiple([.. alone.Select(one => (Action)(() => Assert.True(
-            Math.Abs(one.Value.Value - mOutcome[one.Key].Value) <= one.Value.Chance,
-            $"{one.Key}: {one.Value.Value} alone, {mOutcome[one.Key].Value} online")))]);
+
+        Assert.Equal(singlePlayerResults.Keys, mResults.Keys);
+        Assert.Multiple([.. singlePlayerResults.Select(result => (Action)(() => AssertSame(result.Key, result.Value)))]);
+
+        void AssertSame(string name, (float Value, float Tolerance) singlePlayer)
+        {
+            float online = mResults[name].Value;
+            Assert.True(Math.Abs(singlePlayer.Value - online) <= singlePlayer.Tolerance,
+                $"{name}: {singlePlayer.Value} in single-player, {online} online");
+        }
     }
 
-    /// <summary>He reads it, too, once he is there.</summary>
+    /// <summary>The kestrel brings it.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void What_somebody_can_wear_and_leaves_lying_comes_after_him(bool isOnline)
+    public void A_wearable_item_that_the_hero_leaves_behind_follows_to_the_next_place(bool isOnline)
     {
+        // A hero of level 1 has a health of 1000, and the hat of a mossram adds 50.
+        const long HEALTH_WITH_HAT = 1050;
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
         LogInAndEnter();
-        HeroEntity? hero = null;
-        FightData? ram = null;
-        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
-        Strike(hero!, ram!, () => ram!.isDead, "its fall");
-        DropData? hat = null;
-        Until(() => (hat = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
+        (HeroEntity hero, FightData ram) = WaitForHeroAndRam();
+        AttackUntil(hero, ram, () => ram.isDead, "the ram's fall");
+        DropData hat = WaitForDrop();
+
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
-        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.Contains("kestrel has brought") == true,
-            "the news");
-        Assert.Contains((int)hat!.coreData.configID, Own.coreData.magicalList!);
-        // All the life that it gives him he has, wherever he comes.
+        Until(() => HintText?.Contains("kestrel has brought") == true, "the news");
+        Assert.Contains((int)hat.coreData.configID, Own.coreData.magicalList!);
+
+        // In the next place, the hero has all of the additional health.
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
         WaitForPlace(VALLEY);
-        PropData strength = Own.propertyData;
-        Assert.Equal((1050, 1050), (strength.GetLongProp(PropDefine.hp), strength.GetLongProp(PropDefine.hpMax)));
+        Assert.Equal(HEALTH_WITH_HAT, Own.propertyData.GetLongProp(PropDefine.hp));
+        Assert.Equal(HEALTH_WITH_HAT, Own.propertyData.GetLongProp(PropDefine.hpMax));
     }
 
     protected override void OnStep(float seconds)
@@ -80,179 +93,220 @@ public sealed class SameRulesJourney : GameJourney
     {
         StartGame();
         LogInAndEnter();
+        (HeroEntity hero, FightData ram) = WaitForHeroAndRam();
+        StopWalkingRams(hero);
+        FightAndFlee(hero, ram);
+        DefeatAndTakeDrop(hero, ram);
+        LeaveDropsToThieves(hero);
+        UseStone();
+    }
+
+    private (HeroEntity Hero, FightData Ram) WaitForHeroAndRam()
+    {
         HeroEntity? hero = null;
         FightData? ram = null;
-        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null && (ram = FindRam()) is not null, "a ram");
-        StandInTheWay(hero!);
-        Provoke(hero!, ram!);
-        Defeat(hero!, ram!);
-        LoseToThieves(hero!);
-        TouchStones();
+        Until(() =>
+        {
+            hero = Scene.GetObjectById<HeroEntity>(Own.id);
+            if (hero is not null)
+                ram = FindRamAtHome();
+            return ram is not null;
+        }, "a ram");
+        return (hero!, ram!);
+    }
+
+    private DropData WaitForDrop()
+    {
+        DropData? drop = null;
+        Until(() =>
+        {
+            drop = FindNearby<DropData>().FirstOrDefault();
+            return drop is not null;
+        }, "what the ram leaves behind");
+        return drop!;
     }
 
     /// <summary>
-    /// He steps before rams that have set out, whichever goes by itself. One that he has startled is faster.
+    /// Puts the hero in the way of rams that have just begun to walk, and measures how near they come. Rams that hurry aren't counted:
+    /// the hero has startled them.
     /// </summary>
-    private void StandInTheWay(HeroEntity hero)
+    private void StopWalkingRams(HeroEntity hero)
     {
-        const float SEEN = 0.3f, STROLL = 2;
-        Vector3 home = hero.position;
-        float nearest = float.MaxValue, sum = 0;
-        for (int i = 0; i < mTimes;)
+        // Metres after which the ram's direction is clear, and the greatest speed of a ram that wasn't startled.
+        const float MIN_WALK = 0.3f, MAX_CALM_SPEED = 2;
+        const float MIN_DISTANCE = 0.6f;
+        Vector3 start = hero.position;
+        float smallestDistance = float.MaxValue, sumOfDistances = 0;
+        int stoppedRams = 0;
+        while (stoppedRams < mStoppedRams)
         {
             MonsterEntity? ram = null;
-            Until(() => (ram = Rams().FirstOrDefault(IsStrolling)) is not null, "a ram that sets out");
-            Vector3 start = Locate(ram!);
-            Until(() => Vector3.Distance(start, Locate(ram!)) > SEEN, "its direction");
-            Vector3 way = (Locate(ram!) - start) with { Y = 0 };
-            float before = i % 2 == 0 ? 1.7f : 0.9f, near = before;
-            Vector3 place = Locate(ram!) + before * Vector3.Normalize(way);
-            Stand(hero, place);
-            // Where there is no ground he stands elsewhere, and maybe in the ram.
-            bool isThere = ((hero.position - place) with { Y = 0 }).Length() < 0.1f;
             Until(() =>
             {
-                near = Math.Min(near, ((Locate(ram!) - hero.position) with { Y = 0 }).Length());
+                ram = GetRams().FirstOrDefault(IsWalkingCalmly);
+                return ram is not null;
+            }, "a ram that begins to walk");
+            Vector3 ramStart = GetServerPosition(ram!);
+            Until(() => Vector3.Distance(ramStart, GetServerPosition(ram!)) > MIN_WALK, "the ram's direction");
+
+            Vector3 direction = (GetServerPosition(ram!) - ramStart) with { Y = 0 };
+            float distance = stoppedRams % 2 == 0 ? 1.7f : 0.9f;
+            Vector3 target = GetServerPosition(ram!) + distance * Vector3.Normalize(direction);
+            MoveHero(hero, target);
+            // If there is no ground, the hero stands somewhere else, maybe even inside the ram. That doesn't count.
+            bool isInTheWay = ((hero.position - target) with { Y = 0 }).Length() < 0.1f;
+            Until(() =>
+            {
+                distance = Math.Min(distance, ((GetServerPosition(ram!) - hero.position) with { Y = 0 }).Length());
                 return !ram!.IsStateOn(State.RUN);
-            }, "its end");
-            if (!isThere)
+            }, "the end of the ram's walk");
+            if (!isInTheWay)
                 continue;
-            i++;
-            (nearest, sum) = (Math.Min(near, nearest), sum + near);
+            stoppedRams++;
+            smallestDistance = Math.Min(distance, smallestDistance);
+            sumOfDistances += distance;
         }
-        Assert.True(nearest > 0.6f, $"A ram comes as near as {nearest} m.");
-        Note("metres from him by which rams pass", sum / mTimes, 0.5f);
-        Stand(hero, home);
+        Assert.True(smallestDistance > MIN_DISTANCE, $"A ram comes as near as {smallestDistance} m.");
+        AddResult("metres between the hero and passing rams", sumOfDistances / mStoppedRams, tolerance: 0.5f);
+        MoveHero(hero, start);
 
-        // Online it is a step farther than he sees, and a busy machine's news are late.
-        Vector3 Locate(MonsterEntity beast)
+        // Online, the client shows the ram a step behind, and more on a busy machine.
+        Vector3 GetServerPosition(MonsterEntity monster)
         {
-            Vector3 place = beast.position;
+            Vector3 position = monster.position;
             if (GlobalConstant.IS_NETWORK)
-                ChangeServerWorld(world => place = world.StartPlace.Find(beast.id)!.Position);
-            return place;
+                ChangeServerWorld(world => position = world.StartPlace.Find(monster.id)!.Position);
+            return position;
         }
 
-        static bool IsStrolling(MonsterEntity beast) => beast.IsStateOn(State.RUN) &&
-            Scene.GetEntityData(beast.id)!.coreProp.GetFloatProp(PropDefine.speed, true) < STROLL;
+        static bool IsWalkingCalmly(MonsterEntity monster) => monster.IsStateOn(State.RUN) &&
+            Scene.GetEntityData(monster.id)!.coreProp.GetFloatProp(PropDefine.speed, true) < MAX_CALM_SPEED;
 
-        static IEnumerable<MonsterEntity> Rams() => FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM)
-            .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id)).OfType<MonsterEntity>();
+        static IEnumerable<MonsterEntity> GetRams() => FindNearby<MonsterData>()
+            .Where(monster => monster.coreData.configID == MOSSRAM)
+            .Select(monster => Scene.GetObjectById<MonsterEntity>(monster.id)).OfType<MonsterEntity>();
     }
 
-    /// <summary>At once, for everybody.</summary>
-    private void Stand(HeroEntity hero, Vector3 place)
+    /// <summary>Puts the hero somewhere at once, also on the server.</summary>
+    private void MoveHero(HeroEntity hero, Vector3 position)
     {
-        hero.UpdateToPoint(place);
-        place = hero.position;
+        hero.UpdateToPoint(position);
+        position = hero.position;
         if (GlobalConstant.IS_NETWORK)
-            ChangeServerWorld(world => world.PlayerHeroes.Single().Position = place);
+            ChangeServerWorld(world => world.PlayerHeroes.Single().Position = position);
         Step();
     }
 
-    /// <summary>A few blows, and then he runs as far as he can.</summary>
-    private void Provoke(HeroEntity hero, FightData ram)
+    /// <summary>Hits a ram a few times, and then runs away. Measures how the ram fights, follows and recovers.</summary>
+    private void FightAndFlee(HeroEntity hero, FightData ram)
     {
-        Strike(hero, ram, () => LifeOf(ram) < 1, "a blow");
-        float struck = mNow, farthest = 0;
-        MonsterEntity beast = Scene.GetObjectById<MonsterEntity>(ram.id)!;
-        Strike(hero, ram, () => beast.IsStateOn(State.SKILL), "its answer");
-        Note("seconds until a ram answers", mNow - struck, 0.4f);
-        float answered = mNow;
-        Until(() => !beast.IsStateOn(State.SKILL), "the end of that");
-        Until(() => beast.IsStateOn(State.SKILL), "its next blow");
-        Note("seconds from one of its blows to the next", mNow - answered, 0.6f);
-        Strike(hero, ram, () => LifeOf(ram) < 0.8f, "wounds");
+        AttackUntil(hero, ram, () => GetHealthShare(ram) < 1, "the first hit");
+        float hitTime = mNow;
+        MonsterEntity ramEntity = Scene.GetObjectById<MonsterEntity>(ram.id)!;
+        AttackUntil(hero, ram, () => ramEntity.IsStateOn(State.SKILL), "the ram's attack");
+        AddResult("seconds until a ram fights back", mNow - hitTime, tolerance: 0.4f);
+        float attackTime = mNow;
+        Until(() => !ramEntity.IsStateOn(State.SKILL), "the end of the attack");
+        Until(() => ramEntity.IsStateOn(State.SKILL), "the ram's next attack");
+        AddResult("seconds between two attacks", mNow - attackTime, tolerance: 0.6f);
+        AttackUntil(hero, ram, () => GetHealthShare(ram) < 0.8f, "a hurt ram");
 
+        float greatestDistance = 0;
         Until(() =>
         {
-            // A blow may stop him.
+            // An attack of the ram can stop the hero.
             if (hero.IsStateOn(State.STAND))
                 hero.MoveToPoint(mFarAway, false, false);
-            farthest = Math.Max(farthest, Away(ram));
-            return Away(ram) < farthest - 3;
-        }, "its way home");
-        Note("metres to which it follows", farthest, 2);
-        Until(() => Away(ram) < 6, "its home");
-        UntilAtRest(beast);
-        StepInto(hero, beast);
-        float home = mNow, life = LifeOf(ram);
-        Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "its peace");
-        Note("seconds until it is calm", mNow - home, 1.5f);
-        Until(() => LifeOf(ram) > life, "its recovery");
-        // Alone, the first of its life comes back a second after the peace, online with it.
-        Note("seconds until it recovers", mNow - home, 2.5f);
-        Note("the part of its life that it gets back at a time", LifeOf(ram) - life, 0.01f);
+            greatestDistance = Math.Max(greatestDistance, GetDistanceFromHome(ram));
+            return GetDistanceFromHome(ram) < greatestDistance - 3;
+        }, "the ram's way home");
+        AddResult("metres to which a ram follows", greatestDistance, tolerance: 2);
+
+        Until(() => GetDistanceFromHome(ram) < 6, "the ram's home");
+        WaitUntilStill(ramEntity);
+        StandInsideRam(hero, ramEntity);
+        float startOfRest = mNow, healthShare = GetHealthShare(ram);
+        Until(() => ram.coreProp.GetLongProp(PropDefine.fightState) == 0, "the end of the fight");
+        AddResult("seconds until the fight ends", mNow - startOfRest, tolerance: 1.5f);
+        Until(() => GetHealthShare(ram) > healthShare, "the ram's recovery");
+        // In single-player, the recovery begins a second after the end of the fight, and online at the same time.
+        AddResult("seconds until a ram recovers", mNow - startOfRest, tolerance: 2.5f);
+        AddResult("the share of its health that a ram regains at a time", GetHealthShare(ram) - healthShare, tolerance: 0.01f);
     }
 
-    /// <summary>It is still upset, and comes free all the same.</summary>
-    private void StepInto(HeroEntity hero, MonsterEntity beast)
+    /// <summary>Puts the hero where the ram stands. The ram must step aside.</summary>
+    private void StandInsideRam(HeroEntity hero, MonsterEntity ram)
     {
-        Vector3 place = beast.position;
-        float now = mNow;
-        Stand(hero, place);
-        Until(() => Vector3.Distance(beast.position, place) > 1, "its way out of him");
-        Note("seconds until it comes out of him", mNow - now, 0.5f);
-        Stand(hero, mFarAway);
-        UntilAtRest(beast);
+        Vector3 position = ram.position;
+        float startTime = mNow;
+        MoveHero(hero, position);
+        Until(() => Vector3.Distance(ram.position, position) > 1, "the ram to step aside");
+        AddResult("seconds until a ram has stepped aside", mNow - startTime, tolerance: 0.5f);
+        MoveHero(hero, mFarAway);
+        WaitUntilStill(ram);
     }
 
-    /// <summary>Whom nobody sees has no steps to show, and seems to stand all along its way.</summary>
-    private void UntilAtRest(MonsterEntity beast)
+    /// <summary>
+    /// Waits until a monster stays where it is. Its state doesn't say that: outside the camera's view it is always "stand".
+    /// </summary>
+    private void WaitUntilStill(MonsterEntity monster)
     {
-        const int STILL = 5;
+        const int STILL_FRAMES = 5;
         Vector3 last = default;
         int frames = 0;
         Until(() =>
         {
-            frames = beast.position == last ? frames + 1 : 0;
-            last = beast.position;
-            return frames == STILL;
-        }, "its rest");
+            frames = monster.position == last ? frames + 1 : 0;
+            last = monster.position;
+            return frames == STILL_FRAMES;
+        }, "the ram to stand still");
     }
 
-    private void Defeat(HeroEntity hero, FightData ram)
+    private void DefeatAndTakeDrop(HeroEntity hero, FightData ram)
     {
-        Strike(hero, ram, () => ram.isDead, "its fall");
-        DropData? thing = null;
-        Until(() => (thing = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
-        Note("what it leaves", thing!.coreData.configID, 0);
-        Run($"require('play.task').approach(require('entities').all[{thing.id}])");
-        Until(() => Own.coreData.magicalList?.Any(item => item == thing.coreData.configID) == true, "it on his head");
-        Note("what a victory brings", Own.propertyData.GetLongProp("exp"), 0);
+        AttackUntil(hero, ram, () => ram.isDead, "the ram's fall");
+        DropData drop = WaitForDrop();
+        AddResult("the item that the first ram leaves behind", drop.coreData.configID, tolerance: 0);
+        HeroControl.RunScript($"require('play.task').approach(require('entities').all[{drop.id}])");
+        Until(() => Own.coreData.magicalList?.Any(item => item == drop.coreData.configID) == true, "the item on the hero");
+        AddResult("the experience for a ram", Own.propertyData.GetLongProp("exp"), tolerance: 0);
     }
 
-    /// <summary>Two more rams fall, and somebody takes what the last one leaves.</summary>
-    private void LoseToThieves(HeroEntity hero)
+    /// <summary>Defeats two more rams, and leaves their items to the thieves of the valley.</summary>
+    private void LeaveDropsToThieves(HeroEntity hero)
     {
-        Run("stolen = 0 require('server').listen('Stolen', function(told) stolen = stolen * 100 + told.itemId end)");
-        for (int i = 2; i <= 3; i++)
+        // The IDs of all stolen items, as one number with two digits for each.
+        HeroControl.RunScript(
+            "stolen = 0 require('server').listen('Stolen', function(event) stolen = stolen * 100 + event.itemId end)");
+        for (int number = 2; number <= 3; number++)
         {
-            // With some bad luck the blows of three in a row are too much for him.
+            // With bad luck, the hero would not survive three fights in a row.
             Own.coreProp.SetProp(PropDefine.hp, Own.propertyData.GetLongProp(PropDefine.hpMax));
             if (GlobalConstant.IS_NETWORK)
                 ChangeServerWorld(world => world.PlayerHeroes.Single().Heal());
-            FightData ram = FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && !beast.isDead)
-                .MinBy(beast => Vector3.Distance(beast.coreData.position, hero.position))!;
-            Strike(hero, ram, () => ram.isDead, $"the fall of ram {i}");
+            FightData ram = FindNearby<MonsterData>().Where(monster => monster.coreData.configID == MOSSRAM && !monster.isDead)
+                .MinBy(monster => Vector3.Distance(monster.coreData.position, hero.position))!;
+            AttackUntil(hero, ram, () => ram.isDead, $"the fall of ram {number}");
             Step(30);
             using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
-            Note($"what is stolen after ram {i}", Convert.ToSingle(globals["stolen"], CultureInfo.InvariantCulture), 0);
+            float stolenItems = Convert.ToSingle(globals["stolen"], CultureInfo.InvariantCulture);
+            AddResult($"the items stolen after ram {number}", stolenItems, tolerance: 0);
         }
     }
 
-    private void Strike(HeroEntity hero, FightData ram, Func<bool> isDone, string what) => Until(() =>
+    private void AttackUntil(HeroEntity hero, FightData ram, Func<bool> condition, string what) => Until(() =>
     {
         Attack(hero, ram);
-        return isDone();
+        return condition();
     }, what);
 
-    private void TouchStones()
+    /// <summary>Uses the stone that gives buffs several times, and counts the hero's buffs after each.</summary>
+    private void UseStone()
     {
-        int last = 0;
-        for (int i = 1; i <= 6; i++)
+        int lastBuff = 0;
+        for (int use = 1; use <= 6; use++)
         {
-            Run("""
+            HeroControl.RunScript("""
                 local entities, near = require("entities"), nil
                 for _, entity in pairs(entities.all) do
                     local own = entities.getHero()
@@ -261,23 +315,24 @@ public sealed class SameRulesJourney : GameJourney
                 end
                 require("play.task").approach(near)
                 """);
-            int before = last;
-            Until(() => (last = mBlessings.FirstOrDefault(blessing => blessing != before && Own.buffData.IsHaveBuff(blessing, 0))) != 0,
-                "another blessing");
+            int previousBuff = lastBuff;
+            Until(() =>
+            {
+                lastBuff = mStoneBuffs.FirstOrDefault(buff => buff != previousBuff && Own.buffData.IsHaveBuff(buff, 0));
+                return lastBuff != 0;
+            }, "another buff");
             Step(30);
-            Note($"blessings after touch {i}", mBlessings.Count(blessing => Own.buffData.IsHaveBuff(blessing, 0)), 0);
+            AddResult($"buffs after use {use} of the stone", mStoneBuffs.Count(buff => Own.buffData.IsHaveBuff(buff, 0)), tolerance: 0);
         }
     }
 
-    private void Note(string what, float value, float chance) => mOutcome.Add(what, (value, chance));
+    private void AddResult(string name, float value, float tolerance) => mResults.Add(name, (value, tolerance));
 
-    private static void Run(string script) => HeroControl.RunScript(script);
+    private static FightData? FindRamAtHome() => FindNearby<MonsterData>()
+        .Where(monster => monster.coreData.configID == MOSSRAM && GetDistanceFromHome(monster) < 4).MinBy(GetDistanceFromHome);
 
-    private static FightData? FindRam() =>
-        FindNearby<MonsterData>().Where(beast => beast.coreData.configID == MOSSRAM && Away(beast) < 4).MinBy(Away);
+    private static float GetDistanceFromHome(EntityData entity) => ((entity.coreData.position - mRamHome) with { Y = 0 }).Length();
 
-    private static float Away(EntityData being) => ((being.coreData.position - mHome) with { Y = 0 }).Length();
-
-    private static float LifeOf(FightData fighter) =>
+    private static float GetHealthShare(FightData fighter) =>
         (float)fighter.propertyData.GetLongProp(PropDefine.hp) / fighter.propertyData.GetLongProp(PropDefine.hpMax);
 }

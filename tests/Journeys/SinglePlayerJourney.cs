@@ -6,31 +6,39 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>The valley of a player who plays alone: its rules are the scripts' own.</summary>
+/// <summary>The single-player valley, whose rules are in the game's scripts.</summary>
 public sealed class SinglePlayerJourney : GameJourney
 {
     private const int ARCHER = 2;
-    private const int MOSSRAM = 21;
-    private const int WINDLING = 22;
-    private const int TRADER = 41;
-    private const int HAT = 1;
-    private const int SPEAR = 2;
-    private const int KITE = 14;
+    /// <summary>Kinds of monsters and the trader.</summary>
+    private const int MOSSRAM = 21, WINDLING = 22, TRADER = 41;
+    /// <summary>The health of a mossram for a hero of level 1, by the formula in the table "monster".</summary>
+    private const long MOSSRAM_HEALTH = 360;
+    /// <summary>What a hero can wear.</summary>
+    private const int HAT = 1, SPEAR = 2, KITE = 14;
+    /// <summary>The health that the hat adds.</summary>
+    private const long HAT_HEALTH = 50;
     private const int STUNNED = 201;
+    /// <summary>The length of a frame on a machine that is too slow for the game's graphics.</summary>
+    private const float SLOW_FRAME = 0.1f;
+
+    private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
+    /// <summary>A position on the ridge, where the windlings live.</summary>
+    private static readonly Vector3 mRidge = new(17, 3.6f, -4);
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Own => Scene.GetHeroData()!;
 
     [Fact]
-    public void A_beast_grazes_fights_falls_leaves_something_behind_and_comes_again()
+    public void A_monster_grazes_fights_back_leaves_an_item_behind_and_is_replaced()
     {
-        HeroEntity hero = Enter();
-        FightData ram = Nearest(MOSSRAM);
+        HeroEntity hero = EnterValley();
+        FightData ram = FindNearest(MOSSRAM);
         Vector3 home = ram.coreData.position;
-        Assert.Equal(360, ram.coreProp.GetLongProp(PropDefine.hpMax));
-        Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "its first steps");
+        Assert.Equal(MOSSRAM_HEALTH, ram.coreProp.GetLongProp(PropDefine.hpMax));
+        Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "the ram's first steps");
 
-        // Another one was in view before, far away.
+        // The player has chosen another monster. The one that the hero hits becomes the target instead.
         HeroControl.RunScript($"""
             local entities, target = require("entities"), require("play.target")
             local ram, other = entities.all[{ram.id}], nil
@@ -41,181 +49,203 @@ public sealed class SinglePlayerJourney : GameJourney
             target.choose(other)
             assert(target.get() == other and entities.getDistance(ram, other) > 6)
             """);
-        FightUntil(() => LifeOf(ram) < 1, "a blow");
+        AttackUntil(() => GetHealthShare(ram) < 1, "the first hit");
         HeroControl.RunScript($"assert(require('play.target').get().id == {ram.id})");
-        Until(() => LifeOf(Own) < 1, "the ram's answer");
-        FightUntil(() => LifeOf(ram) < 0.5f && ram.buffData.IsHaveBuff(301, 0), "its anger");
-        FightUntil(() => ram.isDead, "its fall");
-        Until(() => FindNearby<DropData>().Any(), "what it leaves behind");
-        Assert.True(Vector3.Distance(FindNearby<DropData>().First().coreData.position, ram.coreData.position) < 2);
-        Until(() => Scene.GetEntityData(ram.id) is null, "its end");
-        bool IsAnother(MonsterData other) => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4;
-        Until(() => FindNearby<MonsterData>().Any(IsAnother), "another one");
+        Until(() => GetHealthShare(Own) < 1, "the ram's hit");
 
-        void FightUntil(Func<bool> isDone, string what) => Until(() =>
+        // At half of its health, a ram becomes angry.
+        const int ANGER = 301;
+        AttackUntil(() => GetHealthShare(ram) < 0.5f && ram.buffData.IsHaveBuff(ANGER, 0), "the ram's anger");
+        AttackUntil(() => ram.isDead, "the ram's fall");
+
+        Until(() => FindNearby<DropData>().Any(), "the item");
+        Assert.True(Vector3.Distance(FindNearby<DropData>().First().coreData.position, ram.coreData.position) < 2);
+        Until(() => Scene.GetEntityData(ram.id) is null, "the removal of the ram");
+        Until(() => FindNearby<MonsterData>().Any(IsReplacement), "another ram");
+
+        bool IsReplacement(MonsterData other) => other.id > ram.id && Vector3.Distance(other.coreData.position, home) < 4;
+
+        void AttackUntil(Func<bool> condition, string what) => Until(() =>
         {
             Attack(hero, ram);
-            return isDone();
+            return condition();
         }, what);
     }
 
-    /// <summary>Where it becomes slow again and again, the simpler picture stays.</summary>
     [Fact]
-    public void What_slow_frames_have_left_out_comes_back_after_a_smooth_minute_twice()
+    public void After_a_minute_of_fast_frames_the_graphics_improve_again_but_only_twice()
     {
-        Enter();
-        PerformManager governor = GlobalContext.performManager;
-        for (int time = 1; time <= 3; time++)
+        const int MINUTE_AND_REACTION = 66;
+        const int FAST_FRAMES_PER_SECOND = 25;
+        EnterValley();
+        PerformManager performance = GlobalContext.performManager;
+        for (int round = 1; round <= 3; round++)
         {
-            int players = governor.GetMaxPlayer();
+            int maxPlayers = performance.GetMaxPlayer();
             Until(() =>
             {
-                Step(1, 0.1f);
-                return governor.GetQuality() == PerformManager.LOW && governor.GetMaxPlayer() < players;
-            }, "a simpler picture");
-            Step(66 * 25, 1 / 25f);
-            bool isBack = time <= 2;
-            Assert.Equal((isBack, isBack, isBack),
-                (governor.GetQuality() == PerformManager.MID, governor.GetMaxPlayer() == players, governor.CanShowPet()));
+                Step(1, SLOW_FRAME);
+                return performance.GetQuality() == PerformManager.LOW && performance.GetMaxPlayer() < maxPlayers;
+            }, "reduced graphics");
+
+            Step(MINUTE_AND_REACTION * FAST_FRAMES_PER_SECOND, 1f / FAST_FRAMES_PER_SECOND);
+
+            // The third time, the machine is considered too slow for good.
+            bool isImproved = round <= 2;
+            Assert.Equal(isImproved, performance.GetQuality() == PerformManager.MID);
+            Assert.Equal(isImproved, performance.GetMaxPlayer() == maxPlayers);
+            Assert.Equal(isImproved, performance.CanShowPet());
         }
     }
 
     [Fact]
-    public void What_the_player_has_switched_on_himself_stays_on_however_slow_it_is()
+    public void Slow_frames_dont_hide_what_the_player_has_switched_on()
     {
-        HeroEntity hero = Enter();
-        PerformManager governor = GlobalContext.performManager;
+        HeroEntity hero = EnterValley();
+        PerformManager performance = GlobalContext.performManager;
         Until(() =>
         {
-            Step(1, 0.1f);
-            return !governor.CanShowTittle();
-        }, "a picture without names");
-        // Only other players have lost theirs.
+            Step(1, SLOW_FRAME);
+            return !performance.CanShowTittle();
+        }, "the end of the names");
+        // Only other players have lost their names.
         Assert.True(SceneObject.Find($"HudCamera/{hero.id}/name")!.GetComponent<HudRenderer>()!.Enabled);
+
         HeroControl.RunScript("local settings = require('settings') settings.set('showNames', 0) settings.set('showNames', 1)");
         for (int second = 0; second < 60; second++)
         {
-            Step(10, 0.1f);
-            Assert.True(governor.CanShowTittle());
+            Step(10, SLOW_FRAME);
+            Assert.True(performance.CanShowTittle());
         }
-        Assert.Equal(PerformManager.LOW, governor.GetQuality());
+        Assert.Equal(PerformManager.LOW, performance.GetQuality());
 
+        // The next time, too.
         QuitAndRestart();
-        Enter();
-        governor = GlobalContext.performManager;
+        EnterValley();
+        performance = GlobalContext.performManager;
         Until(() =>
         {
-            Step(1, 0.1f);
-            Assert.True(governor.CanShowTittle());
-            return governor.GetQuality() == PerformManager.LOW;
-        }, "a simpler picture the next day");
+            Step(1, SLOW_FRAME);
+            Assert.True(performance.CanShowTittle());
+            return performance.GetQuality() == PerformManager.LOW;
+        }, "reduced graphics after the restart");
     }
 
-    /// <summary>While the window lies in the task bar.</summary>
     [Fact]
-    public void The_valley_waits_for_its_player_and_places_load_without_him()
+    public void A_minimised_game_pauses_except_while_it_loads_a_place()
     {
-        Enter();
+        EnterValley();
         Assert.False(App.RunInBackground);
+
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Until(() => App.RunInBackground, "the way to the hollow");
+
+        Until(() => App.RunInBackground, "the change of the place");
         WaitForPlace(HOLLOW);
         Until(() => !App.RunInBackground, "the hollow");
     }
 
     [Fact]
-    public void Who_comes_out_of_the_hollow_sees_how_bright_it_is()
+    public void Daylight_dazzles_a_hero_who_comes_out_of_the_hollow()
     {
-        Enter();
+        EnterValley();
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         WaitForPlace(HOLLOW);
+
         KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
         Until(() => CurrentPlace == VALLEY && SceneObject.Find("Curtain/sheet").OrNull()?.GetComponent<CanvasGroup>()!.Alpha < 1,
             "the valley");
+
+        // Normal daylight has a brightness of 1.
         Assert.InRange(EffectMgr.Current!.screenEffect!.GetImageEffectMaterial()!.GetFloat("_Brightness"), 1.5f, 1.6f);
     }
 
     [Fact]
-    public void Among_his_heroes_the_player_finds_the_one_chosen_with_whom_he_played_last()
+    public void The_hero_that_was_played_last_is_selected()
     {
         foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])
         {
-            ToHeroes(name);
+            OpenRoleWindow(name);
             HeroControl.RunScript($"require('heroes').select('{name}', 1)");
             KxLuaHelper.DoSchemeEnterGame();
             WaitForPlace(null);
             Step(5);
             QuitAndRestart();
         }
-        ToHeroes("somebody");
+
+        OpenRoleWindow("another name");
         HeroControl.RunScript("""
             local heroes = require("heroes")
             local all = heroes.getAll()
             assert(#all == 2 and all[2].name == "Robin" and heroes.findLastPlayed(all) == all[1])
             """);
 
-        void ToHeroes(string name)
+        void OpenRoleWindow(string role)
         {
             GlobalConstant.IS_NETWORK = false;
             StartGame();
-            LogIn(name);
+            LogIn(role);
             WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         }
     }
 
     [Fact]
-    public void Who_comes_again_another_day_is_who_and_where_he_was()
+    public void After_a_restart_the_hero_has_the_same_name_calling_and_position()
     {
-        HeroEntity hero = Enter(ARCHER);
-        Vector3 aim = hero.position + new Vector3(3, 0, 0);
-        hero.MoveToPoint(aim, false, false);
-        Until(() => hero.IsStateOn(State.RUN), "his way");
-        Until(() => hero.IsStateOn(State.STAND), "its end");
-        Vector3 last = hero.position;
+        HeroEntity hero = EnterValley(ARCHER);
+        Vector3 position = Walk(hero);
 
         QuitAndRestart();
-        hero = Enter(ARCHER);
-        Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
-        Until(() => SceneObject.Find("Windows/valley/own/name").OrNull()?.GetComponent<Text>()!.Value == "Wren", "his name");
+        hero = EnterValley(ARCHER);
+
+        Assert.True(Vector3.Distance(position, hero.position) < 0.1f, $"at {hero.position}, not {position}");
+        Until(() => SceneObject.Find("Windows/valley/own/name").OrNull()?.GetComponent<Text>()!.Value == "Wren", "the name");
         Assert.Equal(ARCHER, Own.coreData.configID);
     }
 
-    /// <summary>What lies on the disk some seconds later is all that a power cut leaves.</summary>
+    /// <summary>After a power cut, only those preferences are left that are on the disk.</summary>
     [Fact]
-    public void Who_is_killed_has_his_level_his_things_and_his_place()
+    public void Experience_items_and_position_are_on_the_disk_some_seconds_later()
     {
         const int HOOD = 7;
-        HeroEntity hero = Enter();
-        Vector3 aim = hero.position + new Vector3(3, 0, 0);
-        hero.MoveToPoint(aim, false, false);
+        const int EXPERIENCE = 1000;
+        HeroEntity hero = EnterValley();
         HeroControl.RunScript($"""
-            require("heroes").setExperience(1000)
+            require("heroes").setExperience({EXPERIENCE})
             require("offline.wardrobe").putOn({HOOD})
             """);
-        Until(() => hero.IsStateOn(State.RUN), "his way");
-        Until(() => hero.IsStateOn(State.STAND), "its end");
-        Vector3 last = hero.position;
+        Vector3 position = Walk(hero);
         string file = Path.Combine(App.PersistentPath, "prefs.json");
         Step(5 * 30);
-        Until(() => File.ReadAllText(file).Contains($"{last.X}", StringComparison.Ordinal), "his place on the disk");
-        string kept = File.ReadAllText(file);
+        Until(() => File.ReadAllText(file).Contains($"{position.X}", StringComparison.Ordinal), "the position on the disk");
+        string preferences = File.ReadAllText(file);
 
-        hero.UpdateToPoint(last - new Vector3(6, 0, 0));
+        // This later position is lost.
+        hero.UpdateToPoint(position - new Vector3(6, 0, 0));
         QuitAndRestart();
-        File.WriteAllText(file, kept);
-        hero = Enter();
-        Assert.True(Vector3.Distance(last, hero.position) < 0.1f, $"at {hero.position}, not {last}");
+        File.WriteAllText(file, preferences);
+        hero = EnterValley();
+
+        Assert.True(Vector3.Distance(position, hero.position) < 0.1f, $"at {hero.position}, not {position}");
         Assert.Contains(HOOD, Own.coreData.magicalList!);
-        HeroControl.RunScript("assert(require('heroes').getExperience() == 1000)");
+        HeroControl.RunScript($"assert(require('heroes').getExperience() == {EXPERIENCE})");
+    }
+
+    /// <summary>Walks three metres, and returns the position.</summary>
+    private Vector3 Walk(HeroEntity hero)
+    {
+        hero.MoveToPoint(hero.position + new Vector3(3, 0, 0), false, false);
+        Until(() => hero.IsStateOn(State.RUN), "the walk");
+        Until(() => hero.IsStateOn(State.STAND), "the end of the walk");
+        return hero.position;
     }
 
     [Fact]
     public void Items_that_an_update_has_removed_from_the_game_stay_saved_and_the_hero_wears_the_others()
     {
         const int REMOVED_ITEM = 999, HOOD = 7;
-        // Without items, a hero of the first level has a health of 1000. The hat adds 50.
-        const long HEALTH_WITH_HAT = 1050;
+        // Without items, a hero of the first level has a health of 1000.
+        const long HEALTH_WITH_HAT = 1000 + HAT_HEALTH;
         // The window with the heroes opens before the game, and shows this hero.
         Prefs.Set("heroes_alone", """[{ "name": "Wren", "prof": 1 }]""");
         // The hood was missing in the game when the hero put on the hat. The newer item stays on.
@@ -223,7 +253,7 @@ public sealed class SinglePlayerJourney : GameJourney
         Prefs.Set("had_alone_Wren", $"[{REMOVED_ITEM},{HOOD},{HAT}]");
         Prefs.Set("won_alone_Wren", $"[{REMOVED_ITEM},{SPEAR}]");
 
-        Enter();
+        EnterValley();
         Until(() => Own.coreData.magicalList?.SequenceEqual([HAT, SPEAR]) == true, "the known items");
 
         Assert.Equal(HEALTH_WITH_HAT, Own.coreProp.GetLongProp(PropDefine.hp));
@@ -232,12 +262,12 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     [Fact]
-    public void Arrows_reach_whom_an_archer_aims_at_and_bring_back_what_he_had_stolen()
+    public void An_archer_can_shoot_a_thief_and_gets_the_stolen_items_back()
     {
-        HeroEntity hero = Enter(ARCHER);
-        hero.UpdateToPoint(new(17, 3.6f, -4));
-        Nearest(WINDLING);
-        // The scripts hear where he is.
+        HeroEntity hero = EnterValley(ARCHER);
+        hero.UpdateToPoint(mRidge);
+        FindNearest(WINDLING);
+        // After some frames, the scripts know the hero's position.
         Step(5);
         HeroControl.RunScript("""
             local horn = 12
@@ -248,80 +278,85 @@ public sealed class SinglePlayerJourney : GameJourney
             end
             """);
         Step(5);
+
+        // A thief has only one sign, however many items it has stolen: a background with an icon. It stays when the window's size changes.
         HeroControl.RunScript("local events = require('events') assert(events.raise(events.RESIZED))");
-        // However much he has, a thief bears one sign: a tile with a picture on it. A window of another shape doesn't take it away.
-        Assert.All(FindNearby<MonsterData>().Where(beast => beast.coreData.configID == WINDLING), thief =>
+        Assert.All(FindNearby<MonsterData>().Where(monster => monster.coreData.configID == WINDLING), thief =>
         {
-            Transform above = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
-            Assert.Equal(2, Enumerable.Range(0, above.ChildCount).Count(i => above.GetChild(i).SceneObject.Name == "mark"));
+            Transform plate = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
+            Assert.Equal(2, Enumerable.Range(0, plate.ChildCount).Count(i => plate.GetChild(i).SceneObject.Name == "mark"));
         });
-        Until(() => HeroControl.IsGameVisible, "his view of them");
+
+        Until(() => HeroControl.IsGameVisible, "the game");
         Input.Simulate.Press(Key.D1, down: true);
-        // He may have chosen another one than the nearest.
-        Until(() => FindNearby<MonsterData>().Any(beast => beast.coreData.configID == WINDLING && beast.isDead), "a windling's fall");
+        Until(() => FindNearby<MonsterData>().Any(monster => monster.coreData.configID == WINDLING && monster.isDead),
+            "the fall of a windling");
         Input.Simulate.Press(Key.D1, down: false);
-        Until(() => MessageText.Contains("Drinking Horn") || Own.coreData.magicalList?.Contains(KITE) == true, "what it had");
+        Until(() => MessageText.Contains("Drinking Horn") || Own.coreData.magicalList?.Contains(KITE) == true, "a stolen item");
     }
 
+    /// <summary>Plays the story to its end. The steps have their names in the texts of the script "play.quest".</summary>
     [Fact]
-    public void There_is_always_something_worth_doing_until_nothing_makes_the_hero_stronger()
+    public void The_game_always_suggests_a_next_step_until_nothing_makes_the_hero_stronger()
     {
-        HeroEntity hero = Enter();
+        const long HEALTH_PER_LEVEL = 100;
+        HeroEntity hero = EnterValley();
         Vector3 home = hero.position;
-        Expect("rams");
-        hero.UpdateToPoint(new(17, 3.6f, -4));
-        Nearest(WINDLING);
+        WaitForSuggestion("rams");
+        hero.UpdateToPoint(mRidge);
+        FindNearest(WINDLING);
         HeroControl.RunScript("for _ = 1, 3 do require('offline.theft').trySteal({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
-        Expect("thief");
+        WaitForSuggestion("thief");
         HeroControl.RunScript("""
             for _, thief in pairs(require("entities").all) do
                 if thief.signHeight then require("offline.drops").dropItems(thief) end
             end
             """);
-        Expect("grow");
-        long life = Own.coreProp.GetLongProp(PropDefine.hpMax);
-        // As a buff does.
-        Own.coreProp.AddVar(PropDefine.hpMax, 200);
+        WaitForSuggestion("grow");
+
+        // Two levels and a hat add to the health, also while a buff has changed it.
+        const long BUFF_HEALTH = 200;
+        const long GAINED_HEALTH = 2 * HEALTH_PER_LEVEL + HAT_HEALTH;
+        long health = Own.coreProp.GetLongProp(PropDefine.hpMax);
+        Own.coreProp.AddVar(PropDefine.hpMax, BUFF_HEALTH);
         Step(10);
         HeroControl.RunScript(
             $"for _ = 1, 2 do require('offline.experience').gain({{ row = 23 }}) end require('offline.wardrobe').putOn({HAT})");
-        Expect("enter");
-        // Levels bring 100 each, and a hat 50.
-        Assert.Equal(life + 250, Own.coreProp.GetLongProp(PropDefine.hpMax));
-        Assert.InRange(Own.coreProp.GetLongProp(PropDefine.hp), life + 200 + 200, life + 250 + 200);
-        HeroControl.RunScript($"require('offline.wardrobe').putOn({SPEAR})");
-        Expect("show");
-        hero.UpdateToPoint(home);
-        NpcData? trader = null;
-        Until(() => (trader = FindNearby<NpcData>().FirstOrDefault()) is not null, "the trader");
-        // Of one who has been robbed again he doesn't hear it yet.
-        HeroControl.RunScript("require('server').raise('Stolen', { eid = 1, itemId = 12 })");
-        Expect("thief");
-        Talk();
-        HeroControl.RunScript("require('server').raise('Robbed', { eid = 1, itemId = 0 })");
-        Expect("show");
-        Talk();
-        // He has his feast before he reads what is left to do.
-        Until(() => SceneObject.Find("Windows/valley/place/name")!.GetComponent<Text>()!.Value == "Hero of the valley", "large letters");
-        Until(() => hero.IsStateOn(State.EMOJI), "his dance");
-        Until(() => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value.StartsWith("So ends the story") == true,
-            "the last words");
-        Expect("master", 10);
-        HeroControl.RunScript("for _ = 1, 25 do require('offline.experience').gain({ row = 23 }) end");
-        Expect("nothing");
+        WaitForSuggestion("enter");
+        Assert.Equal(health + GAINED_HEALTH, Own.coreProp.GetLongProp(PropDefine.hpMax));
+        Assert.InRange(Own.coreProp.GetLongProp(PropDefine.hp),
+            health + GAINED_HEALTH - HAT_HEALTH + BUFF_HEALTH, health + GAINED_HEALTH + BUFF_HEALTH);
 
-        void Talk()
+        HeroControl.RunScript($"require('offline.wardrobe').putOn({SPEAR})");
+        WaitForSuggestion("show");
+        hero.UpdateToPoint(home);
+        NpcData trader = FindTrader();
+        // While a thief has something of the hero's, the trader doesn't praise it yet.
+        HeroControl.RunScript("require('server').raise('Stolen', { eid = 1, itemId = 12 })");
+        WaitForSuggestion("thief");
+        TalkTo(trader);
+        HeroControl.RunScript("require('server').raise('Robbed', { eid = 1, itemId = 0 })");
+        WaitForSuggestion("show");
+        TalkTo(trader);
+
+        // The end of the story is celebrated, and then the game suggests what is left to do.
+        Until(() => SceneObject.Find("Windows/valley/place/name")!.GetComponent<Text>()!.Value == "Hero of the valley", "the title");
+        Until(() => hero.IsStateOn(State.EMOJI), "the dance");
+        Until(() => HintText?.StartsWith("So ends the story") == true, "the last words");
+        WaitForSuggestion("master", level: 10);
+        HeroControl.RunScript("for _ = 1, 25 do require('offline.experience').gain({ row = 23 }) end");
+        WaitForSuggestion("nothing");
+
+        void TalkTo(NpcData npc)
         {
-            HeroControl.RunScript($"require('play.task').approach(require('entities').all[{trader!.id}])");
-            Until(() => SceneObject.Find("Windows/talk") != null, "his words");
-            Step(30);
+            OpenTalk(npc);
             Input.Simulate.Press(Key.Escape, down: true);
             Step();
             Input.Simulate.Press(Key.Escape, down: false);
             Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
         }
 
-        void Expect(string step, int level = 3) => Until(() =>
+        void WaitForSuggestion(string step, int level = 3) => Until(() =>
         {
             HeroControl.RunScript($"""
                 local now, wanted = require('play.quest').getNext(), require('texts').quest['{step}']
@@ -332,147 +367,189 @@ public sealed class SinglePlayerJourney : GameJourney
         }, step);
     }
 
-    /// <summary>He has 3 metres a second more than 4.5. His blows are as heavy as they would be on the server.</summary>
     [Fact]
-    public void A_blessing_says_by_how_much_it_makes_the_hero_faster_and_none_makes_him_stronger()
+    public void Messages_about_buffs_say_what_they_change()
     {
-        const int TAILWIND = 101, WEIGHT = 102;
-        HeroEntity hero = Enter();
+        const int TAILWIND = 101, STONE_WEIGHT = 102;
+        // The attack of a hero of level 1, without the damage of the falling stone.
+        const int ATTACK = 92;
+        HeroEntity hero = EnterValley();
+
+        // The buff adds 3 metres per second to the usual 4.5.
         KxLuaWrapper.RoleBuff(hero.id, TAILWIND, true);
-        Until(() => MessageText.Contains("you run 67% faster"), "the news");
-        KxLuaWrapper.RoleBuff(hero.id, WEIGHT, true);
-        Until(() => MessageText.Contains("a stone falls"), "other news");
-        HeroControl.RunScript("assert(require('play.strength').getAttack() == 92)");
+        Until(() => MessageText.Contains("you run 67% faster"), "the message about the speed");
+        KxLuaWrapper.RoleBuff(hero.id, STONE_WEIGHT, true);
+        Until(() => MessageText.Contains("a stone falls"), "the message about the stone");
+
+        HeroControl.RunScript($"assert(require('play.strength').getAttack() == {ATTACK})");
     }
 
     [Fact]
-    public void Who_clicks_a_foe_while_his_charge_rests_charges_as_soon_as_he_can()
+    public void A_hero_in_the_shape_of_a_ram_charges_at_a_clicked_monster_as_soon_as_the_skill_is_ready()
     {
-        const int RAM = 103;
-        HeroEntity hero = Enter();
-        KxLuaWrapper.RoleBuff(hero.id, RAM, true);
-        Until(() => hero.IsStateOn(State.STAND) && HeroControl.CheckScript("require('play.blessings').getMonsterShape()"), "another shape");
-        FightData foe = Nearest(MOSSRAM);
-        for (int charge = 1; charge <= 2; charge++)
+        const int RAM_SHAPE = 103;
+        HeroEntity hero = EnterValley();
+        KxLuaWrapper.RoleBuff(hero.id, RAM_SHAPE, true);
+        Until(() => hero.IsStateOn(State.STAND) && HeroControl.CheckScript("require('play.blessings').getMonsterShape()"), "the shape");
+        FightData target = FindNearest(MOSSRAM);
+
+        // The second time, the skill isn't ready yet when the player clicks.
+        foreach (bool hasCooldown in (bool[])[false, true])
         {
-            hero.UpdateToPoint(foe.coreData.position + 1.2f * Vector3.UnitX);
+            hero.UpdateToPoint(target.coreData.position + 1.2f * Vector3.UnitX);
             Step();
             HeroControl.RunScript($"""
                 local entities, hero = require("entities"), require("play.hero")
-                assert((hero.getCooldown(hero.getSkill(1)) > 0) == {(charge == 2 ? "true" : "false")})
-                require("play.task").approach(entities.all[{foe.id}])
+                assert((hero.getCooldown(hero.getSkill(1)) > 0) == {(hasCooldown ? "true" : "false")})
+                require("play.task").approach(entities.all[{target.id}])
                 """);
-            Until(() => hero.IsStateOn(State.SKILL), "his charge");
-            Until(() => !hero.IsStateOn(State.SKILL), "its end");
+            Until(() => hero.IsStateOn(State.SKILL), "the charge");
+            Until(() => !hero.IsStateOn(State.SKILL), "the end of the charge");
         }
     }
 
     [Fact]
-    public void A_talk_ends_when_the_hero_goes_away()
+    public void A_talk_ends_when_the_hero_walks_away()
     {
-        HeroEntity hero = Enter();
+        HeroEntity hero = EnterValley();
         Vector3 start = hero.position;
-        NpcData? trader = null;
-        Until(() => (trader = FindNearby<NpcData>().FirstOrDefault()) is not null, "the trader");
-        void Talk()
-        {
-            HeroControl.RunScript($"require('play.task').approach(require('entities').all[{trader!.id}])");
-            Until(() => SceneObject.Find("Windows/talk") != null, "his words");
-            Step(30);
-        }
-        Talk();
-        Talk();
-        // His trade is to lend horses, and nobody else's.
+        NpcData trader = FindTrader();
+        OpenTalk(trader);
+        OpenTalk(trader);
+        // The trader lends horses, and a ram doesn't.
         HeroControl.RunScript($$"""
             local server = require('server')
-            server.request('lendHorse', { eid = {{Nearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
-            server.request('lendHorse', { eid = {{trader!.id}} }, function(reply) assert(reply.retcode == 0) end)
+            server.request('lendHorse', { eid = {{FindNearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
+            server.request('lendHorse', { eid = {{trader.id}} }, function(reply) assert(reply.retcode == 0) end)
             """);
-        // The valley's window, and only one talk.
+        // The window of the open game, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
-        hero.MoveToPoint(start, false, false);
-        Until(() => SceneObject.Find("Windows/talk") == null, "the end");
 
-        Talk();
+        hero.MoveToPoint(start, false, false);
+        Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
+
+        // By key, too.
+        OpenTalk(trader);
         Input.Simulate.Press(Key.W, down: true);
-        Until(() => SceneObject.Find("Windows/talk") == null, "the end by key");
-        Until(() => hero.IsStateOn(State.RUN), "his way");
+        Until(() => SceneObject.Find("Windows/talk") == null, "the end of the next talk");
+        Until(() => hero.IsStateOn(State.RUN), "the walk");
         Input.Simulate.Press(Key.W, down: false);
     }
 
     [Fact]
-    public void Who_goes_elsewhere_while_he_bends_down_stands_there_and_the_flower_is_forgotten()
+    public void A_change_of_place_ends_the_picking_of_a_flower()
     {
-        HeroEntity hero = Enter();
+        HeroEntity hero = EnterValley();
+        // Only a hurt hero picks flowers.
         Own.coreProp.SetProp(PropDefine.hp, 500L);
         PlantData? flower = null;
-        Until(() => (flower = FindNearby<PlantData>().FirstOrDefault()) is not null, "a flower");
+        Until(() =>
+        {
+            flower = FindNearby<PlantData>().FirstOrDefault();
+            return flower is not null;
+        }, "a flower");
         KxLuaWrapper.RolePosition(hero.id, flower!.coreData.position.X + 1, flower.coreData.position.Y, flower.coreData.position.Z);
         Step(5);
         HeroControl.RunScript($"require('play.items').take(require('entities').all[{flower.id}])");
-        Until(() => hero.IsStateOn(State.COLLECT), "his reach for it");
+        Until(() => hero.IsStateOn(State.COLLECT), "the picking");
+
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
         Step(60);
+
         Assert.True(Scene.GetObjectById<HeroEntity>(Own.id)!.IsStateOn(State.STAND));
     }
 
     [Fact]
-    public void Who_has_fallen_gets_up_at_the_shrine()
+    public void A_hero_whose_key_is_held_walks_on_after_a_stun()
     {
-        HeroEntity hero = Enter();
-        // Whoever keeps a key down through a stun walks on after it.
+        HeroEntity hero = EnterValley();
         Input.Simulate.Press(Key.S, down: true);
-        Until(() => hero.IsStateOn(State.RUN), "his way");
+        Until(() => hero.IsStateOn(State.RUN), "the walk");
         KxLuaWrapper.RoleBuff(hero.id, STUNNED, true);
-        Until(() => hero.IsStateOn(State.STUN), "a stun");
-        Until(() => hero.IsStateOn(State.RUN), "his way after it");
+        Until(() => hero.IsStateOn(State.STUN), "the stun");
+        Until(() => hero.IsStateOn(State.RUN), "the walk after the stun");
         Input.Simulate.Press(Key.S, down: false);
+    }
 
-        // A blow that would kill him is told of before it lands. This one misses.
-        Own.dieHandler.killerID = Nearest(MOSSRAM).id;
+    [Fact]
+    public void A_defeated_hero_gets_up_at_the_shrine()
+    {
+        HeroEntity hero = EnterValley();
+        // The client learns about a deadly hit before it lands. This one misses.
+        Own.dieHandler.killerID = FindNearest(MOSSRAM).id;
         Step(90);
         Assert.False(IsShown("valley/defeat"));
-        Assert.Equal(1, LifeOf(Own));
+        Assert.Equal(1, GetHealthShare(Own));
         Own.dieHandler.ClearKiller();
 
         Own.coreProp.SetProp(PropDefine.hp, 0);
-        Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "his shade");
+        Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "the shade");
+        // The player still holds the key for attacks, which doesn't make the hero get up.
         Input.Simulate.Press(Key.D1, down: true);
-        Until(() => IsShown("valley/defeat/getUp"), "the way back");
+        Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
         Input.Simulate.Press(Key.D1, down: false);
         Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
         Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
-        Vector3 shrine = new(-9, 0.6f, 19);
-        SceneHelper.CreateEntity(EntityType.Npc, TRADER, shrine, null, false, "");
+
+        SceneHelper.CreateEntity(EntityType.Npc, TRADER, mShrine, null, false, "");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Step(3);
         Assert.False(IsShown("valley/defeat"));
-        // Whoever is in a hurry presses once more, and doesn't mean to talk.
+        // An impatient player also presses the key to get up. It must not open the talk with the trader who stands there.
         Press(Key.E);
-        Until(() => LifeOf(Own) == 1 && hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) < 2.5f, "his new life");
-        Until(() => hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, shrine) > 1, "room beside who stands there");
+        Until(() => GetHealthShare(Own) == 1 && hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, mShrine) < 2.5f,
+            "the hero at the shrine");
+        Until(() => hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, mShrine) > 1, "room beside the trader");
         Assert.False(IsShown("talk"));
     }
 
-    private HeroEntity Enter(int calling = 1)
+    private HeroEntity EnterValley(int calling = 1)
     {
         GlobalConstant.IS_NETWORK = false;
         StartGame();
         LogInAndEnter(calling: calling);
         HeroEntity? hero = null;
-        Until(() => (hero = Scene.GetObjectById<HeroEntity>(Own.id)) is not null, "the hero");
+        Until(() =>
+        {
+            hero = Scene.GetObjectById<HeroEntity>(Own.id);
+            return hero is not null;
+        }, "the hero");
         return hero!;
     }
 
-    private static float LifeOf(FightData fighter) =>
+    private NpcData FindTrader()
+    {
+        NpcData? trader = null;
+        Until(() =>
+        {
+            trader = FindNearby<NpcData>().FirstOrDefault();
+            return trader is not null;
+        }, "the trader");
+        return trader!;
+    }
+
+    /// <summary>Sends the hero to an NPC, and waits for the talk.</summary>
+    private void OpenTalk(NpcData npc)
+    {
+        HeroControl.RunScript($"require('play.task').approach(require('entities').all[{npc.id}])");
+        Until(() => SceneObject.Find("Windows/talk") != null, "the talk");
+        Step(30);
+    }
+
+    private static float GetHealthShare(FightData fighter) =>
         (float)fighter.propertyData.GetLongProp(PropDefine.hp) / fighter.propertyData.GetLongProp(PropDefine.hpMax);
 
-    private FightData Nearest(int kind)
+    /// <summary>Waits until a monster of a kind is near, and returns the nearest one.</summary>
+    private FightData FindNearest(int kind)
     {
-        FightData? found = null;
-        Until(() => (found = FindNearby<FightData>().Where(data => data.coreData.configID == kind)
-            .MinBy(data => Vector3.Distance(data.coreData.position, Own.coreData.position))) is not null, "a beast");
-        return found!;
+        FightData? nearest = null;
+        Until(() =>
+        {
+            nearest = FindNearby<FightData>().Where(data => data.coreData.configID == kind)
+                .MinBy(data => Vector3.Distance(data.coreData.position, Own.coreData.position));
+            return nearest is not null;
+        }, "a monster");
+        return nearest!;
     }
 }

@@ -2,66 +2,72 @@ using Engine;
 
 namespace Kestrun.Journeys;
 
-/// <summary>How a player who plays alone comes into the game, and back.</summary>
+/// <summary>How a single-player game begins, ends and begins again.</summary>
 public sealed class SinglePlayerSessionJourney : GameJourney
 {
     public SinglePlayerSessionJourney() => GlobalConstant.IS_NETWORK = false;
 
-    /// <summary>As by a window that still stands while the scene changes.</summary>
+    /// <summary>A window can still send the request to enter the game while the scene already changes to the login.</summary>
     [Theory]
     [InlineData(GlobalConstant.SCENE_LOGIN)]
     [InlineData(GlobalConstant.SCENE_LEVEL_CREATE)]
     [InlineData("the game")]
-    public void Who_asks_for_the_game_on_his_way_out_of_it_finds_the_login(string place)
+    public void A_request_to_enter_the_game_during_a_logout_is_ignored(string start)
     {
         StartGame();
-        for (int frames = 0; frames <= 24; frames += 3)
+        for (int framesAfterLogout = 0; framesAfterLogout <= 24; framesAfterLogout += 3)
         {
-            if (place != GlobalConstant.SCENE_LOGIN)
+            if (start != GlobalConstant.SCENE_LOGIN)
             {
                 LogIn();
                 WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
             }
-            if (place == "the game")
+            if (start == "the game")
             {
                 KxLuaHelper.DoSchemeEnterGame();
                 WaitForPlace(null);
             }
+
             KxLuaHelper.Relogin();
-            Step(frames);
+            Step(framesAfterLogout);
             KxLuaHelper.DoSchemeEnterGame();
+
             Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && !GlobalContext.chainNodeMgr.activeNodes.Any(),
-                $"the login {frames} frames later");
+                $"the login {framesAfterLogout} frames later");
         }
         LogInAndEnter();
     }
 
     [Fact]
-    public void Who_asks_for_a_place_that_there_isnt_begins_the_next_time_where_he_was()
+    public void After_a_change_to_a_missing_place_the_next_game_begins_in_the_last_place()
     {
-        const int NOWHERE = 12;
+        const int MISSING_PLACE = 12;
         StartGame();
         LogInAndEnter();
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
-        KxLuaHelper.DoSchemeChangeScene(NOWHERE, 0, 0, 0, 0);
+
+        KxLuaHelper.DoSchemeChangeScene(MISSING_PLACE, 0, 0, 0, 0);
         Step(5);
         QuitAndRestart();
         StartGame();
         LogInAndEnter();
+
         Assert.Equal(HOLLOW, CurrentPlace);
     }
 
     [Fact]
-    public void Who_switches_the_network_on_has_it_from_the_next_login_on()
+    public void The_network_setting_takes_effect_with_the_next_login()
     {
-        const int NETWORK = 1;
+        const int NETWORK_SETTING = 1;
         StartGame();
         LogInAndEnter();
-        KxLuaWrapper.UpdateSetting(NETWORK, 1);
-        // What has begun alone goes on so.
+        KxLuaWrapper.UpdateSetting(NETWORK_SETTING, 1);
+
+        // This session is still a single-player one.
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
+
         KxLuaHelper.Relogin();
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);

@@ -5,18 +5,21 @@ using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Journeys;
 
+/// <summary>What the player reads when the game can't start, and how it goes on.</summary>
 public sealed class StartProblemsJourney : GameJourney
 {
     [Fact]
-    public void A_data_folder_that_cant_be_written_is_named_until_the_player_has_seen_to_it()
+    public void The_game_names_a_data_folder_that_it_cant_write_until_the_player_has_repaired_it()
     {
         ExpectErrors("Could not find a part of the path", "can't save anything");
         string folder = Path.GetDirectoryName(App.PersistentPath)!;
-        File.WriteAllText(folder, "in its place");
+        File.WriteAllText(folder, "a file in place of the folder");
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains(folder, WaitForQuestion());
+
         Press(Key.Enter);
         Assert.Contains(folder, WaitForQuestion());
+
         File.Delete(folder);
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
@@ -40,30 +43,34 @@ public sealed class StartProblemsJourney : GameJourney
         Assert.Equal(1, Prefs.GetInt("some setting"));
     }
 
-    /// <summary>Other users may own some of it, and somebody's home has many folders.</summary>
+    /// <summary>The data folder can be in a home folder, which holds many other folders, also of other users.</summary>
     [Fact]
-    public void What_else_lies_in_the_data_folder_is_left_alone()
+    public void The_game_changes_only_its_own_part_of_the_data_folder()
     {
         string other = Path.Combine(Path.GetDirectoryName(App.PersistentPath)!, "other");
         Directory.CreateDirectory(other);
         Directory.SetLastWriteTimeUtc(other, DateTime.UnixEpoch);
+
         Assert.True(Desktop.FirstScene.Open());
         WaitForScene(GlobalConstant.SCENE_LOGIN);
+
         Assert.Equal(DateTime.UnixEpoch, Directory.GetLastWriteTimeUtc(other));
-        // Its own it closes to other users: they could learn the account's name.
+        // Other users can't read the game's own files, which contain the name of the account.
         if (!OperatingSystem.IsWindows())
             Assert.False(File.GetUnixFileMode(App.PersistentPath).HasFlag(UnixFileMode.OtherRead));
     }
 
     [Fact]
-    public void Without_its_list_of_files_the_game_asks_to_be_installed_again()
+    public void Without_its_list_of_files_the_game_asks_the_player_to_install_it_again()
     {
         ExpectErrors("can't be");
         string files = Path.Combine(App.PackagePath, "Windows");
         Directory.Delete(files);
         CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
         File.WriteAllText(Path.Combine(files, "version.txt"), "");
+
         Assert.True(Desktop.FirstScene.Open());
+
         Assert.Matches("version.txt(.|\n)*install the game again", WaitForQuestion());
     }
 
@@ -113,48 +120,54 @@ public sealed class StartProblemsJourney : GameJourney
     [InlineData("static/server")]
     [InlineData("static/notice")]
     [InlineData("static/server", WebFaultKind.WrongPage)]
-    public void What_the_server_doesnt_give_is_asked_for_again_when_the_player_says_so(
-        string file, WebFaultKind trouble = WebFaultKind.ErrorCode)
+    public void A_file_that_the_web_server_doesnt_deliver_is_requested_again_when_the_player_confirms(
+        string file, WebFaultKind fault = WebFaultKind.ErrorCode)
     {
         ExpectErrors("can't be fetched", "get serverList error");
-        Web.Faults.Add(new WebFault(trouble, file));
+        Web.Faults.Add(new WebFault(fault, file));
         Assert.True(Desktop.FirstScene.Open());
-        for (int i = 0; i < 2; i++)
+
+        foreach (bool isRepaired in (bool[])[false, true])
         {
             Assert.Contains("Please check your connection.", WaitForQuestion());
-            SceneObject again = SceneObject.Find("sureBtn")!;
-            if (i == 1)
+            SceneObject confirmButton = SceneObject.Find("sureBtn")!;
+            if (isRepaired)
                 Web.Faults.Clear();
-            Click(again);
-            Until(() => again == null, "the end of the question");
+            Click(confirmButton);
+            Until(() => confirmButton == null, "the end of the question");
         }
         WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
     [Fact]
-    public void What_the_last_login_has_waited_for_in_vain_doesnt_count_for_this_one()
+    public void A_request_of_the_last_login_that_fails_late_doesnt_change_the_new_login()
     {
         ExpectErrors("can't be fetched");
         Web.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
         Assert.True(Desktop.FirstScene.Open());
-        Until(() => Asked() == 1, "the question of the last login");
+        Until(() => CountListRequests() == 1, "the request of the last login");
+
         Web.Faults.Clear();
         GlobalContext.appMgr.Relogin(false);
-        Until(() => Asked() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the list");
+        Until(() => CountListRequests() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the server list");
+
+        // The first login tries again now, and fails for good.
         Web.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "static/server"));
         Until(() => Errors.Count(error => error.Contains("can't be fetched")) == 2, "the end of the last login's tries");
         Assert.True(GlobalContext.appMgr.isGetServerListSuccess);
 
-        static int Asked() => Web.RequestedPaths.Count(path => path.Contains("static/server", StringComparison.Ordinal));
+        static int CountListRequests() => Web.RequestedPaths.Count(path => path.Contains("static/server", StringComparison.Ordinal));
     }
 
     [Fact]
-    public void A_server_that_keeps_silent_is_named_and_the_player_can_leave()
+    public void The_game_names_a_server_that_doesnt_answer_and_the_player_can_quit()
     {
         Web.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/md5"));
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains(new Uri(Web.Address).Authority, WaitForQuestion());
+
         Press(Key.Escape);
+
         Assert.True(App.IsQuitting);
     }
 
@@ -166,39 +179,51 @@ public sealed class StartProblemsJourney : GameJourney
     [InlineData("""{ "cdn": "file://elsewhere/share" }""")]
     [InlineData("""{ "cdn": "http://127.0.0.1:1/", "custom": "file://elsewhere/share" }""")]
     [InlineData("""{ "cdn": "http://127.0.0.1:1/", "custom": "\\\\elsewhere\\share" }""")]
-    public void Server_information_that_cant_be_used_is_said_on_the_screen(string text)
+    public void Invalid_version_information_from_the_server_is_reported_on_the_screen(string versionInfo)
     {
         ExpectErrors("can't be read");
-        Web.VersionInfoOverride = text;
+        Web.VersionInfoOverride = versionInfo;
+
         Assert.True(Desktop.FirstScene.Open());
+
         Until(() => SceneObject.Find("txt_tips").OrNull() is { } tips &&
             tips.GetComponent<Text>()!.Value.Contains("Error: "), "the error");
     }
 
+    /// <summary>Some stores don't allow a game that downloads new versions by itself, and review it before they publish it.</summary>
     [Fact]
-    public void While_a_store_reviews_the_game_nothing_looks_like_an_update()
+    public void During_the_review_of_a_store_the_game_shows_no_progress_of_an_update()
     {
         ExpectErrors("Checking the MD5");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "other": { "auditSpecial": { "channel": ["{{CHANNEL}}"] } } }""";
-        int frames = 0;
+        int reviewFrames = 0;
+
         StartGame(() =>
         {
-            if (GlobalContext.isAuditMode && SceneObject.Find("txt_tips").OrNull() is { ActiveInHierarchy: true } && frames++ > 0)
+            bool isReview = GlobalContext.isAuditMode && SceneObject.Find("txt_tips").OrNull() is { ActiveInHierarchy: true };
+            if (!isReview)
+                return;
+            reviewFrames++;
+            // The progress bar disappears with the next frame.
+            if (reviewFrames > 1)
                 Assert.False(SceneObject.Find("sl_progress")!.ActiveInHierarchy);
         });
-        Assert.True(frames > 1);
+
+        Assert.True(reviewFrames > 1);
     }
 
     [Fact]
-    public void An_application_that_is_too_old_stays_said_when_the_server_list_comes_in()
+    public void The_message_about_a_new_version_of_the_program_stays_when_the_server_list_arrives()
     {
-        // The list's checksum isn't known.
+        // The version information contains no checksum of the server list.
         ExpectErrors("Checking the MD5");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
+
         Until(() => GlobalContext.appMgr.OrNull()?.isGetServerListSuccess == true &&
             GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadApp"), "the server list");
         Step(10);
+
         Assert.Equal(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION), GlobalContext.progressInfo.error);
     }
 }
