@@ -7,17 +7,18 @@ using Kestrun.Game;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// The whole fight with the Old Cairn, by keys and at full life: whoever only strikes is beaten, and who leaves the
-/// places where the ground glows red wins.
+/// The fight with the Old Cairn, a huge monster in the hollow. A squire helps the hero there. Who only attacks is defeated, and who leaves
+/// the red areas on the ground wins.
 /// </summary>
 public sealed class CairnJourney : GameJourney
 {
-    /// <summary>Rows of what can be worn.</summary>
+    /// <summary>What a hero can wear. The spear is left behind by the Old Cairn, and the lantern belongs to the hollow.</summary>
     private const int SPEAR = 2, LANTERN = 9;
-    /// <summary>What heals, in "goods_type".</summary>
-    private const int HORN = 12;
-    /// <summary>Frames in which the player sees that a story is told, and within which a press ends it then.</summary>
-    private const int SEEING = 40, SOON = 15;
+    /// <summary>Frames after which the player has noticed what is on the screen.</summary>
+    private const int PLAYER_REACTION = 40;
+    /// <summary>Frames after which a key press has had its effect.</summary>
+    private const int KEY_REACTION = 15;
+    private const string ADVICE_FOR_BEGINNERS = "Too strong for a beginner";
 
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Data => Scene.GetHeroData()!;
@@ -26,90 +27,113 @@ public sealed class CairnJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Who_stands_still_is_beaten_and_who_steps_aside_wins(bool isOnline)
+    public void A_player_who_only_attacks_loses_and_one_who_avoids_the_red_areas_wins(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
         LogInAndEnter();
-        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the valley");
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        HearSquire("Too strong for a beginner");
-        // Nothing that comes next waits until he has read that.
-        Until(() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
-        Assert.Contains("Too strong for a beginner", Hint);
-        Until(() => Hint.Length == 0, "the end of her words");
-        Press(Key.E);
-        HearSquire("Too strong for a beginner");
-        Until(() => MessageText.Contains("The gate you came through leads out"), "where the way out is");
+        WaitForHero();
+        EnterHollow();
+        ReadAdvice();
 
         Fight(isCareful: false);
         Assert.True(Data.isDead);
-        Until(() => IsShown("valley/defeat/getUp"), "the way back");
-        Assert.True(Data.IsSoulState());
-        HeroControl.RunScript("""require("play.camera").turn(400, 0)""");
-        // His squire stands where he gets up, and it is she who makes room.
-        Vector3 entrance = Scene.GetRevivePos();
-        BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
-        squire.UpdateToPoint(entrance);
-        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
-        Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
-        Until(() => Vector3.Distance(squire.position, Hero.position) > 1, "room beside him");
-        Assert.True(Vector3.Distance(entrance, Hero.position) < 0.1f, $"He had to go to {Hero.position}.");
-        // He sees the chamber again, and the player his back.
-        Assert.True(Flat(Camera.Main!.Transform.Forward).Y < -0.9f);
-        Assert.True(Flat(Hero.transform!.Forward).Y < -0.9f);
-        HearSquire("come back at level 3");
+        GetUpAtEntrance();
 
         Fight(isCareful: true);
         Assert.False(Data.isDead);
-        // One looks on to its end, the other goes on.
+        // Online, the player skips the story about the end of the fight. In single-player it plays to its end.
         if (isOnline)
-        {
-            Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
-            // Whoever plays the hero has no name that could be written anew.
-            HeroControl.RunScript("require('events').raise(require('events').RESIZED)");
-            // That was still meant for the fight.
-            Press(Key.Escape);
-            Until(() => Level == "2", "what he has won, whatever comes next");
-            Step(SEEING);
-            // Who still strikes sees it all the same.
-            Click(SceneObject.Find("Windows/story/all")!);
-            Step(SOON);
-            Assert.True(IsShown("story"));
-            Click(SceneObject.Find("Windows/story/skip")!);
-            Step(SOON);
-            Assert.False(IsShown("story"));
-        }
+            SkipStory();
+        CheckHollowAfterVictory();
+        TakeLoot();
+        HealByItem();
+
+        WalkThroughGate(-10, 14, VALLEY);
+        TalkToOdo();
+    }
+
+    /// <summary>The squire's advice stays until the player has read it. The player can also hear it again by the key E.</summary>
+    private void ReadAdvice()
+    {
+        WaitForHint(ADVICE_FOR_BEGINNERS);
+        Until(() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the place's name");
+        Assert.Contains(ADVICE_FOR_BEGINNERS, HintText);
+        Until(() => string.IsNullOrEmpty(HintText), "the end of the advice");
+        Press(Key.E);
+        WaitForHint(ADVICE_FOR_BEGINNERS);
+        Until(() => MessageText.Contains("The gate you came through leads out"), "where the way out is");
+    }
+
+    /// <summary>A defeated hero gets up at the entrance. If the squire stands there, it makes room.</summary>
+    private void GetUpAtEntrance()
+    {
+        Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
+        Assert.True(Data.IsSoulState());
+        HeroControl.RunScript("""require("play.camera").turn(400, 0)""");
+        Vector3 entrance = Scene.GetRevivePos();
+        BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
+        squire.UpdateToPoint(entrance);
+
+        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+        Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "the living hero");
+        Until(() => Vector3.Distance(squire.position, Hero.position) > 1, "room beside the squire");
+        Assert.True(Vector3.Distance(entrance, Hero.position) < 0.1f, $"The hero had to go to {Hero.position}.");
+
+        // The hero and the camera look into the chamber again, to the south.
+        Assert.True(GetGroundDirection(Camera.Main!.Transform.Forward).Y < -0.9f);
+        Assert.True(GetGroundDirection(Hero.transform!.Forward).Y < -0.9f);
+        WaitForHint("come back at level 3");
+    }
+
+    private void SkipStory()
+    {
+        Until(() => SceneObject.Find("Windows/story")!.GetComponent<CanvasGroup>()!.Alpha == 1, "the story");
+        // A change of the window's size must not fail on the hero of the story, which has no name.
+        HeroControl.RunScript("require('events').raise(require('events').RESIZED)");
+        // A key that the player pressed for the fight doesn't skip the story.
+        Press(Key.Escape);
+        Until(() => Level == "2", "the new level");
+
+        // A click into the picture doesn't skip it, either. Only the button does.
+        Step(PLAYER_REACTION);
+        Click(SceneObject.Find("Windows/story/all")!);
+        Step(KEY_REACTION);
+        Assert.True(IsShown("story"));
+        Click(SceneObject.Find("Windows/story/skip")!);
+        Step(KEY_REACTION);
+        Assert.False(IsShown("story"));
+    }
+
+    private void CheckHollowAfterVictory()
+    {
         Until(() => !IsShown("story"), "the end of the story");
         Until(() => CanLeave, "the way out");
         Assert.True(Hero.isActive);
         Assert.Equal(1, Time.Scale);
-        Until(() => Level == "2", "his new level");
-        // Its stones are solid, and nobody stands in them.
+        Until(() => Level == "2", "the new level");
+
+        // The Old Cairn's stones lie there. Nobody can walk through them or stand inside them.
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, 0, 0, -8));
         foreach (long id in FindNearby<FightData>().Where(IsSquire).Select(data => data.id).Append(Hero.id))
         {
-            Vector3 place = Scene.GetObjectById<BaseEntity>(id)!.position;
-            Assert.True(KxLuaWrapper.RoleCanReach(Hero.id, place.X, 0, place.Z), $"{id} stands in them, at {place}.");
+            Vector3 position = Scene.GetObjectById<BaseEntity>(id)!.position;
+            Assert.True(KxLuaWrapper.RoleCanReach(Hero.id, position.X, 0, position.Z), $"{id} stands inside the stones, at {position}.");
         }
-        TakeLoot();
-        BeHealed();
-        GoTo(-10, 14, VALLEY);
-        BePraised();
     }
 
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void Who_leaves_while_it_falls_has_won_and_finds_all_as_it_was(bool isOnline)
+    public void A_player_who_leaves_while_the_Old_Cairn_falls_has_won(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        WakeIt();
+        EnterHollowFromStart();
+        WakeCairn();
         FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        // The story begins in slow motion.
         Until(() => Time.Scale < 1, "the story");
+
         if (isOnline)
         {
             LoseConnectionAndReturn();
@@ -123,59 +147,63 @@ public sealed class CairnJourney : GameJourney
             Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
             Assert.Contains(SPEAR, Data.coreData.magicalList!);
         }
-        Until(() => HeroControl.IsGameVisible && Hero is { isActive: true }, "the hero");
-        Step(SOON);
+
+        WaitForHero();
+        Step(KEY_REACTION);
         Assert.False(IsShown("story") || Data.IsHideState());
         Assert.Equal(1, Time.Scale);
-        Vector3 place = Hero.position;
-        Input.Simulate.Press(Key.W, down: true);
-        Until(() => Vector3.Distance(place, Hero.position) > 1, "his way");
-        Input.Simulate.Press(Key.W, down: false);
+        AssertCanWalk();
     }
 
-    /// <summary>Its last blow may still meet him.</summary>
+    /// <summary>The last attack of the Old Cairn can still hit the hero.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void Who_falls_with_it_gets_up_as_the_winner(bool isLater)
+    public void A_hero_that_falls_together_with_the_Old_Cairn_has_won(bool fallsDuringStory)
     {
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        WakeIt();
+        EnterHollowFromStart();
+        WakeCairn();
         FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
-        if (isLater)
+        if (fallsDuringStory)
         {
             Until(() => IsShown("story"), "the story");
-            Step(SEEING);
+            Step(PLAYER_REACTION);
         }
         Data.coreProp.SetProp(PropDefine.hp, 0L);
+
         Until(() => IsShown("story"), "the story");
-        Until(() => !IsShown("story") && IsShown("valley/defeat/getUp"), "the way back");
+        Until(() => !IsShown("story") && IsShown("valley/defeat/getUp"), "the button to get up");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
-        Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "his new life");
+        Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "the living hero");
+
         Assert.False(IsShown("valley/guardian"));
         HeroControl.RunScript("""
             local entities = require("entities")
             for _, entity in pairs(entities.all) do
                 if entity.kind == entities.DROP then return end
             end
-            error("It has left nothing.")
+            error("The Old Cairn has left no item behind.")
             """);
-        Vector3 place = Hero.position;
+        AssertCanWalk();
+    }
+
+    private void AssertCanWalk()
+    {
+        Vector3 start = Hero.position;
         Input.Simulate.Press(Key.W, down: true);
-        Until(() => Vector3.Distance(place, Hero.position) > 1, "his way");
+        Until(() => Vector3.Distance(start, Hero.position) > 1, "the hero to walk");
         Input.Simulate.Press(Key.W, down: false);
     }
 
-    /// <summary>As everywhere else.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_blow_ends_his_ride_there_and_his_kestrel_helps_him(bool isOnline)
+    public void In_the_hollow_an_attack_ends_the_ride_and_the_kestrel_helps_as_everywhere(bool isOnline)
     {
-        const int PONY = 4, SHOWS_HIM = 102;
+        const int PONY = 4;
+        // The feature that a hero gets for its skills.
+        const int SKILL_FEATURE = 102;
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
         LogInAndEnter();
@@ -183,107 +211,124 @@ public sealed class CairnJourney : GameJourney
             ChangeServerWorld(world => world.PlayerHeroes.Single().Wear(PONY));
         else
             HeroControl.RunScript($"require('offline.wardrobe').putOn({PONY})");
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        // Nor does a skill lack what it brings along.
-        Assert.Contains(SHOWS_HIM, Data.featureData.GetFeatureList());
-        Ride(true);
-        // The key would lead him to the Old Cairn.
-        HeroControl.RunScript("require('play.hero').useSkill(1)");
-        Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of a blow");
-        Ride(true);
-        Ride(false);
-        WakeIt();
-        BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(FindNearby<PetData>().Single().id)!;
-        MonsterData giant = FindNearby<MonsterData>().Single();
-        Until(() =>
-        {
-            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
-            Attack(Hero, giant);
-            return kestrel.IsStateOn(State.SKILL);
-        }, "its dive");
+        EnterHollow();
+        Assert.Contains(SKILL_FEATURE, Data.featureData.GetFeatureList());
 
-        void Ride(bool wants)
+        ToggleRide(isRiding: true);
+        // The skill's key would lead the hero to the Old Cairn.
+        HeroControl.RunScript("require('play.hero').useSkill(1)");
+        Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of the attack");
+        ToggleRide(isRiding: true);
+        ToggleRide(isRiding: false);
+
+        WakeCairn();
+        BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(FindNearby<PetData>().Single().id)!;
+        MonsterData cairn = FindNearby<MonsterData>().Single();
+        UntilUnhurt(() =>
+        {
+            Attack(Hero, cairn);
+            return kestrel.IsStateOn(State.SKILL);
+        }, "the kestrel's attack");
+
+        void ToggleRide(bool isRiding)
         {
             Press(Key.R);
-            Until(() => Data.isRide == wants && Hero.IsStateOn(State.STAND), wants ? "his horse" : "his own feet");
+            Until(() => Data.isRide == isRiding && Hero.IsStateOn(State.STAND), isRiding ? "the horse" : "the hero on foot");
         }
     }
 
     [Fact]
-    public void The_squire_does_not_stand_before_the_hero()
+    public void The_squire_doesnt_stay_between_the_hero_and_the_camera()
     {
-        // She may have to leave a red light at the same time.
-        const int LONG = 100, GOING = 45;
+        const float DISTANCE = 1.8f;
+        const int FIGHT_FRAMES = 100;
+        // The squire may first have to leave a red area, which takes this number of frames.
+        const int MAX_HIDDEN_FRAMES = 45;
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
+        EnterHollowFromStart();
         BaseEntity? squire = null;
-        Until(() => (squire = FindNearby<PlayerData>().Where(data => !Scene.IsHero(data.id))
-            .Select(data => Scene.GetObjectById<BaseEntity>(data.id)).FirstOrDefault()) is { isActive: true }, "the squire");
-        foreach (int way in (int[])[0, 90, 180, 270])
+        Until(() =>
         {
-            HeroControl.TurnCamera(way);
-            Step(SEEING);
-            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
-            squire!.UpdateToPoint(Hero.position + 1.8f * new Vector3(back.X, 0, back.Y));
-            Step(SEEING);
-            Until(() => squire.IsStateOn(State.STAND) && !IsBefore(), $"a free view at {way} degrees");
+            squire = FindNearby<PlayerData>().Where(data => !Scene.IsHero(data.id))
+                .Select(data => Scene.GetObjectById<BaseEntity>(data.id)).FirstOrDefault();
+            return squire is { isActive: true };
+        }, "the squire");
+
+        foreach (int cameraDirection in (int[])[0, 90, 180, 270])
+        {
+            HeroControl.TurnCamera(cameraDirection);
+            Step(PLAYER_REACTION);
+            PutSquireBeforeHero();
+            Step(PLAYER_REACTION);
+            Until(() => squire!.IsStateOn(State.STAND) && !IsHidingHero(), $"a free view at {cameraDirection} degrees");
         }
 
-        // Nor in the fight, from where she rests and from where she strikes.
+        // In the fight, too.
         HeroControl.TurnCamera(180);
-        WakeIt();
-        Until(() => squire!.IsStateOn(State.SKILL), "her first blow");
-        foreach (int way in (int[])[0, 90, 180, 270])
+        WakeCairn();
+        Until(() => squire!.IsStateOn(State.SKILL), "the squire's first attack");
+        foreach (int cameraDirection in (int[])[0, 90, 180, 270])
         {
-            HeroControl.TurnCamera(way);
-            for (int i = 0; i < LONG || squire!.IsStateOn(State.SKILL); i++)
+            HeroControl.TurnCamera(cameraDirection);
+            for (int frame = 0; frame < FIGHT_FRAMES || squire!.IsStateOn(State.SKILL); frame++)
                 StepUnhurt();
-            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
-            squire!.UpdateToPoint(Hero.position + 1.8f * new Vector3(back.X, 0, back.Y));
-            int hidden = 0;
-            for (int i = 0; i < LONG; i++)
+            PutSquireBeforeHero();
+            int hiddenFrames = 0;
+            for (int frame = 0; frame < FIGHT_FRAMES; frame++)
             {
                 StepUnhurt();
-                hidden += IsBefore() ? 1 : 0;
+                if (IsHidingHero())
+                    hiddenFrames++;
             }
-            Assert.True(hidden < GOING, $"She hides him for {hidden} frames at {way} degrees.");
+            Assert.True(hiddenFrames < MAX_HIDDEN_FRAMES,
+                $"The squire hides the hero for {hiddenFrames} frames at {cameraDirection} degrees.");
         }
 
         void StepUnhurt()
         {
-            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+            RestoreHealth();
             Step();
         }
 
-        bool IsBefore()
+        void PutSquireBeforeHero()
         {
-            Vector3 aside = squire!.position - Hero.position;
-            Vector2 back = -Flat(Camera.Main!.Transform.Forward);
-            return aside.X * back.X + aside.Z * back.Y > 0 && Math.Abs(aside.X * back.Y - aside.Z * back.X) < 0.8f;
+            Vector2 toCamera = -GetGroundDirection(Camera.Main!.Transform.Forward);
+            squire!.UpdateToPoint(Hero.position + DISTANCE * new Vector3(toCamera.X, 0, toCamera.Y));
+        }
+
+        bool IsHidingHero()
+        {
+            const float BODY_WIDTH = 0.8f;
+            Vector3 offset = squire!.position - Hero.position;
+            Vector2 toCamera = -GetGroundDirection(Camera.Main!.Transform.Forward);
+            bool isBeforeHero = offset.X * toCamera.X + offset.Z * toCamera.Y > 0;
+            return isBeforeHero && Math.Abs(offset.X * toCamera.Y - offset.Z * toCamera.X) < BODY_WIDTH;
         }
     }
 
-    /// <summary>She may fall before him or be thrown, and lie there for a while. He reads that she will be back, and sees her.</summary>
+    /// <summary>The player reads that a fallen squire will be back. Nobody has to help it up.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void The_squire_gets_up_again_whoever_fell_first(bool isOnline)
+    public void A_fallen_squire_gets_up_again_whenever_the_hero_falls(bool isOnline)
     {
-        const int LIES = 150, MOMENT = 20;
+        // Frames for which the squire lies there, and after which the player would see that it needs help.
+        const int REST_TIME = 150, PROMPT_TIME = 20;
         GlobalConstant.IS_NETWORK = isOnline;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        foreach ((string order, bool isThrown, int? later) in ((string, bool, int?)[])
+        EnterHollowFromStart();
+        // The last value is the frame after the squire's fall in which the hero falls. Null if it falls only when the squire is up again.
+        (string Name, bool IsThrown, int? HeroFallsAfter)[] cases =
         [
-            ("she alone", false, null), ("she alone, thrown", true, null), ("he at once", false, 0),
-            ("he while she lies there", false, LIES), ("he while she lies there, thrown", true, LIES),
-        ])
+            ("only the squire falls", false, null),
+            ("only the squire falls, and is thrown", true, null),
+            ("both fall at once", false, 0),
+            ("the hero falls later", false, REST_TIME),
+            ("the hero falls later, and the squire is thrown", true, REST_TIME),
+        ];
+        foreach ((string name, bool isThrown, int? heroFallsAfter) in cases)
         {
-            WakeIt();
-            Assert.False(Squire.IsEnemy(Data) || Data.IsEnemy(Squire), "They fight one another.");
+            WakeCairn();
+            Assert.False(Squire.IsEnemy(Data) || Data.IsEnemy(Squire), "The hero and the squire are enemies.");
             Assert.True(Squire.IsEnemy(FindNearby<MonsterData>().Single()));
             BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
             if (isThrown)
@@ -295,294 +340,339 @@ public sealed class CairnJourney : GameJourney
             }
             squire.UpdateToPoint(Hero.position + 2 * Vector3.UnitX);
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
-            if (later != 0)
-                UntilUnhurt(() => MessageText.Contains("out of breath"), "her promise");
+            if (heroFallsAfter != 0)
+                UntilUnhurt(() => MessageText.Contains("out of breath"), "the squire's message");
+
             int frames = 0;
-            // She needs nobody for that, and he goes on with his fight.
-            if (later is null)
-                UntilUnhurt(() => frames++ >= MOMENT || HeroControl.CheckScript("require('play.prompt').getAction() == 'help'"),
-                    "her rest");
-            Assert.False(HeroControl.CheckScript("require('play.prompt').getAction() == 'help'"));
-            if (later is not null)
+            if (heroFallsAfter is null)
             {
-                UntilUnhurt(() => frames++ >= later, "his fall");
-                BeBeaten();
+                UntilUnhurt(() =>
+                {
+                    bool isOver = frames >= PROMPT_TIME;
+                    frames++;
+                    return isOver || IsHelpSuggested();
+                }, "the squire's rest");
             }
-            UntilUnhurt(() => squire.GetCurState() is State.STAND or State.RUN or State.SKILL, $"the squire: {order}");
-            if (later is null)
-                BeBeaten();
+            Assert.False(IsHelpSuggested());
+            if (heroFallsAfter is not null)
+            {
+                UntilUnhurt(() =>
+                {
+                    bool isOver = frames >= heroFallsAfter;
+                    frames++;
+                    return isOver;
+                }, "the moment of the hero's fall");
+                FallAndGetUp();
+            }
+            UntilUnhurt(() => squire.GetCurState() is State.STAND or State.RUN or State.SKILL, $"the squire: {name}");
+            if (heroFallsAfter is null)
+                FallAndGetUp();
         }
 
-        // She lies there as he leaves, or loses his connection.
-        foreach (bool isLost in isOnline ? (bool[])[false, true] : [false])
+        // The hero leaves the hollow or loses the connection while the squire lies there.
+        foreach (bool isConnectionLost in isOnline ? (bool[])[false, true] : [false])
         {
-            WakeIt();
+            WakeCairn();
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
-            UntilUnhurt(() => MessageText.Contains("out of breath"), "her promise");
-            if (isLost)
-            {
+            UntilUnhurt(() => MessageText.Contains("out of breath"), "the squire's message");
+            if (isConnectionLost)
                 LoseConnectionAndReturn();
-            }
             else
-            {
-                KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-                WaitForPlace(VALLEY);
-                KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-                WaitForPlace(HOLLOW);
-            }
+                LeaveAndReturn();
             Until(() => FindNearby<FightData>().Any(IsSquire) && Scene.GetObjectById<BaseEntity>(Squire.id)?.IsStateOn(State.STAND) == true,
-                $"the next squire, {isLost}");
+                $"the next squire, after a lost connection: {isConnectionLost}");
         }
 
-        // Nothing else is to fell him meanwhile.
-        void UntilUnhurt(Func<bool> holds, string what) => Until(() =>
-        {
-            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
-            return holds();
-        }, what);
+        static bool IsHelpSuggested() => HeroControl.CheckScript("require('play.prompt').getAction() == 'help'");
 
-        void BeBeaten()
+        void FallAndGetUp()
         {
             Data.coreProp.SetProp(PropDefine.hp, 0L);
-            Until(() => IsShown("valley/defeat/getUp"), "the way back");
+            Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
             Assert.DoesNotContain("Friends", SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
             Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
-            Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "his new life");
+            Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "the living hero");
         }
     }
 
-    /// <summary>It walks over her on its way to the hero, and stays there.</summary>
+    /// <summary>The Old Cairn can walk over the squire, and stay there.</summary>
     [Fact]
-    public void The_squire_steps_out_from_between_its_feet()
+    public void The_squire_steps_out_from_between_the_Old_Cairns_feet()
     {
-        const float FEET = 1.9f;
+        const float FOOT_DISTANCE = 1.9f;
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        WakeIt();
-        BaseEntity giant = Find(data => data is MonsterData), squire = Find(data => data is PlayerData && !Scene.IsHero(data.id));
-        Until(() => squire.IsStateOn(State.STAND) && giant.IsStateOn(State.SKILL), "a moment in which both stay where they are");
-        squire.UpdateToPoint(giant.position + new Vector3(0.5f, 0, 0));
-        // She may be about to strike.
+        EnterHollowFromStart();
+        WakeCairn();
+        BaseEntity cairn = Find(data => data is MonsterData);
+        BaseEntity squire = Find(data => data is PlayerData && !Scene.IsHero(data.id));
+        Until(() => squire.IsStateOn(State.STAND) && cairn.IsStateOn(State.SKILL), "a moment in which both stay where they are");
+        squire.UpdateToPoint(cairn.position + new Vector3(0.5f, 0, 0));
+
+        // The squire may still finish an attack, but must not begin another one there.
         Step(3);
-        Until(() => !squire.IsStateOn(State.SKILL), "the end of a blow");
+        Until(() => !squire.IsStateOn(State.SKILL), "the end of an attack");
         Until(() =>
         {
-            Assert.False(squire.IsStateOn(State.SKILL), "She strikes there.");
-            return Vector3.Distance(squire.position, giant.position) > FEET;
-        }, "her way out");
+            Assert.False(squire.IsStateOn(State.SKILL), "The squire attacks there.");
+            return Vector3.Distance(squire.position, cairn.position) > FOOT_DISTANCE;
+        }, "the squire to step out");
 
         BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(FindNearby<EntityData>().First(isMeant).id)!;
     }
 
-    /// <summary>She tells the hero to do so.</summary>
     [Fact]
-    public void The_squire_mostly_leaves_the_red_light_in_time()
+    public void The_squire_avoids_at_least_three_of_four_attacks()
     {
-        const int BLOWS = 16;
+        const int ATTACKS = 16;
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        WakeIt();
-        BaseEntity giant = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
-        int told = 0, met = 0;
-        bool isTelling = false, isMet = false;
-        Until(() =>
+        EnterHollowFromStart();
+        WakeCairn();
+        BaseEntity cairn = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
+        int attacks = 0, hits = 0;
+        bool wasAttacking = false, isSquireHit = false;
+        UntilUnhurt(() =>
         {
-            Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
-            long most = Squire.propertyData.GetLongProp(PropDefine.hpMax);
-            isMet |= Squire.propertyData.GetLongProp(PropDefine.hp) < most;
-            Squire.coreProp.SetProp(PropDefine.hp, most);
-            if (isTelling && !giant.IsStateOn(State.SKILL))
+            long maxHealth = Squire.propertyData.GetLongProp(PropDefine.hpMax);
+            isSquireHit |= Squire.propertyData.GetLongProp(PropDefine.hp) < maxHealth;
+            Squire.coreProp.SetProp(PropDefine.hp, maxHealth);
+
+            bool isAttacking = cairn.IsStateOn(State.SKILL);
+            if (wasAttacking && !isAttacking)
             {
-                told++;
-                met += isMet ? 1 : 0;
-                isMet = false;
+                attacks++;
+                if (isSquireHit)
+                    hits++;
+                isSquireHit = false;
             }
-            isTelling = giant.IsStateOn(State.SKILL);
-            return told == BLOWS;
-        }, "its blows");
-        Assert.True(met <= BLOWS / 4, $"{met} of {told} have met her.");
+            wasAttacking = isAttacking;
+            return attacks == ATTACKS;
+        }, "the attacks");
+        Assert.True(hits <= ATTACKS / 4, $"{hits} of {attacks} attacks have hit the squire.");
     }
 
     [Fact]
-    public void Nobody_gets_past_it_unheard_along_the_rim()
+    public void A_hero_cant_get_past_the_Old_Cairn_along_the_wall()
     {
-        const float RIM = 11;
-        var ring = new Vector3(4.5f, 1.5f, -25.4f);
+        const float CHAMBER_RADIUS = 11;
+        // The gate behind the Old Cairn.
+        var gate = new Vector3(4.5f, 1.5f, -25.4f);
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        Hero.UpdateToPoint(new(RIM, 0, 0));
-        Step(SEEING);
-        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
-        KxLuaWrapper.RoleMove(Hero.id, ring.X, ring.Y, ring.Z, 0, false);
+        EnterHollowFromStart();
+        Hero.UpdateToPoint(new(CHAMBER_RADIUS, 0, 0));
+        Step(PLAYER_REACTION);
+        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
+
+        KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, 0, false);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
-        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, ring.X, ring.Y, ring.Z));
-        // Before the bars he reads why, and E doesn't lead him there.
-        Hero.UpdateToPoint(ring + 2 * Vector3.UnitZ);
+        Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
+
+        // In front of the bars, the player reads why the gate is closed, and the key E doesn't lead there.
+        Hero.UpdateToPoint(gate + 2 * Vector3.UnitZ);
         HeroControl.TurnCamera(180);
-        Until(() => MessageText.Contains("Barred"), "why he can't leave");
-        Step(SEEING);
+        Until(() => MessageText.Contains("Barred"), "the reason");
+        Step(PLAYER_REACTION);
         HeroControl.RunScript("assert(require('play.prompt').getAction() ~= 'leave')");
     }
 
-    /// <summary>The place is made anew then, but what draws its rock may still be there.</summary>
     [Fact]
-    public void Who_left_the_fight_finds_neither_bars_nor_their_shade()
+    public void A_hero_that_left_the_fight_and_comes_back_finds_the_gates_open()
     {
         GlobalConstant.IS_NETWORK = false;
-        StartGame();
-        LogInAndEnter();
-        GoTo(-20.6f, -3.1f, HOLLOW);
-        WakeIt();
-        Material rock = Rock;
-        Until(() => rock.GetFloat("_Bars") == 1, "the bars' shade");
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
-        WaitForPlace(VALLEY);
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        WaitForPlace(HOLLOW);
-        Until(() => CanLeave && Rock.GetFloat("_Bars") == 0, "a free way in the evening's light");
-        GC.KeepAlive(rock);
+        EnterHollowFromStart();
+        WakeCairn();
+        Material floor = Floor;
+        Until(() => floor.GetFloat("_Bars") == 1, "the shadow of the bars");
+
+        LeaveAndReturn();
+
+        Until(() => CanLeave && Floor.GetFloat("_Bars") == 0, "an open gate without the shadow of bars");
+        // Until here, the old material stays in memory, so the scene can use it again.
+        GC.KeepAlive(floor);
     }
 
-    /// <summary>The server sends her; who plays alone has another player.</summary>
+    /// <summary>Online, the squire is an entity that the server controls. In single-player it is another player's.</summary>
     private static bool IsSquire(FightData data) => data is DeputyData or PlayerData and not HeroData;
 
     private static FightData Squire => FindNearby<FightData>().Single(IsSquire);
 
-    private static Material Rock => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
+    private static Material Floor => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
 
-    /// <summary>Nothing stands between him and the southern ring.</summary>
+    /// <summary>True if nothing bars the way to the gate to the valley.</summary>
     private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, -10, 0, 14);
 
     private static string Level => SceneObject.Find("Windows/valley/own/portrait/level/number")!.GetComponent<Text>()!.Value;
 
-    private static string Hint => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value ?? "";
+    private void EnterHollowFromStart()
+    {
+        StartGame();
+        LogInAndEnter();
+        EnterHollow();
+    }
 
-    /// <summary>Through the round gate that stands there.</summary>
-    private void GoTo(float x, float z, int place)
+    private void EnterHollow() => WalkThroughGate(-20.6f, -3.1f, HOLLOW);
+
+    private void LeaveAndReturn()
+    {
+        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        WaitForPlace(VALLEY);
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        WaitForPlace(HOLLOW);
+    }
+
+    /// <summary>Walks to a gate, and waits for the place behind it.</summary>
+    private void WalkThroughGate(float x, float z, int nextPlace)
     {
         KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
-        WaitForPlace(place);
-        Until(() => HeroControl.IsGameVisible && Scene.GetObjectById<HeroEntity>(Data.id) is { isActive: true }, "the hero");
+        WaitForPlace(nextPlace);
+        WaitForHero();
     }
 
-    /// <summary>She warns a beginner, and tells who was beaten what would help.</summary>
-    private void HearSquire(string words) => Until(() => Hint.Contains(words), "the squire's advice");
+    private void WaitForHint(string text) => Until(() => HintText?.Contains(text) == true, "the squire's advice");
 
-    /// <summary>He puts on what it has left behind, and keeps his lantern.</summary>
+    private static void RestoreHealth() =>
+        Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
+
+    /// <summary>Runs frames until a condition holds. Until then, the hero can't be defeated.</summary>
+    private void UntilUnhurt(Func<bool> condition, string what) => Until(() =>
+    {
+        RestoreHealth();
+        return condition();
+    }, what);
+
+    /// <summary>The hero picks up what the Old Cairn has left behind, wears it, and keeps the lantern.</summary>
     private void TakeLoot()
     {
-        DropData? thing = null;
-        Until(() => (thing = FindNearby<DropData>().FirstOrDefault()) is not null, "what it leaves");
-        Vector3 place = thing!.coreData.position;
-        Until(() => Camera.Main!.WorldToViewport(place) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "a view of what it leaves");
-        Transform? name = null;
-        Until(() => (name = SceneObject.Find($"HudCamera/{thing.id}").OrNull()?.Transform.GetChild(0)) != null, "its name");
-        Assert.True(name!.Position.Y > ((HudMgr)Scene.hudMgr!).CalcHudPosition(place).Y, "The name hangs below what lies there.");
+        DropData? drop = null;
         Until(() =>
         {
-            // He may end a blow first, or step out of the squire.
+            drop = FindNearby<DropData>().FirstOrDefault();
+            return drop is not null;
+        }, "the item");
+        Vector3 position = drop!.coreData.position;
+        Until(() => Camera.Main!.WorldToViewport(position) is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 }, "a view of the item");
+        Transform? name = null;
+        Until(() =>
+        {
+            name = SceneObject.Find($"HudCamera/{drop.id}").OrNull()?.Transform.GetChild(0);
+            return name != null;
+        }, "the item's name");
+        Assert.True(name!.Position.Y > ((HudMgr)Scene.hudMgr!).CalcHudPosition(position).Y, "The name hangs below the item.");
+
+        Until(() =>
+        {
+            // The hero may first have to finish an attack, or to step aside from the squire.
             if (Hero.IsStateOn(State.STAND))
-                KxLuaWrapper.RoleMove(Hero.id, place.X, place.Y, place.Z, 0, false);
-            return Vector3.Distance(Hero.position, place) < 2;
-        }, "his way to what lies there");
+                KxLuaWrapper.RoleMove(Hero.id, position.X, position.Y, position.Z, 0, false);
+            return Vector3.Distance(Hero.position, position) < 2;
+        }, "the way to the item");
         Press(Key.E);
-        Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "what he wears then");
+        Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "the new item beside the lantern");
     }
 
-    /// <summary>The server doesn't know how he is here.</summary>
-    private void BeHealed()
+    /// <summary>
+    /// In the hollow, the server doesn't know the hero's health. So the client must heal the hero when it gets the item for that.
+    /// </summary>
+    private void HealByItem()
     {
-        const long LITTLE = 10;
-        Data.coreProp.SetProp(PropDefine.hp, LITTLE);
+        // The row of the table "goods_type".
+        const int HEALING_HORN = 12;
+        const long LOW_HEALTH = 10;
+        Data.coreProp.SetProp(PropDefine.hp, LOW_HEALTH);
         Step();
-        HeroControl.RunScript($"require('server').raise('Got', {{ itemId = {HORN}, life = 0 }})");
-        Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LITTLE + 1, Data.propertyData.GetLongProp(PropDefine.hpMax) - 1);
+        HeroControl.RunScript($"require('server').raise('Got', {{ itemId = {HEALING_HORN}, life = 0 }})");
+        long maxHealth = Data.propertyData.GetLongProp(PropDefine.hpMax);
+        Assert.InRange(Data.propertyData.GetLongProp(PropDefine.hp), LOW_HEALTH + 1, maxHealth - 1);
     }
 
-    /// <summary>Odo sees by his weapon what he has done, and knows it from then on.</summary>
-    private void BePraised()
+    /// <summary>The trader Odo sees the new weapon, and remembers the victory in the next talk.</summary>
+    private void TalkToOdo()
     {
         NpcData? odo = null;
-        Until(() => (odo = FindNearby<NpcData>().SingleOrDefault()) is not null, "Odo");
-        foreach (string words in (string[])["under the Old Cairn", "hero of the valley"])
+        Until(() =>
+        {
+            odo = FindNearby<NpcData>().SingleOrDefault();
+            return odo is not null;
+        }, "Odo");
+        foreach (string expected in (string[])["under the Old Cairn", "hero of the valley"])
         {
             HeroControl.Click(odo!.id);
-            Until(() => IsShown("talk"), "his talk with Odo");
-            Assert.Contains(words, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
+            Until(() => IsShown("talk"), "the talk with Odo");
+            Assert.Contains(expected, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
             Press(Key.Escape);
-            Until(() => !IsShown("talk"), "its end");
+            Until(() => !IsShown("talk"), "the end of the talk");
         }
     }
 
-    /// <summary>He runs into the chamber and strikes until one of the two has fallen.</summary>
+    /// <summary>Fights until either the hero or the Old Cairn has fallen.</summary>
+    /// <param name="isCareful">True if the player leaves the red areas in time.</param>
     private void Fight(bool isCareful)
     {
-        WakeIt();
+        WakeCairn();
         Assert.Equal("The Old Cairn", SceneObject.Find("Windows/valley/guardian/name")!.GetComponent<Text>()!.Value);
         Assert.False(CanLeave);
-        // Who comes back stands at the entrance, and it lies there again.
         if (GlobalConstant.IS_NETWORK && !isCareful)
         {
-            LoseConnectionAndReturn(SeeItRest);
-            Until(() => CanLeave && !IsShown("valley/guardian"), "peace");
-            WakeIt();
+            // After a lost connection, the hero stands at the entrance, and the Old Cairn sleeps again.
+            LoseConnectionAndReturn(whileAsked: AssertUnhurtWhileAsked);
+            Until(() => CanLeave && !IsShown("valley/guardian"), "the end of the fight");
+            WakeCairn();
         }
+
         var player = new SimulatedFighter(SimulatedFighter.AllSkills, caution: isCareful ? 1 : 0, rolls: true);
-        bool isHeard = false;
+        bool areStepsHeard = false;
         Until(() =>
         {
             player.Step();
-            isHeard = isHeard || !isCareful || IsStepping();
+            if (isCareful && !areStepsHeard)
+                areStepsHeard = LetCairnWalk();
             return Data.isDead || IsShown("story");
         }, "the end of the fight");
-        Assert.True(isHeard, "its steps");
+        Assert.True(areStepsHeard || !isCareful, "The Old Cairn's steps can't be heard.");
         player.ReleaseKeys();
     }
 
-    /// <summary>Nobody can fight behind a question.</summary>
-    private void SeeItRest()
+    /// <summary>While a question covers the game, the player can't fight, so nothing may hurt the hero.</summary>
+    private void AssertUnhurtWhileAsked()
     {
-        const int LONG = 600;
-        long life = Data.propertyData.GetLongProp(PropDefine.hp);
-        Step(LONG);
-        Assert.Equal(life, Data.propertyData.GetLongProp(PropDefine.hp));
+        const int LONG_TIME = 600;
+        long health = Data.propertyData.GetLongProp(PropDefine.hp);
+        Step(LONG_TIME);
+        Assert.Equal(health, Data.propertyData.GetLongProp(PropDefine.hp));
     }
 
-    /// <summary>By itself it needn't go anywhere in a whole fight, so it is led to the hero whenever it stands.</summary>
-    private static bool IsStepping()
+    /// <summary>
+    /// Sends the Old Cairn to the hero when it stands. By itself, it may stay in one position for the whole fight.
+    /// </summary>
+    /// <returns>Whether its steps can be heard.</returns>
+    private static bool LetCairnWalk()
     {
-        MonsterEntity? giant = FindNearby<MonsterData>()
-            .Select(beast => Scene.GetObjectById<MonsterEntity>(beast.id))
-            .FirstOrDefault(being => being is { isActive: true });
-        if (giant?.IsStateOn(State.STAND) == true)
-            KxLuaWrapper.RoleMove(giant.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);
-        return giant?.IsStateOn(State.RUN) == true &&
-            giant.transform!.SceneObject.GetComponents<AudioSource>()
-                .Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
+        MonsterEntity? cairn = FindNearby<MonsterData>()
+            .Select(monster => Scene.GetObjectById<MonsterEntity>(monster.id))
+            .FirstOrDefault(monster => monster is { isActive: true });
+        if (cairn is null)
+            return false;
+        if (cairn.IsStateOn(State.STAND))
+            KxLuaWrapper.RoleMove(cairn.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);
+        return cairn.IsStateOn(State.RUN) && cairn.transform!.SceneObject.GetComponents<AudioSource>()
+            .Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
     }
 
-    /// <summary>He runs into its chamber.</summary>
-    private void WakeIt()
+    /// <summary>Runs into the chamber until the fight begins. On the way, the hero's steps must sound as on stone.</summary>
+    private void WakeCairn()
     {
         Input.Simulate.Press(Key.W, down: true);
-        bool isHeard = false;
+        bool areStonesHeard = false;
         Until(() =>
         {
-            isHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>()
+            areStonesHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>()
                 .Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
             return IsShown("valley/guardian");
         }, "the Old Cairn");
-        Assert.True(isHeard, "steps on stone");
-        Until(() => Hint.Length == 0, "a free view of its head");
+        Assert.True(areStonesHeard, "The hero's steps don't sound as on stone.");
+        Until(() => string.IsNullOrEmpty(HintText), "the end of the advice, which covers the Old Cairn's head");
         Input.Simulate.Press(Key.W, down: false);
     }
 
-    private static Vector2 Flat(Vector3 way) => Vector2.Normalize(new(way.X, way.Z));
+    private static Vector2 GetGroundDirection(Vector3 direction) => Vector2.Normalize(new(direction.X, direction.Z));
 }

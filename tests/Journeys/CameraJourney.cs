@@ -6,76 +6,87 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Whatever the hero is about, the player goes on looking where he looks, and sees whom she fights.</summary>
+/// <summary>The camera during a fight: the player must see the monster, and the view must not turn much by itself.</summary>
 public sealed class CameraJourney : GameJourney
 {
     private const int DANCER = 1;
-    /// <summary>Frames after which the camera turns by itself again, and after which it is where it wants to be.</summary>
-    private const int PATIENCE = 50, REST = 90;
+    /// <summary>Frames after which the camera turns by itself again, after the player has turned it.</summary>
+    private const int PAUSE_AFTER_TURN = 50;
+    /// <summary>Frames after which the camera has reached its direction.</summary>
+    private const int CAMERA_TIME = 90;
     /// <summary>Frames of a roll.</summary>
-    private const int ROLL = 25;
+    private const int ROLL_TIME = 25;
     /// <summary>Degrees by which the view may turn in a fight.</summary>
-    private const float CALM = 40;
+    private const float MAX_TURN = 40;
 
-    /// <summary>What she does in the midst of a fight, and for how many frames.</summary>
-    private static readonly (string Name, Action<HeroControl> Begin, int Frames)[] mMoves =
+    /// <summary>Movements in the middle of a fight, each with the number of frames to watch.</summary>
+    private static readonly (string Name, Action<HeroControl> Start, int Frames)[] mMovements =
     [
-        ("rolls ahead, past her foe", control => Roll(control, Key.W), ROLL),
-        ("rolls to the right", control => Roll(control, Key.D), ROLL),
-        ("rolls back", control => Roll(control, Key.S), ROLL),
-        ("runs round her foe", _ => HeroControl.HoldKey(Key.D), 40),
-        ("strikes on from the other side", StrikeFromBehind, REST),
+        ("rolls ahead, past the monster", control => Roll(control, Key.W), ROLL_TIME),
+        ("rolls to the right", control => Roll(control, Key.D), ROLL_TIME),
+        ("rolls back", control => Roll(control, Key.S), ROLL_TIME),
+        ("runs around the monster", _ => HeroControl.HoldKey(Key.D), 40),
+        ("attacks from the other side", AttackFromBehind, CAMERA_TIME),
         ("is thrown", _ => HeroControl.ThrowHero(), 60),
-        ("charges as a ram", Charge, REST),
-        ("rides off", RideOff, 40),
+        ("charges as a ram", ChargeAsRam, CAMERA_TIME),
+        ("rides away", RideAway, 40),
         ("flies by a kite", control => HeroControl.Click(control.Kite), 160),
     ];
 
     [Fact]
-    public void The_player_sees_a_foe_whom_she_would_hide_and_keys_lead_her_on_as_before()
+    public void The_camera_turns_so_that_the_hero_doesnt_hide_its_target_and_keys_keep_their_directions()
     {
-        const float BESIDE = 20;
-        const int TURNED = 20;
+        // The target must be this number of degrees beside the middle of the picture, or up to twice as many.
+        const float TARGET_ANGLE = 20;
+        const int SOON = 20;
         HeroControl control = EnterSinglePlayer(DANCER);
         control.Reset();
         HeroControl.RunScript($"local entities = require('entities') require('play.target').choose(entities.all[{control.NearRam}])");
         HeroControl.TurnCamera(0);
-        // Not while the player looks about.
-        control.Step(TURNED);
-        Assert.InRange(Turn(Camera.Main!.Transform.Forward), -1, 1);
-        control.Step(REST);
-        Vector3 foe = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!.position - HeroControl.Hero.position;
-        Assert.InRange(MathF.Abs(Turn(foe) - Turn(Camera.Main!.Transform.Forward)), BESIDE, 2 * BESIDE);
+
+        // Just after the player has turned it, the camera stays.
+        control.Step(SOON);
+        Assert.InRange(GetDegrees(Camera.Main!.Transform.Forward), -1, 1);
+
+        control.Step(CAMERA_TIME);
+        MonsterEntity target = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
+        float targetDirection = GetDegrees(target.position - HeroControl.Hero.position);
+        float cameraDirection = GetDegrees(Camera.Main!.Transform.Forward);
+        Assert.InRange(MathF.Abs(targetDirection - cameraDirection), TARGET_ANGLE, 2 * TARGET_ANGLE);
+
+        // The key for "ahead" still leads north, where the player had turned the camera.
         HeroControl.HoldKey(Key.W);
-        control.Step(TURNED);
-        Assert.InRange(Turn(HeroControl.Hero.forward), -1, 1);
+        control.Step(SOON);
+        Assert.InRange(GetDegrees(HeroControl.Hero.forward), -1, 1);
     }
 
     [Fact]
-    public void Whatever_she_does_in_a_fight_the_view_stays_calm()
+    public void The_camera_turns_little_whatever_the_hero_does_in_a_fight()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        var lost = new List<string>();
-        foreach (var (name, begin, frames) in mMoves)
+        var faults = new List<string>();
+        foreach (var (name, start, frames) in mMovements)
         {
             control.Reset();
             HeroControl.TurnCamera(0);
-            control.Step(PATIENCE);
+            control.Step(PAUSE_AFTER_TURN);
             HeroControl.Click(control.NearRam);
-            control.Until(() => HeroControl.AttackCount > 0 && HeroControl.State == State.SKILL, "her first blow");
-            float turned = Watch(control, () => begin(control), frames);
-            if (turned > CALM)
-                lost.Add($"{turned:F0} degrees when she {name}");
+            control.Until(() => HeroControl.AttackCount > 0 && HeroControl.State == State.SKILL, "the first attack");
+
+            float turn = MeasureTurn(control, () => start(control), frames);
+
+            if (turn > MAX_TURN)
+                faults.Add($"{turn:F0} degrees when the hero {name}");
         }
-        Assert.True(lost.Count == 0, string.Join('\n', lost));
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
-    /// <summary>It is huge and would hide her, so the view follows it a little, and she rolls on around it.</summary>
+    /// <summary>The Old Cairn is so large that it would hide the hero. So the camera follows a little.</summary>
     [Fact]
-    public void Nor_does_it_swing_round_with_her_when_she_rolls_past_the_Old_Cairn()
+    public void The_camera_turns_little_when_the_hero_rolls_past_the_Old_Cairn()
     {
-        const int LIFE = 1_000_000;
-        const float NEAR = 3;
+        const int HEALTH = 1_000_000;
+        const float DISTANCE = 3;
         HeroControl control = EnterSinglePlayer(DANCER);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
@@ -83,88 +94,98 @@ public sealed class CameraJourney : GameJourney
         HeroControl.HoldKey(Key.W);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
         HeroControl.ReleaseMoveKeys();
-        control.Step(REST);
+        control.Step(CAMERA_TIME);
+        // The Old Cairn only stands there, and the hero survives everything.
         HeroControl.RunScript("require('hollow.cairn').step = function() end");
-        control.Step(REST);
-        HeroControl.Data.coreProp.SetProp(PropDefine.hpMax, LIFE);
-        HeroControl.Data.coreProp.SetProp(PropDefine.hp, (long)LIFE);
-        Vector3 giant = FindNearby<MonsterData>().Single().coreData.position;
-        foreach ((Key way, int rolls, float most) in ((Key, int, float)[])[(Key.D, 1, 5), (Key.A, 1, 5), (Key.D, 3, CALM), (Key.S, 3, 5)])
+        control.Step(CAMERA_TIME);
+        HeroControl.Data.coreProp.SetProp(PropDefine.hpMax, HEALTH);
+        HeroControl.Data.coreProp.SetProp(PropDefine.hp, (long)HEALTH);
+        Vector3 cairn = FindNearby<MonsterData>().Single().coreData.position;
+
+        foreach ((Key direction, int rolls, float maxTurn) in
+            ((Key, int, float)[])[(Key.D, 1, 5), (Key.A, 1, 5), (Key.D, 3, MAX_TURN), (Key.S, 3, 5)])
         {
-            HeroControl.Hero.UpdateToPoint(giant + new Vector3(0, 0, NEAR));
+            HeroControl.Hero.UpdateToPoint(cairn + new Vector3(0, 0, DISTANCE));
             HeroControl.TurnCamera(180);
-            control.Step(REST);
-            float turned = 0;
+            control.Step(CAMERA_TIME);
+            float turn = 0;
             for (int i = 0; i < rolls; i++)
-                turned += Watch(control, () => Roll(control, way), i == rolls - 1 ? REST : ROLL);
-            Assert.True(turned < most, $"{turned:F0} degrees for {rolls} rolls by {way}");
+            {
+                bool isLast = i == rolls - 1;
+                turn += MeasureTurn(control, () => Roll(control, direction), isLast ? CAMERA_TIME : ROLL_TIME);
+            }
+            Assert.True(turn < maxTurn, $"{turn:F0} degrees for {rolls} rolls by {direction}");
         }
     }
 
-    /// <summary>Behind her stand larches, in which the camera has no room.</summary>
     [Fact]
-    public void Among_trees_the_view_stays_behind_her_and_does_not_look_straight_down()
+    public void Among_trees_the_camera_stays_behind_the_hero_and_doesnt_look_straight_down()
     {
-        const float STEEPEST = 40, ASIDE = 35;
+        const float MAX_DOWN = 40, MAX_ASIDE = 35;
         HeroControl control = EnterSinglePlayer(DANCER);
-        var wrong = new List<string>();
-        foreach ((Vector3 place, int look) in (ReadOnlySpan<(Vector3, int)>)
+        var faults = new List<string>();
+        // Behind each of these positions stand trees where the camera would be.
+        foreach ((Vector3 position, int direction) in (ReadOnlySpan<(Vector3, int)>)
             [(new(26.5f, 3.8f, -2.5f), 225), (new(26.5f, 3.9f, 0.5f), 195), (new(25, 3.8f, -0.5f), 240), (new(-26, 0.9f, 4), 180)])
         {
-            HeroControl.Hero.UpdateToPoint(place);
-            HeroControl.TurnCamera(look);
-            control.Step(2 * REST);
-            Vector3 view = Camera.Main!.Transform.Forward;
-            float down = MathF.Asin(-view.Y) * 180 / MathF.PI, aside = MathF.Abs((Turn(view) - look + 900) % 360 - 180);
-            if (down > STEEPEST || aside > ASIDE)
-                wrong.Add($"at {place} it looks {down:F0} degrees down and {aside:F0} aside");
+            HeroControl.Hero.UpdateToPoint(position);
+            HeroControl.TurnCamera(direction);
+            control.Step(2 * CAMERA_TIME);
+
+            Vector3 forward = Camera.Main!.Transform.Forward;
+            float down = MathF.Asin(-forward.Y) * 180 / MathF.PI;
+            float aside = MathF.Abs((GetDegrees(forward) - direction + 900) % 360 - 180);
+            if (down > MAX_DOWN || aside > MAX_ASIDE)
+                faults.Add($"at {position} it looks {down:F0} degrees down and {aside:F0} aside");
         }
-        Assert.True(wrong.Count == 0, string.Join('\n', wrong));
+        Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
-    /// <returns>By how many degrees the view was turned at most.</returns>
-    private static float Watch(HeroControl control, Action begin, int frames)
+    /// <summary>Starts a movement, and returns by how many degrees the camera turns away from its direction at most.</summary>
+    private static float MeasureTurn(HeroControl control, Action start, int frames)
     {
-        float start = Turn(Camera.Main!.Transform.Forward), most = 0;
-        begin();
+        float firstDirection = GetDegrees(Camera.Main!.Transform.Forward);
+        float maxTurn = 0;
+        start();
         for (int i = 0; i < frames; i++)
         {
             control.Step(1);
-            most = Math.Max(most, MathF.Abs((Turn(Camera.Main.Transform.Forward) - start + 540) % 360 - 180));
+            float turn = (GetDegrees(Camera.Main.Transform.Forward) - firstDirection + 540) % 360 - 180;
+            maxTurn = Math.Max(maxTurn, MathF.Abs(turn));
         }
         HeroControl.ReleaseMoveKeys();
-        return most;
+        return maxTurn;
     }
 
-    private static void Roll(HeroControl control, Key way)
+    private static void Roll(HeroControl control, Key direction)
     {
-        HeroControl.HoldKey(way);
+        HeroControl.HoldKey(direction);
         control.Step(2);
         control.TapKey(Key.Space);
         control.Step(5);
         HeroControl.ReleaseMoveKeys();
     }
 
-    private static void StrikeFromBehind(HeroControl control)
+    private static void AttackFromBehind(HeroControl control)
     {
         Roll(control, Key.W);
-        control.Step(ROLL);
+        control.Step(ROLL_TIME);
         control.TapKey(Key.D1);
     }
 
-    private static void Charge(HeroControl control)
+    private static void ChargeAsRam(HeroControl control)
     {
         HeroControl.AddBuff(HeroControl.RAM_SHAPE);
         control.Step(3);
         control.TapKey(Key.D1);
     }
 
-    private static void RideOff(HeroControl control)
+    private static void RideAway(HeroControl control)
     {
         control.Mount();
         HeroControl.HoldKey(Key.D);
     }
 
-    /// <summary>In degrees from the north.</summary>
-    private static float Turn(Vector3 way) => MathF.Atan2(way.X, way.Z) * 180 / MathF.PI;
+    /// <summary>Returns the angle of a direction: 0 for the north, 90 for the east.</summary>
+    private static float GetDegrees(Vector3 direction) => MathF.Atan2(direction.X, direction.Z) * 180 / MathF.PI;
 }

@@ -4,34 +4,42 @@ using Kestrun.Data;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What could shut a player out, and how he gets in all the same.</summary>
+/// <summary>What can end a session or keep a player out of the game, and how it goes on.</summary>
 public sealed class SessionJourney : GameJourney
 {
+    private const string PLAYED_ELSEWHERE = "Your hero is being played in another window now.";
+
     [Fact]
-    public void Who_plays_his_hero_elsewhere_hears_so_here_and_isnt_led_back()
+    public void When_the_same_hero_logs_in_elsewhere_the_player_reads_so_and_gets_to_the_login()
     {
         StartGame();
         LogInAndEnter();
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
-        Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
+        Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
+
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
-        Assert.Equal("", TextOf("login/panel/problem"));
-        // Nobody has thrown the other one out.
+        Assert.Equal("", GetText("login/panel/problem"));
+
+        // The client didn't log in again by itself, which would have ended the other session.
         other.Request("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
     }
 
+    /// <summary>
+    /// The server stores which parts of the story a hero has done. Earlier versions stored that on the player's machine.
+    /// </summary>
     [Fact]
-    public void Odo_knows_what_a_hero_has_done_on_whatever_machine_she_plays()
+    public void The_progress_of_the_story_belongs_to_the_hero_and_not_to_the_machine()
     {
         const int SPEAR = 2, PONY = 4;
+        const string OLD_PREFERENCE = "deed_rode_journey_Wren";
         Server.Role role = null!;
         StartGame();
-        Enter();
+        EnterGame();
         ChangeServerWorld(world =>
         {
             Server.Hero hero = world.PlayerHeroes.Single();
@@ -39,30 +47,30 @@ public sealed class SessionJourney : GameJourney
             hero.Wear(SPEAR);
             role = hero.Role;
         });
-        Until(() => Holds("quest.hasNews()"), "something to tell");
+        Until(() => CheckProgress("quest.hasNews()"), "something to tell the trader");
         HeroControl.RunScript("require('play.quest').finish()");
-        Assert.False(Holds("quest.hasNews()"));
-        Until(() => role.Deeds.SequenceEqual(["told"]), "the server's memory");
+        Assert.False(CheckProgress("quest.hasNews()"));
+        Until(() => role.Deeds.SequenceEqual(["told"]), "the progress on the server");
 
-        // Once the machine kept that. It control over what the server doesn't know.
-        Prefs.Set("deed_rode_journey_Wren", 1);
-        ComeAgain();
-        Until(() => role.Deeds.SequenceEqual(["told", "rode"]) && !Prefs.Has("deed_rode_journey_Wren"), "what the machine knew");
+        // An earlier version has stored progress on this machine. The client sends it to the server.
+        Prefs.Set(OLD_PREFERENCE, 1);
+        LogInAgain();
+        Until(() => role.Deeds.SequenceEqual(["told", "rode"]) && !Prefs.Has(OLD_PREFERENCE), "the progress from the machine");
 
-        // Another one knows nothing, and asks her at no moment for what she has done.
+        // Another machine has no preferences. It must not suggest again what the hero has done, not even for a moment.
         Prefs.RemoveAll();
-        ComeAgain();
-        Until(() => Holds("quest.isOver() and riding.hasRidden()"), "what she has done");
-        Assert.False(Holds("wasAsked"));
+        LogInAgain();
+        Until(() => CheckProgress("quest.isOver() and riding.hasRidden()"), "the progress from the server");
+        Assert.False(CheckProgress("wasSuggested"));
 
-        void Enter()
+        void EnterGame()
         {
             HeroControl.RunScript("""
                 local entities, quest, routines = require("entities"), require("play.quest"), require("routines")
-                wasAsked = false
+                wasSuggested = false
                 routines.start(function()
                     while true do
-                        wasAsked = wasAsked or entities.getHero() ~= nil and quest.hasNews()
+                        wasSuggested = wasSuggested or entities.getHero() ~= nil and quest.hasNews()
                         routines.wait()
                     end
                 end)
@@ -71,100 +79,115 @@ public sealed class SessionJourney : GameJourney
             Until(() => IsShown("valley") && HeroControl.Hero is { isActive: true }, "the hero");
         }
 
-        void ComeAgain()
+        void LogInAgain()
         {
             KxLuaHelper.Relogin();
             WaitForScene(GlobalConstant.SCENE_LOADING);
             WaitForScene(GlobalConstant.SCENE_LOGIN);
-            Enter();
+            EnterGame();
         }
 
-        static bool Holds(string fact)
+        static bool CheckProgress(string condition)
         {
-            HeroControl.RunScript($"local quest, riding = require('play.quest'), require('play.riding') holds = {fact}");
+            HeroControl.RunScript($"local quest, riding = require('play.quest'), require('play.riding') isFulfilled = {condition}");
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
-            return (bool)globals["holds"]!;
+            return (bool)globals["isFulfilled"]!;
         }
     }
 
-    /// <summary>A name that is somebody else's is only taken.</summary>
     [Fact]
-    public void Who_makes_a_hero_in_two_windows_at_once_finds_him_in_both()
+    public void A_hero_that_another_window_of_the_same_account_has_created_appears_in_this_window()
     {
         StartGame();
-        // The login window knows it the next time.
+        // The login window suggests this account.
         Prefs.Set("last_account", "journey");
         LogIn();
-        Until(() => IsShown("create"), "the way to a new hero");
-        foreach ((string account, string name) in ((string, string)[])[("anna", "Mira"), ("journey", "Wren")])
+        Until(() => IsShown("create"), "the window for a new hero");
+
+        // Another account has taken this name, so the player has to choose another one.
+        using (CreateElsewhereAndHere("anna", "Mira"))
         {
-            using Tests.Net.Bot elsewhere = ConnectBot(account);
-            elsewhere.Request("createPlayer", ("name", name), ("prof", 1), ("serverId", int.Parse(KxLuaHelper.GetConnectParam().serverId)));
+            Until(() => GetText("create/panel/problem") != "", "the problem");
+            Step(30);
+            Assert.True(IsShown("create"));
+        }
+
+        // The player's own account has it, so the hero exists already.
+        using (CreateElsewhereAndHere("journey", "Wren"))
+        {
+            Until(() => IsShown("roles"), "the role window");
+            Step(30);
+            Assert.False(IsShown("create"));
+        }
+        Assert.Equal("Wren", GetText("roles/panel/roles/view/rows/row/name"));
+
+        Tests.Net.Bot CreateElsewhereAndHere(string account, string name)
+        {
+            Tests.Net.Bot elsewhere = ConnectBot(account);
+            int serverId = int.Parse(KxLuaHelper.GetConnectParam().serverId);
+            elsewhere.Request("createPlayer", ("name", name), ("prof", 1), ("serverId", serverId));
             SceneObject.Find("Windows/create/panel/name")!.GetComponent<InputField>()!.Value = name;
             Press(Key.Enter);
-            Until(() => account == "anna" ? TextOf("create/panel/problem") != "" : IsShown("roles"), "an answer");
-            Step(30);
-            Assert.Equal(account == "anna", IsShown("create"));
+            return elsewhere;
         }
-        Assert.Equal("Wren", TextOf("roles/panel/roles/view/rows/row/name"));
     }
 
     [Fact]
-    public void Who_is_put_out_while_a_place_loads_hears_why()
+    public void A_player_whose_session_ends_while_a_place_loads_reads_why()
     {
         StartGame();
         LogInAndEnter();
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the way");
-        // Her coming is told him, too, and must not keep the rest from him.
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the change of the place");
+        // The event about this player arrives before the one about the end of the session, and must not block it.
         using Tests.Net.Bot friend = AddPlayer("Anna", VALLEY);
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasFailed, 20_000));
+
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
-        Assert.Equal("Your hero is being played in another window now.", TextOf("question/panel/text"));
+        Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
     }
 
     [Fact]
-    public void Wrong_entries_in_the_server_list_are_left_out_and_those_that_open_again_are_seen()
+    public void The_server_list_leaves_out_invalid_entries_and_shows_when_a_server_opens()
     {
         ExpectErrors("is left out");
-        string open = Web.ServerList;
-        Web.ServerList = """[{ "id": "1" }, 3, "x", """ + open.Replace("smooth", "closed").Replace("busy", "closed").Trim()[1..];
+        string openServers = Web.ServerList;
+        string closedServers = openServers.Replace("smooth", "closed").Replace("busy", "closed");
+        Web.ServerList = """[{ "id": "1" }, 3, "x", """ + closedServers.Trim()[1..];
         StartGame();
         Until(() => SceneObject.Find("Windows/notice") != null, "the news");
         Press(Key.Enter);
         Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
-        Assert.Equal("Larchwood", TextOf("login/panel/server/label"));
+        Assert.Equal("Larchwood", GetText("login/panel/server/label"));
 
-        Web.ServerList = open;
+        Web.ServerList = openServers;
         Press(Key.Down);
         Until(() => SceneObject.Find("Windows/servers") != null, "the list");
-        Assert.Equal("Closed", TextOf("servers/panel/servers/view/rows/row/stateName"));
-        Until(() => TextOf("servers/panel/servers/view/rows/row/stateName") == "Open", "its news");
+        Assert.Equal("Closed", GetText("servers/panel/servers/view/rows/row/stateName"));
+        Until(() => GetText("servers/panel/servers/view/rows/row/stateName") == "Open", "the new state");
         Press(Key.Enter);
-        Assert.Equal("Larchwood", TextOf("login/panel/server/label"));
+        Assert.Equal("Larchwood", GetText("login/panel/server/label"));
     }
 
     [Theory]
     [InlineData("onOpened = function() error('broken') end")]
     [InlineData("template = 'UI/Windows/none.prefab'")]
-    public void A_first_window_that_cant_open_is_said_and_can_be_tried_again(string damage)
+    public void If_the_login_window_doesnt_open_the_player_reads_so_and_can_try_again(string damage)
     {
         ExpectErrors("broken", "none.prefab", "the first window can't open");
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
         HeroControl.RunScript("require('ui.login')." + damage);
-        Assert.Contains("can't open", WaitForQuestion());
-        Press(Key.Enter);
-        WaitForScene(GlobalConstant.SCENE_LOADING);
-        Until(() => SceneObject.Find("Windows/login") != null, "the login window");
+
+        ConfirmThatWindowCantOpen();
     }
 
     [Theory]
     [InlineData("create")]
     [InlineData("hud")]
-    public void Nobody_stays_in_a_scene_whose_window_cant_open(string window)
+    public void If_the_main_window_of_a_scene_doesnt_open_the_player_gets_back_to_the_login(string window)
     {
         ExpectErrors("broken", "the first window can't open");
         StartGame();
@@ -175,6 +198,12 @@ public sealed class SessionJourney : GameJourney
             WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
             KxLuaHelper.DoSchemeEnterGame();
         }
+
+        ConfirmThatWindowCantOpen();
+    }
+
+    private void ConfirmThatWindowCantOpen()
+    {
         Assert.Contains("can't open", WaitForQuestion());
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOADING);
@@ -182,7 +211,7 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Fact]
-    public void An_error_beside_the_first_window_doesnt_take_it_away()
+    public void An_error_in_another_script_doesnt_close_the_login_window()
     {
         ExpectErrors("broken");
         Assert.True(Desktop.FirstScene.Open());
@@ -191,23 +220,27 @@ public sealed class SessionJourney : GameJourney
             local events = require('events')
             events.listen(events.LOGIN_WINDOW, function() error('broken') end)
             """);
+
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Step(30);
+
         Assert.NotEmpty(Errors);
         Assert.True(IsShown("login") && SceneObject.Find("msgText") == null);
     }
 
     [Fact]
-    public void Who_was_on_his_way_when_the_connection_broke_stands_still_afterwards()
+    public void A_walking_hero_stands_still_after_a_lost_connection()
     {
         StartGame();
         LogInAndEnter();
         Until(() => HeroControl.IsGameVisible && HeroControl.State == State.STAND, "the hero");
         HeroControl.Click(new Vector3(-20.6f, 0.5f, -3.1f));
-        Until(() => HeroControl.State == State.RUN, "his first step");
+        Until(() => HeroControl.State == State.RUN, "the walk");
+
         LoseConnectionAndReturn();
+
         Until(() => HeroControl.IsGameVisible && GlobalContext.sceneManager.GetHeroData() is not null && HeroControl.Hero.isActive,
-            "the hero again");
+            "the hero after the reconnect");
         for (int frame = 0; frame < 60; frame++)
         {
             Step();
@@ -216,29 +249,34 @@ public sealed class SessionJourney : GameJourney
     }
 
     [Fact]
-    public void A_version_that_has_gone_from_the_server_holds_nobody()
+    public void If_the_newest_version_is_missing_on_the_server_the_player_reads_so_and_can_try_again()
     {
         ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("list of changes", WaitForQuestion());
+
         Web.VersionInfoOverride = null;
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
     [Fact]
-    public void Preferences_that_cant_be_read_are_said_with_where_they_lie_now()
+    public void The_player_reads_where_preferences_are_that_the_game_cant_read()
     {
         ExpectErrors("can't be read", "can't read");
         Directory.CreateDirectory(App.PersistentPath);
         string file = Path.Combine(App.PersistentPath, "prefs.json");
         File.WriteAllText(file, """{ "heroes_alone": "[{""");
+
         Assert.True(Desktop.FirstScene.Open());
+
+        // The game has renamed the file, so that it can write a new one.
         Assert.Contains(file + ".broken", WaitForQuestion());
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
     }
 
-    private static string TextOf(string part) => SceneObject.Find("Windows/" + part)!.GetComponent<Text>()!.Value;
+    /// <summary>Returns what a text in a window says.</summary>
+    private static string GetText(string path) => SceneObject.Find("Windows/" + path)!.GetComponent<Text>()!.Value;
 }

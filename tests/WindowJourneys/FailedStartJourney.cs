@@ -4,42 +4,41 @@ using Kestrun.Desktop;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Whoever starts the game in a way that can't work is told so in one line, by the game itself.</summary>
+/// <summary>If the program can't start, it prints the reason in one line.</summary>
 public sealed class FailedStartJourney
 {
     [Theory]
     [InlineData("--size", "10x10", "--size needs")]
     [InlineData("--server", "example.org/game", "--server needs")]
     [InlineData("--data", "/dev/null/data", "can't be made")]
-    public void An_option_that_makes_no_sense_is_refused(string option, string value, string answer) =>
-        Assert.Contains(answer, Start([option, value])[0]);
+    public void An_invalid_option_is_refused(string option, string value, string expectedError) =>
+        Assert.Contains(expectedError, GetErrors([option, value])[0]);
 
     [Fact]
-    public void A_display_that_isnt_there_is_named()
+    public void A_missing_display_is_named()
     {
         if (!OperatingSystem.IsLinux())
             return;
-        Assert.Equal("the window can't be opened: there is no display \":4711\"", Assert.Single(Start([], ":4711")));
+        string error = Assert.Single(GetErrors([], display: ":4711"));
+        Assert.Equal("the window can't be opened: there is no display \":4711\"", error);
     }
 
-    /// <summary>
-    /// Whoever has the game as a folder never ran what looks for them. A file that is no library stands for a missing one.
-    /// </summary>
+    /// <summary>Players who copy the game's folder haven't installed the packages that it needs.</summary>
     [WindowFact]
-    public void A_system_library_that_is_missing_is_named()
+    public void The_packages_of_missing_system_libraries_are_named_together()
     {
         if (!OperatingSystem.IsLinux())
             return;
-        CheckNamed("libgl1", "libGL.so.1");
-        CheckNamed("lua-cjson lua-lpeg", "liblua5.3-cjson.so.0", "liblua5.3-lpeg.so.2");
-        // Nobody wants to hear of them one after the other.
-        CheckNamed("libx11-6 libgl1 liblua5.3-0 lua-cjson lua-lpeg", "libX11.so.6", "libGL.so.1", "liblua5.3.so.0");
+        AssertNamesPackages("libgl1", "libGL.so.1");
+        AssertNamesPackages("lua-cjson lua-lpeg", "liblua5.3-cjson.so.0", "liblua5.3-lpeg.so.2");
+        AssertNamesPackages("libx11-6 libgl1 liblua5.3-0 lua-cjson lua-lpeg", "libX11.so.6", "libGL.so.1", "liblua5.3.so.0");
     }
 
-    private static void CheckNamed(string packages, params string[] libraries)
+    /// <summary>Starts the game with empty files in place of some libraries, and checks that it names their packages.</summary>
+    private static void AssertNamesPackages(string packages, params string[] missingLibraries)
     {
         using var folder = new TestFolder();
-        foreach (string library in libraries)
+        foreach (string library in missingLibraries)
             folder.Write(library, "");
         var start = new ProcessStartInfo("dotnet",
             [typeof(FirstScene).Assembly.Location, "--package", Package.Folder, "--data", folder + "/data", "--offline"])
@@ -49,13 +48,14 @@ public sealed class FailedStartJourney
             Environment = { ["LD_LIBRARY_PATH"] = folder },
         };
         using Process game = Process.Start(start)!;
-        // One that misses nothing comes to the login, and would stay there.
-        game.OutputDataReceived += (_, said) =>
+        // If the game starts all the same, it would run for ever. Then end it, and the test fails.
+        game.OutputDataReceived += (_, output) =>
         {
-            if (said.Data?.StartsWith("InitLoad :: is done", StringComparison.Ordinal) == true)
+            if (output.Data?.StartsWith("InitLoad :: is done", StringComparison.Ordinal) == true)
                 game.Kill();
         };
         game.BeginOutputReadLine();
+
         string? line;
         do
             line = game.StandardError.ReadLine();
@@ -64,8 +64,8 @@ public sealed class FailedStartJourney
         Assert.NotNull(line);
     }
 
-    /// <summary>The lines that it wrote about its failure.</summary>
-    private static string[] Start(string[] arguments, string display = "")
+    /// <summary>Starts the game, which must fail, and returns the lines that it prints about that.</summary>
+    private static string[] GetErrors(string[] arguments, string display = "")
     {
         var start = new ProcessStartInfo("dotnet", [typeof(FirstScene).Assembly.Location, .. arguments])
         {

@@ -5,13 +5,12 @@ using Kestrun.Entity;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What the player sees of his hero.</summary>
 public sealed class HeroJourney : WindowJourney
 {
-    private const string LEVEL = "valley/own/portrait/level/number";
+    private const string LEVEL = "valley/own/portrait/level/number", HEALTH = "valley/own/figure";
 
     [WindowFact]
-    public void The_hero_stands_in_the_valley_and_goes_where_he_is_led_and_what_he_gains_there_stays_his()
+    public void The_hero_walks_and_keeps_its_new_level_after_the_next_login()
     {
         HeroEntity hero = EnterValley(isOnline: false);
         SavePicture("hero stands");
@@ -22,14 +21,16 @@ public sealed class HeroJourney : WindowJourney
         Assert.True(hero.IsStateOn(State.RUN) && hero.position.Z < start.Z - 0.5f);
         GlobalContext.sceneManager.JoystickControl(Vector3.Zero);
         hero.MoveToPoint(start, false, false);
-        Until(() => hero.IsStateOn(State.STAND), "the end of his way");
+        Until(() => hero.IsStateOn(State.STAND), "the way back");
         Assert.True(Vector3.Distance(start, hero.position) < 0.2f);
 
-        // As three rams bring him on.
-        Assert.True(GlobalContext.luaManager.Machine!.Run("for _ = 1, 3 do require('offline.experience').gain({ row = 21 }) end"));
+        // The experience for three mossrams is enough for level 2, which adds 100 to the health of 1000.
+        HeroControl.RunScript("for _ = 1, 3 do require('offline.experience').gain({ row = 21 }) end");
         Step(15);
-        SavePicture("hero rises");
-        Assert.Equal(("2", "1100"), (GetText(LEVEL), GetText("valley/own/figure")));
+        SavePicture("hero reaches a new level");
+        Assert.Equal("2", GetText(LEVEL));
+        Assert.Equal("1100", GetText(HEALTH));
+
         Click("valley/menu");
         WaitForWindow("menu");
         Click("menu/panel/heroes");
@@ -37,6 +38,6 @@ public sealed class HeroJourney : WindowJourney
         Assert.Contains("2", GetText("roles/panel/roles/view/rows/row/about"));
         Press(Key.Enter);
         WaitForWindow("valley");
-        Until(() => GetText(LEVEL) == "2" && GetText("valley/own/figure") == "1100", "his strength");
+        Until(() => GetText(LEVEL) == "2" && GetText(HEALTH) == "1100", "the new level");
     }
 }

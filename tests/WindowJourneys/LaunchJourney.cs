@@ -9,34 +9,35 @@ public sealed class LaunchJourney : Tests.WorldTest
         new() { Window = true, Width = 568, Height = 320, Title = nameof(LaunchJourney), PackagePath = Package.Folder, DataPath = Folder };
 
     [WindowFact]
-    public void The_game_opens_with_a_picture_and_a_bar_that_fills_and_goes_on_to_the_report_of_a_test_case()
+    public void The_start_shows_a_picture_with_progress_and_leads_to_the_report_of_a_test_case()
     {
-        bool hasEnded = false;
-        Log.Received += line => hasEnded |= line.Text.Contains("TestShaderCase  is Compelte", StringComparison.Ordinal);
+        bool hasCaseEnded = false;
+        // This message is the program's own, with its spelling.
+        Log.Received += line => hasCaseEnded |= line.Text.Contains("TestShaderCase  is Compelte", StringComparison.Ordinal);
         Program.Apply(Desktop.Options.Parse(["--offline", "--case", "TestShaderCase:2|1|1004101|Kestrun/Role/KxCharacter"]));
         Assert.True(FirstScene.Open());
-        var seen = new List<float>();
-        int colours = 0;
-        // Other threads open the bundles, so the number of frames isn't known.
+
+        var progress = new List<float>();
+        int colors = 0;
         Until(() =>
         {
-            if (SceneObject.FindComponent<Slider>().OrNull() is { } bar)
+            if (SceneObject.FindComponent<Slider>().OrNull() is { } progressBar)
             {
-                seen.Add(bar.Value);
-                if (colours == 0)
-                    colours = Screen.ReadPixels().Distinct().Count();
+                progress.Add(progressBar.Value);
+                if (colors == 0)
+                    colors = Screen.ReadPixels().Distinct().Count();
             }
 
             return Scenes.ActiveName == GlobalConstant.SCENE_LOGIN;
         }, "the login scene");
-        Assert.Equal(seen.Order(), seen);
-        Assert.True(seen.Distinct().Count() > 10, "the bar didn't move");
-        Assert.True(colours > 5000, "the picture is missing");
+        Assert.Equal(progress.Order(), progress);
+        Assert.True(progress.Distinct().Count() > 10, "the bar didn't move");
+        Assert.True(colors > 5000, "the picture is missing");
 
-        // The case goes into the game by itself, and ends with its only shader.
-        string reports = Path.Combine(App.PersistentPath, "Logs");
-        Until(() => hasEnded, "the end of the case");
-        string[] report = File.ReadAllLines(Assert.Single(Directory.GetFiles(reports, "*_shader.csv")));
+        // The case enters the game by itself. It tests one shader, so the report has one line.
+        Until(() => hasCaseEnded, "the end of the case");
+        string reportFolder = Path.Combine(App.PersistentPath, "Logs");
+        string[] report = File.ReadAllLines(Assert.Single(Directory.GetFiles(reportFolder, "*_shader.csv")));
         Assert.Equal("Path,PassCount,Time(ms),DarwCall,Score", report[0]);
         Assert.StartsWith("Kestrun/Role/KxCharacter,1,", Assert.Single(report[1..]), StringComparison.Ordinal);
     }

@@ -2,11 +2,11 @@ using Engine;
 
 namespace Kestrun.Journeys;
 
-/// <summary>Goes through the windows up to the heroes.</summary>
+/// <summary>The windows from the login to the game, by mouse and by keys alone.</summary>
 public sealed class LoginWindowsJourney : WindowJourney
 {
     [WindowFact]
-    public void A_player_makes_a_hero_goes_back_and_finds_her_again()
+    public void By_mouse_a_player_logs_in_creates_a_hero_and_finds_it_after_the_next_login()
     {
         StartGame();
         WaitForWindow("notice");
@@ -29,6 +29,7 @@ public sealed class LoginWindowsJourney : WindowJourney
         Click("settings/panel/close");
         WaitUntilClosed("settings");
 
+        // The name of an account must not contain this character.
         Click("login/panel/account");
         TypeText("a!");
         Press(Key.Enter);
@@ -50,8 +51,8 @@ public sealed class LoginWindowsJourney : WindowJourney
         Click("create/panel/create");
         WaitForWindow("valley");
         SavePicture("valley");
-        WriteTooMuch();
-        CoverScreen();
+        WriteTooLongMessage();
+        UseFullScreen();
         Click("menu/panel/quit");
         WaitForWindow("question");
         SavePicture("quit");
@@ -71,55 +72,57 @@ public sealed class LoginWindowsJourney : WindowJourney
         SavePicture("roles");
         Assert.Equal("Wren", GetText("roles/panel/roles/view/rows/row/name"));
 
+        // Without a server, the player gets back to the login, and reads why.
         StopGameServers();
         Click("roles/panel/enter");
         WaitForWindow("login");
-        SavePicture("thrown out");
+        SavePicture("login after a lost connection");
         Assert.NotEmpty(GetText("login/panel/problem"));
     }
 
-    /// <summary>He sees so, and nothing of it is lost before he has shortened it.</summary>
-    private void WriteTooMuch()
+    /// <summary>A message that is too long stays in the input field until the player has shortened it.</summary>
+    private void WriteTooLongMessage()
     {
+        const int MAX_LENGTH = 120;
         Press(Key.Enter);
-        TypeText(new string('a', 121));
+        TypeText(new string('a', MAX_LENGTH + 1));
         Press(Key.Enter);
         Step(3);
         Assert.Equal("1 too many", GetText("valley/say/count"));
-        SavePicture("too much to say");
+        SavePicture("message too long");
         Press(Key.Backspace);
         Assert.Equal("0 left", GetText("valley/say/count"));
         Press(Key.Enter);
-        Until(() => !FindPart("valley/say").SceneObject.ActiveSelf, "the message's way");
+        Until(() => !FindPart("valley/say").SceneObject.ActiveSelf, "the message to be sent");
     }
 
-    /// <summary>The keys for it do nothing else, and clicks go on finding what they mean.</summary>
-    private void CoverScreen()
+    /// <summary>Turns on the full screen by keys, which must not open the chat, and turns it off by a click in the menu.</summary>
+    private void UseFullScreen()
     {
-        (int Width, int Height) before = (Screen.Width, Screen.Height);
+        (int Width, int Height) sizeBefore = (Screen.Width, Screen.Height);
         Input.Simulate.Press(Key.LeftAlt, down: true);
         Press(Key.Enter);
         Input.Simulate.Press(Key.LeftAlt, down: false);
-        Until(() => Screen.Width > before.Width, "a larger window");
+        Until(() => Screen.Width > sizeBefore.Width, "a larger window");
         Step();
         Assert.False(FindPart("valley/say").SceneObject.ActiveSelf);
         Assert.Equal((float)Screen.Width / Screen.Height, Camera.Main!.Aspect, 0.01f);
-        SavePicture("valley on the whole screen");
+        SavePicture("valley on full screen");
         Click("valley/menu");
         WaitForWindow("menu");
-        SavePicture("menu on the whole screen");
+        SavePicture("menu on full screen");
         Click("menu/panel/choices/fullScreen");
-        Until(() => (Screen.Width, Screen.Height) == before, "the window as it was");
+        Until(() => (Screen.Width, Screen.Height) == sizeBefore, "the window's old size");
         SavePicture("menu");
     }
 
     [WindowFact]
-    public void A_player_makes_two_heroes_by_keys_alone()
+    public void By_keys_a_player_logs_in_and_creates_two_heroes()
     {
         OpenLoginWindow();
         Press(Key.Down);
         WaitForWindow("servers");
-        // The last one is closed.
+        // The last server is closed, so the player chooses the one above it.
         Press(Key.Down);
         Press(Key.Down);
         Press(Key.Enter);
@@ -128,7 +131,7 @@ public sealed class LoginWindowsJourney : WindowJourney
         Press(Key.Enter);
         WaitUntilClosed("servers");
         Assert.Equal("Kite Hill", GetText("login/panel/server/label"));
-        // From the field over two buttons to the settings, and there over another one and the music.
+        // The third element after the input field opens the settings. There, the third one is the volume of the effects.
         Press(Key.Tab);
         Press(Key.Tab);
         Press(Key.Tab);
@@ -150,11 +153,12 @@ public sealed class LoginWindowsJourney : WindowJourney
         Press(Key.Down);
         TypeText("Wren");
         Press(Key.Enter);
-        LeaveValley();
+        OpenRoleWindowByKeys();
         Press(Key.Down);
         SavePicture("new hero by keys");
         Press(Key.Enter);
         WaitForWindow("create");
+        // This name is taken, so the player deletes it.
         TypeText("Wren");
         Press(Key.Enter);
         Assert.NotEmpty(GetText("create/panel/problem"));
@@ -162,8 +166,9 @@ public sealed class LoginWindowsJourney : WindowJourney
             Press(Key.Backspace);
         TypeText("Rowan");
         Press(Key.Enter);
-        LeaveValley();
-        Assert.Equal([("Wren", 2), ("Rowan", 1)],
+        OpenRoleWindowByKeys();
+        const int DANCER = 1, ARCHER = 2;
+        Assert.Equal([("Wren", ARCHER), ("Rowan", DANCER)],
             GlobalContext.loginManager.playerList.Select(role => (role.name, role.prof)));
 
         Press(Key.Up);
@@ -172,8 +177,8 @@ public sealed class LoginWindowsJourney : WindowJourney
         Assert.Equal("Wren", GlobalContext.loginManager.playerInfo.name);
     }
 
-    /// <summary>The last but one of the menu's buttons leads back.</summary>
-    private void LeaveValley()
+    /// <summary>Opens the menu, and presses its last button but one.</summary>
+    private void OpenRoleWindowByKeys()
     {
         WaitForWindow("valley");
         Press(Key.Escape);
@@ -186,9 +191,8 @@ public sealed class LoginWindowsJourney : WindowJourney
         WaitForWindow("roles");
     }
 
-    /// <summary>Wherever one has clicked.</summary>
     [WindowFact]
-    public void What_is_typed_always_reaches_the_field()
+    public void Typed_text_reaches_the_input_field_wherever_the_player_has_clicked()
     {
         OpenLoginWindow();
         Click("login/backdrop");
@@ -209,7 +213,7 @@ public sealed class LoginWindowsJourney : WindowJourney
     }
 
     [WindowFact]
-    public void A_message_of_the_client_is_seen_above_the_windows_and_takes_their_keys()
+    public void A_message_from_the_client_lies_above_the_windows_and_receives_the_keys()
     {
         OpenLoginWindow();
         TypeText("anna");
@@ -227,14 +231,14 @@ public sealed class LoginWindowsJourney : WindowJourney
     }
 
     [WindowFact]
-    public void A_server_that_doesnt_answer_is_told_where_the_player_looks_and_holds_him_no_longer_than_he_likes()
+    public void The_player_can_cancel_a_login_without_an_answer_and_reads_why_a_login_has_failed()
     {
         OpenLoginWindow();
         TypeText("anna");
         StopAnsweringLogins();
         Press(Key.Enter);
-        Until(() => IsShown("waiting/cancel"), "the way back");
-        SavePicture("waiting for long");
+        Until(() => IsShown("waiting/cancel"), "the button to cancel");
+        SavePicture("waiting for a long time");
         Click("waiting/cancel");
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForWindow("login");
@@ -242,7 +246,7 @@ public sealed class LoginWindowsJourney : WindowJourney
 
         StopGameServers();
         Press(Key.Enter);
-        Until(() => IsShown("waiting/panel"), "the wait circle");
+        Until(() => IsShown("waiting/panel"), "the sign that the game waits");
         SavePicture("waiting");
         Press(Key.Tab);
         Until(() => GetText("login/panel/problem") != "", "an explanation");

@@ -9,105 +9,106 @@ namespace Kestrun.Journeys;
 public sealed class MenuJourney : WindowJourney
 {
     private const int MOSSRAM = 21;
-    private const string FIRST = "What he had begun to read", SECOND = "What came meanwhile";
-    /// <summary>Frames in which it might have closed.</summary>
-    private const int CALM = 200;
-
-    private HeroEntity mHero = null!;
-    private long mRam;
 
     private static SceneManager Scene => GlobalContext.sceneManager;
 
-    private static string? Hint => SceneObject.Find("Hints/hint/panel/text").OrNull()?.GetComponent<Text>()!.Value;
-
     [WindowFact]
-    public void It_stays_while_he_is_struck_or_falls_and_tells_of_that()
+    public void The_menu_stays_open_and_warns_the_player_when_the_hero_is_attacked_or_defeated()
     {
-        mHero = EnterValley(isOnline: false);
-        mRam = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, mHero.position - mHero.forward * 15, null, false, "");
-        Until(() => Scene.GetObjectById<MonsterEntity>(mRam) is { isActive: true }, "a ram");
-        Open();
+        HeroEntity hero = EnterValley(isOnline: false);
+        long ram = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, hero.position - hero.forward * 15, null, false, "");
+        Until(() => Scene.GetObjectById<MonsterEntity>(ram) is { isActive: true }, "a ram");
+        OpenMenu();
         Assert.Equal("", GetText("menu/danger"));
+
+        // The warning is visible beside the list of keys, too.
         Click("menu/panel/keys");
         WaitForWindow("keylist");
-        Strike();
-        Until(() => GetText("menu/danger").Contains("under attack"), "a word of it");
+        Scene.SendEvent(MgrEvent.OnRoleDamage, ram, hero.id, 7, (int)DamageType.HERO_HURT, true);
+        Until(() => GetText("menu/danger").Contains("under attack"), "the warning");
         SavePicture("keys in a fight");
         Press(Key.Escape);
         WaitUntilClosed("keylist");
         SavePicture("menu in a fight");
-        Until(() => GetText("menu/danger") == "", "peace");
+        Until(() => GetText("menu/danger") == "", "the end of the warning");
 
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.hp, 0L);
-        Until(() => GetText("menu/danger") == "Out of breath", "a word of his fall");
-        Step(CALM);
+        Until(() => GetText("menu/danger") == "Out of breath", "the message about the defeat");
+        Step(200);
         Assert.True(IsShown("menu/panel"));
         Press(Key.Escape);
         WaitUntilClosed("menu");
         Assert.True(FindPart("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
-        Until(() => IsShown("valley/defeat/getUp"), "the way back");
+        Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
     }
 
     [WindowFact]
-    public void Lines_above_the_game_are_read_when_it_has_closed()
+    public void Important_hints_wait_until_the_menu_has_closed()
     {
+        const string FIRST = "A line that the player has begun to read", SECOND = "A line that came while the menu was open";
         EnterValley(isOnline: false);
         HeroControl.RunScript($"""require("hint").showImportant("{FIRST}")""");
-        Until(() => Hint == FIRST, "the first line");
-        Open();
+        Until(() => HintText == FIRST, "the first hint");
+
+        OpenMenu();
         HeroControl.RunScript($"""require("hint").showImportant("{SECOND}")""");
-        Until(() => Hint is null, "room for the menu");
-        SavePicture("menu without a line");
+        Until(() => HintText is null, "the end of the hint over the menu");
+        SavePicture("menu without a hint");
+
         Press(Key.Escape);
-        Until(() => Hint == FIRST, "the first line once more");
-        Until(() => Hint == SECOND, "the other");
+        Until(() => HintText == FIRST, "the first hint again");
+        Until(() => HintText == SECOND, "the second hint");
     }
 
-    /// <summary>The server tells of it a moment later, and what a thief had taken flies back.</summary>
+    /// <summary>Online, the server can send an item late, and a stolen item can come back while the menu is open.</summary>
     [WindowFact]
-    public void The_hero_s_figure_wears_also_what_he_gets_behind_it()
+    public void The_figure_in_the_menu_wears_new_items_at_once()
     {
+        const int HAT = 1;
         EnterValley(isOnline: false);
-        Open();
-        Until(() => IsShown("menu/figure"), "his figure");
-        int bare = SizeOfFigure();
-        HeroControl.RunScript("""
-            require("offline.wardrobe").putOn(1)
-            require("server").raise("Got", { itemId = 1 })
+        OpenMenu();
+        Until(() => IsShown("menu/figure"), "the hero's figure");
+        int verticesWithoutHat = CountFigureVertices();
+
+        HeroControl.RunScript($$"""
+            require("offline.wardrobe").putOn({{HAT}})
+            require("server").raise("Got", { itemId = {{HAT}} })
             """);
-        Until(() => SizeOfFigure() > bare, "the hat on its head");
+
+        Until(() => CountFigureVertices() > verticesWithoutHat, "the hat on the figure");
         SavePicture("menu with a new hat");
     }
 
     [WindowFact]
-    public void When_it_cant_open_the_game_stays_in_sight()
+    public void If_the_menu_doesnt_open_the_game_stays_visible()
     {
         ExpectErrors("broken");
         EnterValley(isOnline: false);
         HeroControl.RunScript("require('ui.menu').blur = function() error('broken') end");
+
         Press(Key.Escape);
         Step(10);
+
         Assert.True(IsShown("valley/skills") && FindPart("valley").GetComponent<CanvasGroup>()!.Alpha == 1);
     }
 
-    private void Open()
+    private void OpenMenu()
     {
         Press(Key.Escape);
         WaitForWindow("menu");
     }
 
-    /// <summary>It stands high above the world.</summary>
-    private static int SizeOfFigure()
+    /// <summary>Returns the number of vertices of the figure in the menu. It stands high above the world, where nothing else is.</summary>
+    private static int CountFigureVertices()
     {
-        return SceneTree.Roots.SelectMany(BodiesOf).Single(body => body.Transform.Position.Y > 1000).Mesh!.VertexCount;
+        const float HEIGHT = 1000;
+        return SceneTree.Roots.SelectMany(FindMeshes).Single(mesh => mesh.Transform.Position.Y > HEIGHT).Mesh!.VertexCount;
 
-        static List<SkinnedMeshRenderer> BodiesOf(Transform root)
+        static List<SkinnedMeshRenderer> FindMeshes(Transform root)
         {
-            List<SkinnedMeshRenderer> bodies = [];
-            root.SceneObject.GetInChildren(bodies);
-            return bodies;
+            List<SkinnedMeshRenderer> meshes = [];
+            root.SceneObject.GetInChildren(meshes);
+            return meshes;
         }
     }
-
-    private void Strike() => Scene.SendEvent(MgrEvent.OnRoleDamage, mRam, mHero.id, 7, (int)DamageType.HERO_HURT, true);
 }

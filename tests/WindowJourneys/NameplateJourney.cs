@@ -6,7 +6,7 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What hangs above everybody.</summary>
+/// <summary>The names, health bars and damage numbers above entities.</summary>
 public sealed class NameplateJourney : WindowJourney
 {
     private const int DANCER = 1, ARCHER = 2, MOSSRAM = 21, WINDLING = 22, TRADER = 41;
@@ -16,62 +16,75 @@ public sealed class NameplateJourney : WindowJourney
     private static SceneManager Scene => GlobalContext.sceneManager;
 
     [WindowFact]
-    public void Names_life_and_numbers_are_seen_above_those_whom_they_belong_to()
+    public void A_hit_shows_a_number_and_a_health_bar_above_the_entity_and_the_bar_stays()
     {
         mHero = EnterValley(isOnline: false);
-        long wren = Enter(EntityType.Player, ARCHER, new(2.5f, 0, 1), "Wren");
-        long far = Enter(EntityType.Player, DANCER, new(-3, 0, 9), "Ilka of the Hills");
-        long ram = Enter(EntityType.Monster, MOSSRAM, new(1, 0, 3)), other = Enter(EntityType.Monster, MOSSRAM, new(-3, 0, 2));
-        long windling = Enter(EntityType.Monster, WINDLING, new(4, 0, 7)), odo = Enter(EntityType.Npc, TRADER, new(-1.5f, 0, 5));
-        long[] all = [wren, far, ram, other, windling, odo, mHero.id];
+        long wren = CreateEntity(EntityType.Player, ARCHER, new(2.5f, 0, 1), "Wren");
+        long ilka = CreateEntity(EntityType.Player, DANCER, new(-3, 0, 9), "Ilka of the Hills");
+        long ram = CreateEntity(EntityType.Monster, MOSSRAM, new(1, 0, 3));
+        long otherRam = CreateEntity(EntityType.Monster, MOSSRAM, new(-3, 0, 2));
+        long windling = CreateEntity(EntityType.Monster, WINDLING, new(4, 0, 7));
+        long odo = CreateEntity(EntityType.Npc, TRADER, new(-1.5f, 0, 5));
+        long[] entities = [wren, ilka, ram, otherRam, windling, odo, mHero.id];
         Step(90);
-        Assert.All(all, id => Assert.True(Scene.GetObjectById<BaseEntity>(id) is { isActive: true }));
+        Assert.All(entities, id => Assert.True(Scene.GetObjectById<BaseEntity>(id) is { isActive: true }));
         Step(30);
-        int before = CountMeshes(all);
-        Hurt(ram, 64, 0.9f, DamageType.HURT);
-        Hurt(wren, 31, 0.8f, DamageType.HURT);
-        for (int i = 0; i < 8; i++)
+        int partsBefore = CountPlateParts(entities);
+
+        Hit(ram, damage: 64, remainingHealth: 0.9f, DamageType.HURT);
+        Hit(wren, damage: 31, remainingHealth: 0.8f, DamageType.HURT);
+        SaveHitPicture(0);
+        // A number and a bar for both.
+        Assert.Equal(partsBefore + 4, CountPlateParts(entities));
+        SaveHitPicture(1);
+        SaveHitPicture(2);
+        Hit(ram, damage: 128, remainingHealth: 0.7f, DamageType.CRIT);
+        SaveHitPicture(3);
+        Hit(mHero.id, damage: 12, remainingHealth: 0.7f, DamageType.HERO_HURT);
+        for (int i = 4; i < 8; i++)
+            SaveHitPicture(i);
+
+        // The numbers have disappeared. The ram, Wren and the hero keep their bars.
+        Step(60);
+        Assert.Equal(partsBefore + 3, CountPlateParts(entities));
+
+        void SaveHitPicture(int number)
         {
             Step(3);
-            SavePicture($"blow {i}");
-            if (i == 2)
-                Hurt(ram, 128, 0.7f, DamageType.CRIT);
-            if (i == 3)
-                Hurt(mHero.id, 12, 0.7f, DamageType.HERO_HURT);
-            if (i == 0)
-                Assert.Equal(before + 4, CountMeshes(all));
+            SavePicture($"hit {number}");
         }
-        Step(60);
-        // What was hurt keeps its bar, also while the kestrel helps.
-        Assert.Equal(before + 3, CountMeshes(all));
     }
 
     /// <summary>
-    /// Of these: what else lives in the valley comes and goes as it likes, and so does the word that tells whom E means.
+    /// Counts the names, bars and numbers above some entities. The mark that shows which entity the key E is for comes and goes, so it
+    /// isn't counted.
     /// </summary>
-    private static int CountMeshes(IEnumerable<long> owners)
+    private static int CountPlateParts(IEnumerable<long> entities)
     {
-        var found = new List<HudRenderer>();
-        return owners.Sum(owner =>
+        var parts = new List<HudRenderer>();
+        int count = 0;
+        foreach (long id in entities)
         {
-            SceneObject.Find($"HudCamera/{owner}")!.GetInChildren(found);
-            return found.Count(mesh => mesh.SceneObject.Name != "mark");
-        });
+            SceneObject.Find($"HudCamera/{id}")!.GetInChildren(parts);
+            count += parts.Count(part => part.SceneObject.Name != "mark");
+        }
+        return count;
     }
 
-    private void Hurt(long id, int amount, float left, DamageType kind)
+    /// <param name="remainingHealth">The share of the entity's health after the hit.</param>
+    private void Hit(long id, int damage, float remainingHealth, DamageType type)
     {
         PropData props = Scene.GetEntityData(id)!.coreProp;
-        props.SetProp(PropDefine.hp, (long)(props.GetLongProp(PropDefine.hpMax) * left));
-        Scene.SendEvent(MgrEvent.OnRoleDamage, mHero.id, id, amount, (int)kind, true);
+        props.SetProp(PropDefine.hp, (long)(props.GetLongProp(PropDefine.hpMax) * remainingHealth));
+        Scene.SendEvent(MgrEvent.OnRoleDamage, mHero.id, id, damage, (int)type, true);
     }
 
-    /// <param name="beside">From the hero, as one sees him.</param>
-    private long Enter(int type, int row, Vector3 beside, string? name = null)
+    /// <param name="offset">The position, seen from the hero: X to the right and Z ahead, as the camera looks.</param>
+    private long CreateEntity(int type, int row, Vector3 offset, string? name = null)
     {
-        Vector3 ahead = Camera.Main!.Transform.Forward;
-        Quaternion turn = Angles.ToRotation(new(0, float.RadiansToDegrees(MathF.Atan2(ahead.X, ahead.Z)), 0));
-        return SceneHelper.CreateEntity(
-            type, row, CommonHelper.GetGroundPosition(mHero.position + Vector3.Transform(beside, turn), 20), name, false, "");
+        Vector3 forward = Camera.Main!.Transform.Forward;
+        Quaternion rotation = Angles.ToRotation(new(0, float.RadiansToDegrees(MathF.Atan2(forward.X, forward.Z)), 0));
+        Vector3 position = CommonHelper.GetGroundPosition(mHero.position + Vector3.Transform(offset, rotation), 20);
+        return SceneHelper.CreateEntity(type, row, position, name, false, "");
     }
 }

@@ -5,16 +5,53 @@ using Kestrun.Entity;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What the player sees of the places.</summary>
 public sealed class ValleyJourney : WindowJourney
 {
     [WindowFact]
-    public void Who_plays_alone_makes_a_hero_once_and_finds_him_again()
+    public void In_single_player_each_hero_continues_where_it_was()
     {
         GlobalConstant.IS_NETWORK = false;
+        CreateFirstHero();
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        WaitForScene("hollow");
+        WaitForWindow("valley");
+        Step(20);
+        SavePicture("hollow");
+
+        // A new hero begins in the valley, where all heroes begin.
+        OpenRoleWindow();
+        Assert.Equal("Wren", GetText("roles/panel/roles/view/rows/row/name"));
+        Press(Key.Down);
+        Press(Key.Enter);
+        WaitForWindow("create");
+        TypeText("Ash");
+        Press(Key.Enter);
+        HeroEntity ash = WaitForGame(VALLEY);
+        Vector3 start = MathHelper.ToVector3(ConfigHelper.GetMap(VALLEY)!.spawnPos![0]);
+        Assert.InRange(Vector3.Distance(start, ash.position), 0, 0.5f);
+        ash.UpdateToPoint(start + new Vector3(0, 0, 3));
+        Step(5);
+        Vector3 ashPosition = ash.position;
+
+        // The first hero is still in the hollow.
+        OpenRoleWindow();
+        Press(Key.Up);
+        Press(Key.Enter);
+        WaitForGame(HOLLOW);
+
+        // The window selects the hero that was played last, so the other one is below it.
+        OpenRoleWindow();
+        Press(Key.Down);
+        Press(Key.Enter);
+        Assert.InRange(Vector3.Distance(ashPosition, WaitForGame(VALLEY).position), 0, 0.5f);
+    }
+
+    /// <summary>Goes from the login to the valley, with pictures of what the player sees on the way.</summary>
+    private void CreateFirstHero()
+    {
         StartGame();
         WaitForWindow("login");
-        SavePicture("login alone");
+        SavePicture("single-player login");
         WaitUntilSteady();
         Press(Key.Enter);
         WaitForWindow("create");
@@ -23,48 +60,17 @@ public sealed class ValleyJourney : WindowJourney
         Press(Key.Enter);
         Until(() => SceneObject.Find("Canvas").OrNull()?.ActiveInHierarchy == true, "the loading picture");
         Step(3);
-        SavePicture("on the way");
+        SavePicture("loading");
         WaitForWindow("valley");
         SavePicture("behind the curtain");
-        Until(() => SceneObject.Find("Curtain") == null, "the view");
-        SavePicture("valley alone");
+        Until(() => SceneObject.Find("Curtain") == null, "the view of the valley");
+        SavePicture("single-player valley");
         Press(Key.Tab);
-        Until(() => IsShown("valley/target"), "a foe");
+        Until(() => IsShown("valley/target"), "a target");
         WaitUntilSteady();
-
-        KxLuaHelper.DoSchemeChangeScene(5001, 0, 0, 0, 0);
-        WaitForScene("hollow");
-        WaitForWindow("valley");
-        Step(20);
-        SavePicture("hollow");
-
-        GoToHeroes();
-        Assert.Equal("Wren", GetText("roles/panel/roles/view/rows/row/name"));
-        // A new one begins where everybody does; after that each goes on where he was himself.
-        Press(Key.Down);
-        Press(Key.Enter);
-        WaitForWindow("create");
-        TypeText("Ash");
-        Press(Key.Enter);
-        HeroEntity hero = UntilPlaying(VALLEY);
-        Vector3 start = MathHelper.ToVector3(ConfigHelper.GetMap(VALLEY)!.spawnPos![0]);
-        Assert.InRange(Vector3.Distance(start, hero.position), 0, 0.5f);
-        hero.UpdateToPoint(start + new Vector3(0, 0, 3));
-        Step(5);
-        Vector3 last = hero.position;
-
-        GoToHeroes();
-        Press(Key.Up);
-        Press(Key.Enter);
-        UntilPlaying(HOLLOW);
-        GoToHeroes();
-        // Who was played last is marked.
-        Press(Key.Down);
-        Press(Key.Enter);
-        Assert.InRange(Vector3.Distance(last, UntilPlaying(VALLEY).position), 0, 0.5f);
     }
 
-    private void GoToHeroes()
+    private void OpenRoleWindow()
     {
         Press(Key.Escape);
         WaitForWindow("menu");
@@ -73,7 +79,7 @@ public sealed class ValleyJourney : WindowJourney
         WaitForWindow("roles");
     }
 
-    private HeroEntity UntilPlaying(int place)
+    private HeroEntity WaitForGame(int place)
     {
         WaitForPlace(place);
         WaitForWindow("valley");

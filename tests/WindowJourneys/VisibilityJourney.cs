@@ -5,23 +5,25 @@ using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What the player sees of himself and of his foe in the hollow, wherever he stands and however he turns the camera.</summary>
+/// <summary>
+/// In the hollow, rock could hide the hero or the Old Cairn from the player. The test looks at them from many positions and directions.
+/// </summary>
 public sealed class VisibilityJourney : WindowJourney
 {
-    /// <summary>Degrees from one look to the next: along the ground, and from as high above as the player can get.</summary>
-    private const int TURN = 60, HIGH_TURN = 120;
-    /// <summary>By so much a colour may differ where nothing stands before it.</summary>
-    private const int NEAR = 24;
-    /// <summary>Such a part of somebody is seen at least: the rest are the shades that he throws on stones.</summary>
-    private const float WHOLE = 0.9f;
+    /// <summary>Degrees between two directions of the camera, for the usual camera and for the highest one.</summary>
+    private const int TURN = 60, HIGH_CAMERA_TURN = 120;
+    /// <summary>A pixel counts as the same if no colour channel differs by more than this, of 255.</summary>
+    private const int COLOR_TOLERANCE = 24;
+    /// <summary>The share of the entities' pixels that must be visible. The others are shadows of the entities on rock.</summary>
+    private const float MIN_VISIBLE_SHARE = 0.9f;
 
-    /// <summary>Along the floor's rim.</summary>
-    private static readonly Vector3[] mRound =
+    /// <summary>Positions along the wall of the chamber.</summary>
+    private static readonly Vector3[] mPositionsAtWall =
         [.. Enumerable.Range(0, 8).Select(i => i * MathF.PI / 4 + 0.4f)
-            .Select(turn => new Vector3(MathF.Sin(turn), 0, MathF.Cos(turn)) * 14.2f - 4 * Vector3.UnitZ)];
+            .Select(angle => new Vector3(MathF.Sin(angle), 0, MathF.Cos(angle)) * 14.2f - 4 * Vector3.UnitZ)];
 
-    /// <summary>Within it, where one arrives, and on the ways to both rings.</summary>
-    private static readonly Vector3[] mInside =
+    /// <summary>Positions within the chamber, at the entrance, and on the ways to both gates.</summary>
+    private static readonly Vector3[] mPositionsInside =
         [new(0, 0, 6), new(8, 0, 0), new(-8, 0, -6), new(0, 0, -15), new(-2.5f, 0, 8.5f), new(-10, 0, 12.5f), new(4.5f, 1.5f, -24)];
 
     private static SceneManager Scene => GlobalContext.sceneManager;
@@ -29,126 +31,135 @@ public sealed class VisibilityJourney : WindowJourney
     protected override HostOptions Options => base.Options with { Width = 480, Height = 270 };
 
     [WindowFact]
-    public void Nothing_stands_before_him_or_his_foe_in_the_hollow()
+    public void Rock_never_hides_the_hero_or_the_Old_Cairn()
     {
         EnterValley(isOnline: false);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
-        Until(() => GlobalContext.flowManager.isRunning, "the way");
+        Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         WaitForPlace(HOLLOW);
         WaitForWindow("valley");
         Step(60);
-        Run("for id in pairs(entities.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId) end");
-        // Who whiles away the time may hold his spear into a stone beside him.
-        Run("Kestrun.KxLuaWrapper.PauseSM(entities.heroId, true)");
-        // And the Old Cairn hears nobody until it is to fight.
-        Run("""
+
+        // Only the hero is visible. It must stand still, because its spear could otherwise be inside a rock.
+        RunScript("for id in pairs(entities.all) do Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId) end");
+        RunScript("Kestrun.KxLuaWrapper.PauseSM(entities.heroId, true)");
+        // Without its squire, the Old Cairn doesn't notice the hero. The squire begins when the variable is set.
+        RunScript("""
             local routines, squire = require('routines'), require('hollow.squire')
             local step = squire.step
             squire.step = function()
-                while not isHeard do routines.wait() end
+                while not canFightBegin do routines.wait() end
                 squire.step = step
             end
             """);
-        LookAround([.. mInside, .. mRound], TURN);
-        LookFrom(high: true);
-        LookAround(mInside, HIGH_TURN);
-        LookFrom(high: false);
+        CheckVisibility([.. mPositionsInside, .. mPositionsAtWall], TURN);
+        SetCameraHeight(isHigh: true);
+        CheckVisibility(mPositionsInside, HIGH_CAMERA_TURN);
+        SetCameraHeight(isHigh: false);
 
-        Run("isHeard = true");
-        GoTo(new(0, 0, 0));
-        Until(() => SceneObject.Find("Windows/valley/guardian").OrNull()?.ActiveInHierarchy == true, "the Old Cairn");
+        RunScript("canFightBegin = true");
+        MoveHero(Vector3.Zero);
+        Until(() => IsShown("valley/guardian"), "the Old Cairn");
         Step(90);
-        // The fight stands still, so that each picture shows the same.
-        Run("""
+        // Nobody may move, because the test compares several pictures of the same moment.
+        RunScript("""
             require('hollow.cairn').step = function() end
             require('hollow.squire').step = function() end
             """);
         Step(150);
-        Run("""
+        // Now the hero and the Old Cairn are visible.
+        RunScript("""
             for id, entity in pairs(entities.all) do
                 Kestrun.KxLuaWrapper.RoleHideState(id, id ~= entities.heroId and not entity.isGuardian)
             end
             """);
-        LookAround(mRound, TURN);
-        LookFrom(high: true);
-        LookAround([.. mInside, .. mRound], HIGH_TURN);
+        CheckVisibility(mPositionsAtWall, TURN);
+        SetCameraHeight(isHigh: true);
+        CheckVisibility([.. mPositionsInside, .. mPositionsAtWall], HIGH_CAMERA_TURN);
     }
 
-    private static void Run(string script) =>
-        Assert.True(GlobalContext.luaManager.Machine!.Run($"local entities = require('entities') {script}"));
+    private static void RunScript(string script) => HeroControl.RunScript($"local entities = require('entities') {script}");
 
-    private static void GoTo(Vector3 spot) => KxLuaWrapper.RolePosition(Scene.GetHeroID(), spot.X, spot.Y, spot.Z);
+    private static void MoveHero(Vector3 position) => KxLuaWrapper.RolePosition(Scene.GetHeroID(), position.X, position.Y, position.Z);
 
-    /// <summary>As far away and as steeply as the player can, or as he comes there.</summary>
-    private static void LookFrom(bool high) => Run($"local camera = require('play.camera') {(high
-        ? "camera.turn(0, -400) camera.zoom(-5)"
-        : "camera.turn(0, 240) camera.zoom(3)")}");
+    /// <summary>Moves the camera as far away and as high as the player can, or back to where it is at first.</summary>
+    private static void SetCameraHeight(bool isHigh) => RunScript(isHigh
+        ? "local camera = require('play.camera') camera.turn(0, -400) camera.zoom(-5)"
+        : "local camera = require('play.camera') camera.turn(0, 240) camera.zoom(3)");
 
-    private void LookAround(Vector3[] spots, int step)
+    /// <summary>Puts the hero to each position, and turns the camera around it.</summary>
+    /// <param name="turn">Degrees between two directions.</param>
+    private void CheckVisibility(Vector3[] positions, int turn)
     {
-        Transform eye = Camera.Main!.Transform;
-        var hidden = new List<string>();
+        const int PIXELS_PER_DEGREE = 4;
+        Transform camera = Camera.Main!.Transform;
+        var faults = new List<string>();
         Engine.WindowImage.DrawInterval = int.MaxValue;
-        foreach (Vector3 spot in spots)
+        foreach (Vector3 position in positions)
         {
-            GoTo(spot);
-            for (int turn = 0; turn < 360; turn += step)
+            MoveHero(position);
+            for (int angle = 0; angle < 360; angle += turn)
             {
-                // Whoever fights there mustn't end it.
+                // The hero must not be defeated.
                 Scene.GetHeroData()!.coreProp.SetProp(Data.PropDefine.hp, 1000);
-                Run($"require('play.camera').turn({step} * 4, 0)");
+                RunScript($"require('play.camera').turn({turn * PIXELS_PER_DEGREE}, 0)");
                 Step(3, 0.3f);
-                float part = FindSeenPart();
-                if (part >= WHOLE)
+                float visibleShare = GetVisibleShare();
+                if (visibleShare >= MIN_VISIBLE_SHARE)
                     continue;
-                hidden.Add($"{part:P0} at {spot}, looking to {eye.LocalEulerAngles.Y:F0} degrees");
+                faults.Add($"{visibleShare:P0} at {position}, looking to {camera.LocalEulerAngles.Y:F0} degrees");
                 Draw();
-                SavePicture($"hidden {hidden.Count}");
+                SavePicture($"hidden {faults.Count}");
                 Engine.WindowImage.DrawInterval = int.MaxValue;
             }
         }
-        Assert.True(hidden.Count == 0, string.Join("\n", hidden));
+        Assert.True(faults.Count == 0, string.Join("\n", faults));
     }
 
-    /// <summary>Of all beings in the picture, compared with a picture in which only the ground is there besides.</summary>
-    private float FindSeenPart()
+    /// <summary>
+    /// Returns the share of the entities' pixels that rock doesn't hide. Compares the usual picture with one without rock, and finds the
+    /// entities by a third one without rock and entities.
+    /// </summary>
+    private float GetVisibleShare()
     {
-        Camera eye = Camera.Main!;
-        int layers = eye.CullingMask;
+        Camera camera = Camera.Main!;
+        int layers = camera.CullingMask;
         SceneObject[] rock = [.. FindRock()];
-        Color32[] seen = Draw();
-        Show(rock, false);
-        Color32[] bare = Draw();
-        eye.CullingMask &= ~(1 << Layers.IndexOf("Entity"));
+        Color32[] usual = Draw();
+        SetActive(rock, false);
+        Color32[] withoutRock = Draw();
+        camera.CullingMask &= ~(1 << Layers.IndexOf("Entity"));
         Color32[] empty = Draw();
-        eye.CullingMask = layers;
-        Show(rock, true);
+        camera.CullingMask = layers;
+        SetActive(rock, true);
 
-        int all = 0, same = 0, width = Screen.Width;
-        for (int i = width; i < seen.Length - width; i++)
+        int entityPixels = 0, visiblePixels = 0, width = Screen.Width;
+        for (int i = width; i < usual.Length - width; i++)
         {
-            // Edges are smoothed.
-            if (!IsBody(i - 1) || !IsBody(i) || !IsBody(i + 1) || !IsBody(i - width) || !IsBody(i + width))
+            // Pixels at the edge of an entity are a mixture with the background, so only those count that have the entity all around.
+            bool isInEntity = IsEntity(i) && IsEntity(i - 1) && IsEntity(i + 1) && IsEntity(i - width) && IsEntity(i + width);
+            if (!isInEntity)
                 continue;
-            all++;
-            if (Differ(seen[i], bare[i]) < NEAR)
-                same++;
+            entityPixels++;
+            if (GetDifference(usual[i], withoutRock[i]) < COLOR_TOLERANCE)
+                visiblePixels++;
         }
-        return (float)same / all;
+        return (float)visiblePixels / entityPixels;
 
-        bool IsBody(int i) => Differ(bare[i], empty[i]) > NEAR;
+        bool IsEntity(int i) => GetDifference(withoutRock[i], empty[i]) > COLOR_TOLERANCE;
     }
 
-    /// <summary>All of it that is there, but the ground.</summary>
+    /// <summary>Returns all visible parts of the hollow except the ground.</summary>
     private static IEnumerable<SceneObject> FindRock()
     {
-        Transform all = SceneObject.Find("map/hollow")!.Transform;
-        return Enumerable.Range(0, all.ChildCount).Select(i => all.GetChild(i).SceneObject)
+        Transform hollow = SceneObject.Find("map/hollow")!.Transform;
+        return Enumerable.Range(0, hollow.ChildCount).Select(i => hollow.GetChild(i).SceneObject)
             .Where(part => part.ActiveSelf && part.Name is not ("floor" or "stairs"));
     }
 
-    private static void Show(SceneObject[] rock, bool isShown) => Array.ForEach(rock, part => part.SetActive(isShown));
+    private static void SetActive(SceneObject[] parts, bool isActive) => Array.ForEach(parts, part => part.SetActive(isActive));
 
+    /// <summary>Draws a frame in which no time passes, and returns its pixels.</summary>
     private Color32[] Draw()
     {
         Engine.WindowImage.DrawInterval = 1;
@@ -157,5 +168,7 @@ public sealed class VisibilityJourney : WindowJourney
         return Screen.ReadPixels();
     }
 
-    private static int Differ(Color32 a, Color32 b) => Math.Max(Math.Abs(a.R - b.R), Math.Max(Math.Abs(a.G - b.G), Math.Abs(a.B - b.B)));
+    /// <summary>Returns the difference of the colour channel that differs most.</summary>
+    private static int GetDifference(Color32 a, Color32 b) =>
+        Math.Max(Math.Abs(a.R - b.R), Math.Max(Math.Abs(a.G - b.G), Math.Abs(a.B - b.B)));
 }

@@ -6,53 +6,56 @@ using Lua;
 
 namespace Kestrun.Journeys;
 
-/// <summary>What the player sees in windows of many shapes.</summary>
+/// <summary>The game's interface in windows of many sizes.</summary>
 public sealed class WindowSizeJourney : WindowJourney
 {
     private const string HINT = "Hints/hint/", GAME = WINDOWS + "valley/";
 
-    /// <summary>What may stand there at the same time as a line above the game, and as a lesson.</summary>
-    private static readonly string[] mAroundHint =
+    /// <summary>Parts of the game's window that can be visible together with a hint, and together with a lesson of the tutorial.</summary>
+    private static readonly string[] mPartsBesideHint =
     [
         "own/portrait", "own/life", "own/progress", "target/portrait", "target/life", "guardian/life", "menu", "warning",
         "blessings/1/name", "blessings/2/name", "blessings/3/name",
     ];
-    private static readonly string[] mAroundLesson =
-        [.. mAroundHint, "skills", "skill", "messages", "place/name", "defeat/title", "touch/stick", "touch/take", "touch/next"];
+    private static readonly string[] mPartsBesideLesson =
+        [.. mPartsBesideHint, "skills", "skill", "messages", "place/name", "defeat/title", "touch/stick", "touch/take", "touch/next"];
 
     [WindowFact]
-    public void Both_who_speak_with_each_other_are_whole_in_a_narrow_window()
+    public void During_a_talk_both_speakers_are_fully_visible_in_a_narrow_window()
     {
         HeroEntity hero = EnterValley(isOnline: false);
         Screen.Resize(500, 800);
         Until(() => FindNearby<NpcData>().Any(), "the trader");
         NpcData trader = FindNearby<NpcData>().First();
-        foreach (float turn in (float[])[0, 2, 4])
+        // The hero talks to the trader from three sides.
+        foreach (float angle in (float[])[0, 2, 4])
         {
-            (float x, float z) = MathF.SinCos(turn);
-            Vector3 beside = trader.coreData.position + new Vector3(x, 0, z) * 3;
-            KxLuaWrapper.RolePosition(hero.id, beside.X, beside.Y, beside.Z);
+            (float x, float z) = MathF.SinCos(angle);
+            Vector3 position = trader.coreData.position + new Vector3(x, 0, z) * 3;
+            KxLuaWrapper.RolePosition(hero.id, position.X, position.Y, position.Z);
             Step(20);
             HeroControl.RunScript($"require('play.task').approach(require('entities').all[{trader.id}])");
             WaitForWindow("talk");
             Step(60);
-            SavePicture($"talk {turn}");
-            Vector3 aside = Camera.Main!.Transform.Right * 0.7f;
-            foreach (Vector3 place in (Vector3[])[hero.position, trader.coreData.position])
-                foreach (Vector3 side in (Vector3[])[place - aside, place + aside])
-                    Assert.InRange(Camera.Main.WorldToViewport(side).X, 0, 1);
+            SavePicture($"talk {angle}");
+            Vector3 halfWidth = Camera.Main!.Transform.Right * 0.7f;
+            foreach (Vector3 speaker in (Vector3[])[hero.position, trader.coreData.position])
+            {
+                Assert.InRange(Camera.Main.WorldToViewport(speaker - halfWidth).X, 0, 1);
+                Assert.InRange(Camera.Main.WorldToViewport(speaker + halfWidth).X, 0, 1);
+            }
             Press(Key.Escape);
             WaitUntilClosed("talk");
         }
     }
 
-    /// <summary>Every line that helps the player, in both languages.</summary>
+    /// <summary>Shows every hint and every lesson of the tutorial, in both languages.</summary>
     [WindowFact]
-    public void Each_hint_is_read_whole_and_lies_on_nothing_else_in_any_window()
+    public void Hints_and_lessons_are_complete_and_cover_nothing_else_in_windows_of_any_size()
     {
         EnterValley(isOnline: false);
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
-        // The longest of what else may stand there.
+        // Fill all other parts of the window with the longest texts that they can have.
         HeroControl.RunScript("""
             local hint, tutorial, view = require("hint"), require("ui.tutorial"), require("view")
             local valley = view.new(Engine.SceneObject.Find("Windows/valley").Transform)
@@ -86,15 +89,15 @@ public sealed class WindowSizeJourney : WindowJourney
                 end
                 for _, text in pairs(texts.codes) do add(text) end
             end
-            function tell(number)
-                -- The player reads one of both at a time.
+            -- Shows a hint and a lesson, and returns the number of all hints.
+            function showLines(number)
                 valley:setVisible("lesson", true)
                 tutorial.showLine(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
                 hint.showBrief(lines.hints[number])
                 return #lines.hints
             end
             """);
-        var wrong = new List<string>();
+        var problems = new List<string>();
         foreach ((int width, int height) in ((int, int)[])
             [(500, 800), (800, 600), (1024, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
         {
@@ -104,90 +107,96 @@ public sealed class WindowSizeJourney : WindowJourney
             int count = 1;
             for (int number = 1; number <= count; number++)
             {
-                count = Tell(number);
+                count = ShowLines(number);
                 Step(2);
-                foreach (string problem in Look())
-                    wrong.Add($"{width} x {height}: {problem}");
+                foreach (string problem in FindProblems())
+                    problems.Add($"{width} x {height}: {problem}");
                 if (number % 9 == 4)
                     SavePicture($"hints {width} {number}");
             }
         }
-        Assert.True(wrong.Count == 0, string.Join('\n', wrong.Distinct()));
+        Assert.True(problems.Count == 0, string.Join('\n', problems.Distinct()));
     }
 
-    /// <summary>In one direction or both, while both stand there.</summary>
+    /// <summary>The window becomes wider, higher or smaller while both are visible.</summary>
     [WindowFact]
-    public void Messages_and_news_fit_their_ground_however_the_player_drags_the_window()
+    public void Messages_and_news_fit_their_background_after_the_window_was_resized()
     {
-        const string LINES = GAME + "messages/lines", GROUND = GAME + "messages/ground", NEWS = WINDOWS + "notice/panel/text/view/words";
+        const string LINES = GAME + "messages/lines", BACKGROUND = GAME + "messages/ground";
+        const string NEWS = WINDOWS + "notice/panel/text/view/words";
         EnterValley(isOnline: false);
-        // In each of them it takes two lines.
+        // In each of the window's sizes, this message takes two lines.
         HeroControl.RunScript(
             "require('messages').addTalk('A line that goes on and on from side to side, and on and on, so that it takes two')");
         Step(3);
         HeroControl.RunScript(
             """require("ui.notice"):open({ title = { en = "News" }, text = { en = ("It goes on and on. "):rep(99) } })""");
-        HeroControl.RunScript("""require("view").new(Engine.SceneObject.Find("Windows/valley").Transform):setVisible("messages", true)""");
+        HeroControl.RunScript(
+            """require("view").new(Engine.SceneObject.Find("Windows/valley").Transform):setVisible("messages", true)""");
         foreach ((int width, int height) in ((int, int)[])[(1280, 800), (2000, 800), (800, 1000), (1280, 800)])
         {
             Screen.Resize(width, height);
             Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
             Step(10);
-            Rect lines = PlaceOf(LINES), ground = PlaceOf(GROUND);
-            Assert.True(lines.XMin >= ground.XMin && lines.XMax <= ground.XMax && lines.YMax <= ground.YMax,
-                $"{width} x {height}: {lines} on {ground}");
+            Rect lines = GetRect(LINES), background = GetRect(BACKGROUND);
+            Assert.True(lines.XMin >= background.XMin && lines.XMax <= background.XMax && lines.YMax <= background.YMax,
+                $"{width} x {height}: {lines} on {background}");
             Text news = Find(NEWS + "/text").GetComponent<Text>()!;
             Assert.Equal(news.PreferredHeight, Find(NEWS).Rect.Height, 0.5f);
         }
     }
 
-    private static int Tell(int number)
+    /// <summary>Shows a hint and a lesson, and returns the number of all hints.</summary>
+    private static int ShowLines(int number)
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
-        using LuaFunction tell = globals.Get<LuaFunction>("tell");
-        return tell.CallWithResult<int, int>(number);
+        using LuaFunction showLines = globals.Get<LuaFunction>("showLines");
+        return showLines.CallWithResult<int, int>(number);
     }
 
-    private static IEnumerable<string> Look()
+    /// <summary>Returns what is wrong with the present hint and lesson.</summary>
+    private static IEnumerable<string> FindProblems()
     {
         Text lesson = Find(GAME + "lesson/text").GetComponent<Text>()!, hint = Find(HINT + "panel/text").GetComponent<Text>()!;
-        Rect lessonPlace = PlaceOf(GAME + "lesson"), hintPlace = PlaceOf(HINT + "panel");
+        Rect lessonRect = GetRect(GAME + "lesson"), hintRect = GetRect(HINT + "panel");
         if (hint.PreferredHeight > hint.Rect.Rect.Height)
             yield return $"\"{hint.Value}\" is cut";
         if (lesson.PreferredWidth > lesson.Rect.Rect.Width + 1)
             yield return $"\"{lesson.Value}\" is cut";
-        foreach ((string text, Rect place) in ((string, Rect)[])[(lesson.Value, lessonPlace), (hint.Value, hintPlace)])
-            if (place.XMin < 0 || place.YMin < 0 || place.XMax > Screen.Width || place.YMax > Screen.Height)
+        foreach ((string text, Rect rect) in ((string, Rect)[])[(lesson.Value, lessonRect), (hint.Value, hintRect)])
+        {
+            bool isInWindow = rect.XMin >= 0 && rect.YMin >= 0 && rect.XMax <= Screen.Width && rect.YMax <= Screen.Height;
+            if (!isInWindow)
                 yield return $"\"{text}\" leaves the window";
-        foreach (string other in mAroundLesson)
-            if (Overlap(PlaceOf(GAME + other), lessonPlace))
-                yield return $"\"{lesson.Value}\" lies on {other}";
-        foreach (string other in mAroundHint)
-            if (Overlap(PlaceOf(GAME + other), hintPlace))
-                yield return $"\"{hint.Value}\" lies on {other}";
-        // Its own place, to which it still slides.
-        if (Overlap(PlaceOf(GAME + "defeat/title"), PlaceOf("Hints/hint")))
-            yield return $"\"{hint.Value}\" lies on the defeat: {PlaceOf("Hints/hint")}";
+        }
+        foreach (string part in mPartsBesideLesson.Where(part => Overlap(GetRect(GAME + part), lessonRect)))
+            yield return $"\"{lesson.Value}\" lies on {part}";
+        foreach (string part in mPartsBesideHint.Where(part => Overlap(GetRect(GAME + part), hintRect)))
+            yield return $"\"{hint.Value}\" lies on {part}";
+        // The panel still moves to its position, which the parent object has already.
+        if (Overlap(GetRect(GAME + "defeat/title"), GetRect("Hints/hint")))
+            yield return $"\"{hint.Value}\" lies on the text about the defeat: {GetRect("Hints/hint")}";
     }
 
     private static bool Overlap(Rect a, Rect b) => a.XMin < b.XMax && b.XMin < a.XMax && a.YMin < b.YMax && b.YMin < a.YMax;
 
     private static RectTransform Find(string path) => (RectTransform)SceneObject.Find(path)!.Transform;
 
-    /// <summary>In pixels; of a text that stands alone only its letters.</summary>
-    private static Rect PlaceOf(string path)
+    /// <summary>Returns the pixels that an element covers. For a text these are only its letters.</summary>
+    private static Rect GetRect(string path)
     {
-        RectTransform part = Find(path);
-        Rect room = part.Rect;
-        Text? text = part.GetComponent<Text>();
+        RectTransform element = Find(path);
+        Rect rect = element.Rect;
+        Text? text = element.GetComponent<Text>();
         if (text != null)
         {
-            Vector2 size = Vector2.Min(new(text.PreferredWidth, text.PreferredHeight), room.Size);
-            var align = new Vector2((int)text.Align % 3, 2 - (int)text.Align / 3) / 2;
-            Vector2 low = new Vector2(room.XMin, room.YMin) + (room.Size - size) * align;
-            room = new(low.X, low.Y, size.X, size.Y);
+            Vector2 size = Vector2.Min(new(text.PreferredWidth, text.PreferredHeight), rect.Size);
+            // The alignments are numbered by rows from the upper left. This is 0, 0.5 or 1 from the left and from below.
+            var alignment = new Vector2((int)text.Align % 3, 2 - (int)text.Align / 3) / 2;
+            Vector2 corner = new Vector2(rect.XMin, rect.YMin) + (rect.Size - size) * alignment;
+            rect = new(corner.X, corner.Y, size.X, size.Y);
         }
-        Vector3 from = part.TransformPoint(new(room.XMin, room.YMin, 0)), to = part.TransformPoint(new(room.XMax, room.YMax, 0));
-        return new(from.X, from.Y, to.X - from.X, to.Y - from.Y);
+        Vector3 min = element.TransformPoint(new(rect.XMin, rect.YMin, 0)), max = element.TransformPoint(new(rect.XMax, rect.YMax, 0));
+        return new(min.X, min.Y, max.X - min.X, max.Y - min.Y);
     }
 }

@@ -1,0 +1,267 @@
+using System.Numerics;
+using Engine;
+using Kestrun.Data;
+using Kestrun.Entity;
+using Lua;
+
+namespace Kestrun.Journeys;
+
+/// <content>Messages, hints, and signs for other entities.</content>
+public sealed partial class ScriptsJourney
+{
+    /// <summary>Metres from the ground to the head of an entity, and to the name above it.</summary>
+    private const float HEAD_HEIGHT = 1.6f, NAME_HEIGHT = 2.1f;
+
+    private static Vector3 HeroPosition => SceneHelper.GetHeroData()!.coreData.position;
+
+    /// <summary>The texts of the signs at the edge of the screen that point to friends.</summary>
+    private static IEnumerable<string> FriendSigns
+    {
+        get
+        {
+            var texts = new List<Text>();
+            SceneObject.Find("Windows/valley/signs")!.GetInChildren(texts);
+            return texts.Select(text => text.Value).Order();
+        }
+    }
+
+    [Fact]
+    public void Chat_messages_stay_when_there_are_many_news_and_news_disappear_soon()
+    {
+        EnterValley();
+        HeroControl.RunScript("""
+            local messages = require("messages")
+            messages.addTalk("Hello!")
+            -- The second line replaces the first one, because both have the same subject.
+            messages.add("You run faster.", 20, "blessing")
+            messages.add("You hit harder.", 20, "blessing")
+            """);
+        Step(3);
+        Assert.Equal("Hello!\nYou hit harder.", MessageText);
+
+        HeroControl.RunScript("for i = 1, 20 do require('messages').add('Something has happened: ' .. i) end");
+        Step(3);
+        Assert.StartsWith("Hello!\n", MessageText);
+        Assert.EndsWith(": 20", MessageText);
+        Until(() => MessageText == "Hello!", "the end of the news");
+
+        // Many chat messages don't hide the news, either.
+        HeroControl.RunScript("""
+            local messages = require("messages")
+            for i = 1, 30 do messages.addTalk("And then: " .. i) end
+            messages.add("You run faster.")
+            messages.addTalk("And so on.")
+            """);
+        Step(3);
+        Assert.EndsWith(": 30\nYou run faster.\nAnd so on.", MessageText);
+    }
+
+    /// <summary>The server sends the positions of friends that the client doesn't know itself.</summary>
+    [Fact]
+    public void Signs_point_to_friends_who_are_far_away_or_in_another_place()
+    {
+        EnterValley();
+        // The position is in centimetres: 60 metres to the east.
+        HeroControl.RunScript("""
+            local server, routines, own = require("server"), require("routines"), require("entities").getHero()
+            local pos = { x = own.x * 100 + 6000, y = 0, z = own.z * 100 }
+            routines.start(function()
+                while not areGone do
+                    server.raise("Roams", { eid = 7, name = "Dov", place = 1001, pos = pos })
+                    server.raise("Roams", { eid = 8, name = "Anna", place = 5001, pos = pos })
+                    routines.wait(1)
+                end
+            end)
+            """);
+        Until(() => FriendSigns.SequenceEqual(["Anna (The Hollow)", "Dov (60 m)"]), "both signs");
+
+        // The sign for a player who leaves the game disappears at once, and others some time after the server's last event.
+        HeroControl.RunScript("areGone = true require('server').raise('Went', { name = 'Anna', place = 0 })");
+        Step(2);
+        Assert.Equal(["Dov (60 m)"], FriendSigns);
+        Until(() => !FriendSigns.Any(), "the end of all signs");
+    }
+
+    [Fact]
+    public void A_friend_has_a_sign_only_while_the_name_is_out_of_view_and_a_shade_can_go_there()
+    {
+        EnterValley();
+        // Put the friend just below the picture, so that only the name above the head is in it.
+        Camera camera = Camera.Main!;
+        Vector3 ahead = Vector3.Normalize(camera.Transform.Forward with { Y = 0 });
+        Vector3 position = HeroPosition;
+        while (camera.WorldToViewport(position + HEAD_HEIGHT * Vector3.UnitY).Y > 0)
+            position -= ahead * 0.05f;
+        Assert.True(camera.WorldToViewport(position + NAME_HEIGHT * Vector3.UnitY).Y > 0.03f);
+        long friend = CreateFriend(position);
+        Until(() => KxLuaWrapper.IsNameRead(friend), "the friend's name");
+        for (int frame = 0; frame < 90; frame++)
+        {
+            Step();
+            Assert.Empty(FriendSigns);
+        }
+
+        // Further back, the name isn't visible any more, either.
+        Vector3 behindCamera = position - ahead * 6;
+        KxLuaWrapper.RolePosition(friend, behindCamera.X, behindCamera.Y, behindCamera.Z);
+        Until(() => FriendSigns.SequenceEqual(["Dov"]), "the sign");
+        Assert.False(KxLuaWrapper.IsNameRead(friend));
+
+        // A shade can go there, too. When the friend comes to meet it, nothing may be refused.
+        HeroControl.Data.coreProp.SetProp(PropDefine.isSoul, 1);
+        HeroControl.RunScript($"local friends = require('play.friends') friends.goTo(friends.all[{friend}])");
+        Step(5);
+        HeroControl.RunScript("require('play.actions').refuse = function() error('refused') end");
+        Vector3 start = HeroPosition;
+        Vector3 meetingPoint = start + Vector3.Normalize(behindCamera - start) * 2.5f;
+        KxLuaWrapper.RolePosition(friend, meetingPoint.X, meetingPoint.Y, meetingPoint.Z);
+        Until(() => Vector3.Distance(HeroPosition, meetingPoint) < 2.2f, "the shade beside the friend");
+    }
+
+    [Fact]
+    public void The_sign_for_a_friend_at_the_edge_of_the_picture_is_at_head_height_and_leads_there()
+    {
+        // Just outside the picture, whose right edge is at 1.
+        const float RIGHT_EDGE = 1.01f;
+        EnterValley();
+        Camera camera = Camera.Main!;
+        Vector3 position = HeroPosition;
+        while (GetHeadInPicture().X < RIGHT_EDGE)
+            position += camera.Transform.Right * 0.05f;
+        CreateFriend(position);
+        Until(() => FriendSigns.Any(), "the sign");
+        Step(30);
+
+        Transform arrow = SceneObject.Find("Windows/valley/signs")!.GetInChildren<Text>()!.Transform.Parent!.Find("arrow")!;
+        Assert.InRange(arrow.Position.Y / Screen.Height - GetHeadInPicture().Y, 0, 0.1f);
+        Click(arrow.SceneObject);
+        Until(() => Vector3.Distance(HeroPosition, position) < 2.5f, "the hero beside the friend");
+
+        Vector2 GetHeadInPicture() => camera.WorldToViewport(position + HEAD_HEIGHT * Vector3.UnitY).AsVector2();
+    }
+
+    /// <summary>Creates a player, and repeats the server's events about them.</summary>
+    private static long CreateFriend(Vector3 position)
+    {
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, position, "Dov", false, "");
+        HeroControl.RunScript($$"""
+            local server, routines = require("server"), require("routines")
+            local pos = { x = {{(int)(position.X * 100)}}, y = 0, z = {{(int)(position.Z * 100)}} }
+            routines.start(function()
+                while true do
+                    server.raise("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
+                    routines.wait(1)
+                end
+            end)
+            """);
+        return id;
+    }
+
+    [Fact]
+    public void Warnings_about_attacks_are_shown_even_when_the_client_shows_no_more_effects()
+    {
+        EnterValley();
+        for (int i = 0; i < 100; i++)
+            GlobalContext.performManager.EffectChange(isActive: true);
+        Assert.False(SceneHelper.CanShowEffect());
+
+        foreach ((string monster, int skill, string[] warnings) in
+            ((string, int, string[])[])[("ram", 301, ["warning_ram"]), ("windling", 302, ["warning_gust", "warning_gust_on"])])
+        {
+            HeroControl.RunScript("""
+                local W = Kestrun.KxLuaWrapper
+                windling = windling or W.CreateEntity(2, 22, x - 4, y, z)
+                """);
+            Step(5);
+            HeroControl.RunScript($"Kestrun.KxLuaWrapper.RoleSkill({monster}, {skill}, 0, 0, 1, 1, -1, false)");
+            foreach (string warning in warnings)
+                Until(() => SceneObject.Find("EffectContainer/" + warning).OrNull()?.ActiveInHierarchy == true, warning);
+        }
+    }
+
+    /// <summary>The client uses the objects of removed texts again. Their old offset must not stay.</summary>
+    [Fact]
+    public void The_sign_above_a_thief_has_the_right_position_after_other_texts_were_removed()
+    {
+        EnterValley();
+        HeroControl.RunScript("""
+            local wrapper = Kestrun.KxLuaWrapper
+            for _ = 1, 50 do
+                local text = wrapper.CreateEntityHudMesh("mark", 0, 0, 7)
+                wrapper.SetHudMeshAnchorOffset(text, 0, 3)
+                wrapper.DestroyHudMesh(text)
+            end
+            require("server").raise("Robbed", { eid = ram, itemId = 12, name = "Dov" })
+            """);
+        Step(2);
+
+        // The sign consists of several parts at one position.
+        using LuaTable globals = mMachine.GetGlobals();
+        Transform plate = SceneObject.Find($"HudCamera/{globals["ram"]}")!.Transform;
+        Assert.Single(Enumerable.Range(0, plate.ChildCount).Select(plate.GetChild)
+            .Where(part => part.SceneObject.Name == "mark").Select(part => part.Position).Distinct());
+    }
+
+    [Fact]
+    public void Signs_dont_cover_the_hero_whether_names_are_shown_or_not()
+    {
+        EnterValley();
+        foreach (int areNamesShown in (int[])[1, 0])
+        {
+            HeroControl.RunScript($"require('settings').set('showNames', {areNamesShown})");
+            Step(5);
+            Vector3 chest = Camera.Main!.WorldToViewport(HeroPosition + Vector3.UnitY);
+            Vector2 position = chest.AsVector2() * new Vector2(Screen.Width, Screen.Height);
+            Vector2 freePosition = KxLuaWrapper.FindRoom(position.X, position.Y, 10, 10);
+            Assert.True(Vector2.Distance(position, freePosition) > 5, $"names: {areNamesShown}");
+        }
+    }
+
+    /// <summary>Without this limit, six such messages took more than a gigabyte of memory, and a second each.</summary>
+    [Fact]
+    public void Very_long_names_and_messages_are_cut()
+    {
+        const int MAX_LENGTH = 200;
+        EnterValley();
+        string longText = new('好', 40_000);
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), longText, false, "");
+        Until(() => GlobalContext.sceneManager.GetObjectById<PlayerEntity>(id) is { isActive: true }, "another player");
+        HeroControl.RunScript($$"""
+            assert(utf8.len(require("entities").all[{{id}}].name) == {{MAX_LENGTH}})
+            require("server").raise("Said", { eid = 1, name = "Ann", text = "{{longText}}" })
+            """);
+        Until(() => MessageText.Contains("好", StringComparison.Ordinal), "the message");
+        Assert.Equal(MAX_LENGTH, MessageText.Count(letter => letter == '好'));
+
+        // Formatting in names has no effect.
+        HeroControl.RunScript("require('server').raise('Fell', { eid = 1, name = '<size=90>Ann' })");
+        Until(() => MessageText.Contains("‹size=90>Ann", StringComparison.Ordinal), "the name with its brackets");
+    }
+
+    [Fact]
+    public void Important_hints_stay_until_the_player_has_read_them_and_other_texts_wait()
+    {
+        const string FIRST = "A windling has stolen something of yours!", SECOND = "And this is what came of it.";
+        EnterValley();
+        Assert.True(mMachine.Run($$"""
+            local hint = require("hint")
+            hint.showBrief("Too far away")
+            hint.showImportant("{{FIRST}}")
+            hint.showImportant("{{SECOND}}")
+            hint.showImportant("{{SECOND}}")
+            hint.showBrief("No way leads there")
+            """));
+
+        Step(60);
+        Assert.Equal(FIRST, HintText);
+        // The brief hint is shown among the messages instead.
+        Assert.Contains("No way leads there", MessageText);
+        Assert.Equal(0, GetAlphaOfPlaceName());
+        Until(() => HintText == SECOND, "the second hint");
+        Assert.Equal(0, GetAlphaOfPlaceName());
+        Until(() => HintText is null, "the end of the hints");
+        Until(() => GetAlphaOfPlaceName() == 1, "the place's name");
+
+        static float GetAlphaOfPlaceName() => SceneObject.Find("Windows/valley/place")!.GetComponent<CanvasGroup>()!.Alpha;
+    }
+}
