@@ -72,7 +72,7 @@ Engine.InputKind: Decimal Integer Password Standard
 Engine.Key: A B Backspace C D D0 D1 D2 D3 D4 D5 D6 D7 D8 D9 Delete Down E End Enter Equal Escape F F1 F10 F11 F12 F2 F3
     F4 F5 F6 F7 F8 F9 G H Home I J K L Left LeftAlt LeftControl LeftShift M Minus N None O P PageDown PageUp Q R Right
     RightAlt RightControl RightShift S Space T Tab U Up V W X Y Z
-Engine.Layers: Define IndexOf Mask NameOf
+Engine.Layers: Define IndexOf Mask
 Engine.LayoutElement: *
 Engine.Light: *
 Engine.Mask: *

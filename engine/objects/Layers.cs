@@ -9,7 +9,6 @@ public static class Layers
     private static readonly string[] mNames = new string[32];
 
     public static void Define(int layer, string name) => mNames[layer] = name;
-    public static string NameOf(int layer) => mNames[layer] ?? "";
 
     /// <summary>Returns the number of the layer with this name, or -1 if there is none.</summary>
     public static int IndexOf(string name) => Array.IndexOf(mNames, name);

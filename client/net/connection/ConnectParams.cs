@@ -33,6 +33,7 @@ public struct ConnectParams(
         return SERVER_NAME_PREFIX + (isMerged ? chosen.masterId : chosen.serverId);
     }
 
+    [Given]
     public readonly void Log() => LogHelper.Warning(
         $"loginServer = {loginServer}\tloginServerPort = {loginServerPort}\tlogicServer = {logicServer}" +
         $"\tlogicServerPort = {logicServerPort}\tuser = {user}\tserverId = {serverId}\tserverName = {serverName}" +
