@@ -71,13 +71,18 @@ public sealed class ReloginJourney : GameJourney
     {
         string versionsFile = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json");
         string brokenVersion = (string)JObject.Parse(File.ReadAllText(versionsFile))["resVersion"]!;
-        string downloads = Path.Combine(App.PersistentPath, "StreamingAssets/Windows");
+        StartGame();
+        string downloads = DownloadFolder;
+        string packageId = File.ReadAllText(Path.Combine(downloads, "package.txt"));
+        GlobalContext.Clean();
+        Step();
+        Directory.Delete(downloads, recursive: true);
         Directory.CreateDirectory(downloads);
         // The client writes this file when it starts a version. Here, two starts of the newest version have failed.
-        File.WriteAllText(Path.Combine(downloads, "starting.txt"), $"{brokenVersion} 2");
+        File.WriteAllText(Path.Combine(downloads, "starting.txt"), $"{brokenVersion} 2 {packageId}");
 
         Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("didn't start", WaitForQuestion());
+        Assert.Contains("twice", WaitForQuestion());
 
         File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versionsFile, overwrite: true);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
