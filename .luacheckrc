@@ -82,7 +82,7 @@ Engine.NavMesh: *
 Engine.NavPath: *
 Engine.Physics: CapsuleSweepAll Raycast RaycastAll Reach
 Engine.PointerEvent: *
-Engine.Prefs: Aside GetFloat GetInt GetText Has HasFailed Remove RemoveAll Save Set
+Engine.Prefs: Aside FilePath GetFloat GetInt GetText Has HasFailed Remove RemoveAll Save Set TryRead
 Engine.Quaternion: *
 Engine.RawImage: *
 Engine.Ray: *
