@@ -26,7 +26,7 @@ internal sealed class VideoReader : AssetReader
         {
             throw new AssetException(path, "", $"the video can't be read: {e.Message}");
         }
-        catch (Exception e) when (e is ArgumentOutOfRangeException or OverflowException)
+        catch (Exception e) when (e is ArgumentOutOfRangeException or IndexOutOfRangeException or OverflowException)
         {
             throw new AssetException(path, "", "the video can't be read");
         }

@@ -238,7 +238,7 @@ public sealed partial class KxMaterial
     {
         CollectRenderers();
         float time = Math.Min((float)(Time.RealNow - mFadeStartTime), mFadeSeconds);
-        float alpha = mFadeSeconds > 0 ? TweenUtil.EaseValue(EaseType.OutCubic, 1, 0, time, mFadeSeconds) : 0;
+        float alpha = TweenUtil.EaseValue(EaseType.OutCubic, 1, 0, time, mFadeSeconds);
         FadeOut(alpha, mFadeSeconds - time, () => { });
     }
 
