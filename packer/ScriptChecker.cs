@@ -96,12 +96,13 @@ internal static partial class ScriptChecker
 
     private static void CheckModule(CheckedAsset script, AssetChecker all, string place, string module)
     {
+        if (IsBuiltIn(module))
+            return;
         string name = ContentTree.GetScriptName(module);
         bool exists = script.WatchFile(name);
         if (!exists)
         {
-            if (!IsBuiltIn(module))
-                script.Report(place, $"requires the module \"{module}\", which doesn't exist");
+            script.Report(place, $"requires the module \"{module}\", which doesn't exist");
             return;
         }
 

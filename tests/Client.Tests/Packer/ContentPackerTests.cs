@@ -554,7 +554,8 @@ public sealed class ContentPackerTests : WorldTest
     {
         WriteFile("scripts/main.lua", "return 1");
         WriteFile("scene/loading.scene", "{}");
-        WriteFile("scene/login.scene", "{}");
+        // The game finds scenes in any case.
+        WriteFile("scene/Login.scene", "{}");
 
         Assert.Equal(
         [
