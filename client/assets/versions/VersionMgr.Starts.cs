@@ -21,8 +21,8 @@ public sealed partial class VersionMgr
 {
     private const string START_MARKER_NAME = "starting.txt";
     /// <summary>
-    /// The number of failures after which a version isn't used any more. One isn't enough, because a single failure can
-    /// have other reasons, such as a power cut or an impatient player.
+    /// The number of failures after which a version is only used if the player agrees. One isn't enough, because a
+    /// single failure can have other reasons, such as a power cut or an impatient player.
     /// </summary>
     private const int MAX_FAILURES = 2;
 
@@ -150,7 +150,7 @@ public sealed partial class VersionMgr
 
     /// <summary>
     /// Allows the game to use the failed version again, because the player wants to try it. After one more failure, the
-    /// version isn't used any more.
+    /// player is asked again.
     /// </summary>
     public void AllowFailedVersionAgain() => mTriedVersionFailures = MAX_FAILURES - 1;
 
