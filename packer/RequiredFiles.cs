@@ -12,21 +12,16 @@ public static class RequiredFiles
         ("Assets/Scene/LevelsACreate.scene", "scene/LevelsACreate.scene", "players choose and create their heroes in this scene"),
     ];
 
-    /// <summary>
-    /// Returns a problem for each file that is missing, and for a script whose name has other upper and lower case. The
-    /// game finds scenes in any case.
-    /// </summary>
+    /// <summary>Returns a problem for each file that is missing, or whose name has other upper and lower case.</summary>
     public static List<PackProblem> FindMissing(string content)
     {
         var problems = new List<PackProblem>();
         HashSet<string> names = [.. ContentTree.ListFiles(content).Select(file => file.Name)];
         foreach ((string name, string path, string purpose) in mFiles)
         {
-            string? similar = names.FirstOrDefault(other => other.Equals(name, StringComparison.OrdinalIgnoreCase));
-            bool isScript = name.EndsWith(".lua", StringComparison.Ordinal);
-            bool isFound = isScript ? names.Contains(name) : similar is not null;
-            if (isFound)
+            if (names.Contains(name))
                 continue;
+            string? similar = names.FirstOrDefault(other => other.Equals(name, StringComparison.OrdinalIgnoreCase));
             string problem = similar is null ? "is missing" : "must have exactly this name, with the same upper and lower case";
             problems.Add(new(Path.Combine(content, path), "", $"{problem}; {purpose}"));
         }

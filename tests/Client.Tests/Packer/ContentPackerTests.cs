@@ -554,8 +554,7 @@ public sealed class ContentPackerTests : WorldTest
     {
         WriteFile("scripts/main.lua", "return 1");
         WriteFile("scene/loading.scene", "{}");
-        // The game finds scenes in any case.
-        WriteFile("scene/Login.scene", "{}");
+        WriteFile("scene/login.scene", "{}");
 
         Assert.Equal(
         [
