@@ -18,18 +18,21 @@ public sealed partial class VoiceMgr
     private readonly HashSet<string> mUrgentDownloads = [];
     private int mDownloadId;
     private double mPlayingEndTime;
-    private bool mIsPlaying;
+    /// <summary>The file of the current message, or null if none is playing.</summary>
+    private string? mPlayingFile;
+
+    private bool IsPlaying => mPlayingFile is not null;
 
     /// <param name="playNow">True to stop the current message, false to play this one after it.</param>
     /// <returns>False if the message has to wait or can't be downloaded.</returns>
     public bool PlayVoice(string messageId, bool playNow)
     {
-        if (mIsPlaying && !playNow)
+        if (IsPlaying && !playNow)
         {
             mPlayCaches.Enqueue(messageId);
             return false;
         }
-        if (mIsPlaying)
+        if (IsPlaying)
             StopPlaying(isOver: false);
         if (GetDownloadedFile(messageId) is { } existingFile)
         {
@@ -81,12 +84,12 @@ public sealed partial class VoiceMgr
         }
         mDownloads.Add((messageId, file));
         // Another message may have started during the download.
-        if (mIsPlaying && !isUrgent)
+        if (IsPlaying && !isUrgent)
         {
             mPlayCaches.Enqueue(messageId);
             return;
         }
-        if (mIsPlaying)
+        if (IsPlaying)
             StopPlaying(isOver: false);
         PlayFile(file);
     }
@@ -94,7 +97,7 @@ public sealed partial class VoiceMgr
     private void PlayFile(string file)
     {
         mScene.SendEvent(MgrEvent.OnMusicPause, PAUSE_MUSIC);
-        mIsPlaying = true;
+        mPlayingFile = file;
         mPlayingEndTime = Time.RealNow + Math.Round(mVoiceEngine!.GetFileParam(file).Seconds + PLAY_DELAY_TIME);
         mVoiceEngine.PlayRecordedFile(file);
     }
@@ -113,7 +116,7 @@ public sealed partial class VoiceMgr
     {
         if (!isOver)
             mVoiceEngine?.StopPlaying();
-        mIsPlaying = false;
+        mPlayingFile = null;
         mScene.SendEvent(MgrEvent.OnMusicPause, RESUME_MUSIC);
     }
 }

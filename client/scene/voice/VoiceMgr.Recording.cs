@@ -29,7 +29,7 @@ public sealed partial class VoiceMgr
     {
         if (mIsRecording)
             return false;
-        if (mIsPlaying)
+        if (IsPlaying)
             StopPlaying(isOver: false);
         mIsRecording = true;
         mRecordFile = CommonHelper.PathCombine(mVoicePath, $"record_{++mRecordId}.data");

@@ -58,7 +58,7 @@ public sealed partial class VoiceMgr : BaseMgr
         if (mVoiceEngine is { } service)
         {
             SetEventHandlers(service, isListening: false);
-            if (mIsPlaying)
+            if (IsPlaying)
                 StopVoice();
             if (mIsRecording)
                 service.StopRecording();
@@ -82,7 +82,7 @@ public sealed partial class VoiceMgr : BaseMgr
             return;
         ReportMicLevelChange(service);
         service.Poll();
-        if (mIsPlaying && Time.RealNow >= mPlayingEndTime)
+        if (IsPlaying && Time.RealNow >= mPlayingEndTime)
             StopPlaying(isOver: false);
         DeleteOldFiles();
     }
@@ -162,8 +162,8 @@ public sealed partial class VoiceMgr : BaseMgr
     {
         while (mRecords.Count > Math.Max(CACHE_COUNT, 0))
             DeleteFile(mRecords.Dequeue());
-        // Keep at least one received file, because it may be playing.
-        while (mDownloads.Count > Math.Max(CACHE_COUNT, 1))
+        // Keep the newest file, and also the one that is playing with all later ones, which may be waiting for their turn.
+        while (mDownloads.Count > Math.Max(CACHE_COUNT, 1) && mDownloads[0].File != mPlayingFile)
         {
             DeleteFile(mDownloads[0].File);
             mDownloads.RemoveAt(0);
