@@ -30,30 +30,30 @@ varying vec2 vCoord;
 varying vec3 vLit, vShaded;     // the finished colour in full sunlight, and in the shadow
 #endif
 #ifdef DITHER
-varying float vSolid;
+varying float vOpacity;
 #endif
 
 #ifdef VERTEX
 #ifdef DITHER
 // Returns 1 for an opaque object. The value decreases to 0 when the camera comes near, so that an object around the camera
 // is invisible.
-float Solid()
+float ObjectOpacity()
 {
-    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    return _Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0);
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    return _Dither * clamp(distance(_CameraPosition.xz, vec2(matrix[0].w, matrix[2].w)) - 1.9, 0.0, 1.0);
 }
 #endif
 
 // Sets the position of a vertex and the values that the fragment section reads, except vLit and vShaded.
-void Place(Vertex v)
+void PlaceVertex(Vertex v)
 {
     vWorld = v.position;
     vNormal = v.normal;
     vColor = v.color * _Color;
     vCoord = v.coord * _MainTex_ST.xy + _MainTex_ST.zw;
 #ifdef DITHER
-    vSolid = Solid();
-    if (Left(vSolid) == 0.0)
+    vOpacity = ObjectOpacity();
+    if (FadeAlpha(vOpacity) == 0.0)
     {
         gl_Position = vec4(2.0, 2.0, 2.0, 1.0);     // outside the image, so that nothing is drawn
         return;
@@ -63,7 +63,7 @@ void Place(Vertex v)
 }
 #elif defined FACETS
 // Mixes the two colours from the vertex section, depending on how much sunlight reaches the pixel.
-vec3 Facet()
+vec3 FacetColor()
 {
     return mix(vShaded, vLit, SunReaches());
 }
@@ -73,10 +73,10 @@ vertex
 void main()
 {
     Vertex v = ReadVertex();
-    Place(v);
+    PlaceVertex(v);
 #ifdef FACETS
-    vLit = Fog(Soften(Paint(vColor.rgb, v.position, v.normal, 1.0)));
-    vShaded = Fog(Soften(Paint(vColor.rgb, v.position, v.normal, 0.0)));
+    vLit = Fog(Soften(LitColor(vColor.rgb, v.position, v.normal, 1.0)));
+    vShaded = Fog(Soften(LitColor(vColor.rgb, v.position, v.normal, 0.0)));
 #endif
 }
 
@@ -86,7 +86,7 @@ out vec4 oColor;
 void main()
 {
 #if defined FACETS && defined PLAIN && !defined CUTOUT && !defined RIM
-    oColor = vec4(Facet(), 1.0);
+    oColor = vec4(FacetColor(), 1.0);
 #else
     vec4 base = vColor;
 #ifndef PLAIN
@@ -95,14 +95,14 @@ void main()
 #ifdef CUTOUT
     if (base.a < _Cutoff) discard;
 #endif
-    vec3 normal = Unit(gl_FrontFacing ? vNormal : -vNormal);
-    vec3 color = Paint(base.rgb, vWorld, normal);
+    vec3 normal = UnitNormal(gl_FrontFacing ? vNormal : -vNormal);
+    vec3 color = LitColor(base.rgb, vWorld, normal);
 #ifdef RIM
     color += RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);
 #endif
     oColor = vec4(Fog(Soften(color)), 1.0);
 #endif
 #ifdef DITHER
-    oColor.a = Left(vSolid);
+    oColor.a = FadeAlpha(vOpacity);
 #endif
 }

@@ -20,8 +20,8 @@ void main()
 {
     // The corners of the quad are those of the image. Compute their directions without the near and far plane, because
     // those of a mirrored view can be slanted.
-    vec2 place = (aPosition.xy + _Projection[2].xy) / vec2(_Projection[0][0], _Projection[1][1]);
-    vDirection = _CameraForward.w == 1.0 ? _CameraForward.xyz : vec3(place, -1.0) * mat3(_View);
+    vec2 coord = (aPosition.xy + _Projection[2].xy) / vec2(_Projection[0][0], _Projection[1][1]);
+    vDirection = _CameraForward.w == 1.0 ? _CameraForward.xyz : vec3(coord, -1.0) * mat3(_View);
     gl_Position = vec4(aPosition.xy, 1.0, 1.0);
 }
 

@@ -38,7 +38,7 @@ void main()
 {
     vec4 base = texture(_MainTex, vCoord) * vColor;
     vec3 normal = normalize(gl_FrontFacing ? vNormal : -vNormal);
-    vec3 color = Paint(base.rgb, vWorld, normal);
+    vec3 color = LitColor(base.rgb, vWorld, normal);
     float alpha = base.a;
 #ifdef RIM
     vec3 rim = RimLight(vWorld, normal, _RimColor.rgb, _RimWidth);

@@ -66,7 +66,7 @@ varying vec4 vFog;      // the colour of the fog between the camera and the vert
 varying vec2 vLightMap;
 #endif
 #ifdef SHADOWS
-varying vec3 vShadowPlace;
+varying vec3 vShadowCoord;
 #endif
 
 // The first two directional lights that shine on the object's layer: the direction towards each light, and its colour. A
@@ -155,7 +155,7 @@ Vertex ReadVertex()
 #else
     vec3 above = v.normal * (_ShadowStep.x * 2.0);
 #endif
-    vShadowPlace = (_ShadowMatrix * vec4(v.position + above, 1.0)).xyz;
+    vShadowCoord = (_ShadowMatrix * vec4(v.position + above, 1.0)).xyz;
 #endif
 #ifdef LIGHT_MAP
     vec4 lightMap = texelFetch(_Objects, object + 3);
@@ -199,10 +199,10 @@ int LightCount()
 vec3 NearLight(int i, vec3 world, out vec3 direction)
 {
     vec3 toLight = _LightPosition[i].xyz - world;
-    float range = _LightColor[i].w, distance = dot(toLight, toLight);
-    direction = toLight * inversesqrt(max(distance, 0.0001));
-    float left = max(1.0 - distance / (range * range), 0.0);
-    return _LightColor[i].rgb * (left * left * float(_LightMask[i].x >> _Layer & 1));
+    float range = _LightColor[i].w, squaredDistance = dot(toLight, toLight);
+    direction = toLight * inversesqrt(max(squaredDistance, 0.0001));
+    float fade = max(1.0 - squaredDistance / (range * range), 0.0);
+    return _LightColor[i].rgb * (fade * fade * float(_LightMask[i].x >> _Layer & 1));
 }
 
 // Returns how much light of the first directional light reaches the pixel: 1 without a shadow, 0 in full shadow.
@@ -210,19 +210,19 @@ float SunReaches()
 {
 #ifdef SHADOWS
     float pixel = _ShadowStep.y;
-    vec2 place = vShadowPlace.xy, fromCenter = abs(place - 0.5);
+    vec2 coord = vShadowCoord.xy, fromCenter = abs(coord - 0.5);
     bool isFine = max(fromCenter.x, fromCenter.y) < 0.5 - pixel * 3.0;
     // Outside the fine part, read the coarse part. Points outside both parts read its border, which has no shadows.
     if (!isFine)
-        place = clamp(place * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
-    place.x = (place.x + (isFine ? 0.0 : 1.0)) * 0.5;
+        coord = clamp(coord * _ShadowRest.xy + _ShadowRest.zw, pixel, 1.0 - pixel);
+    coord.x = (coord.x + (isFine ? 0.0 : 1.0)) * 0.5;
 #ifdef PROCESSOR
-    float lit = texture(_ShadowMap, vec3(place, vShadowPlace.z));
+    float lit = texture(_ShadowMap, vec3(coord, vShadowCoord.z));
 #else
     // Read the map twice and use the average, so that its pixels aren't visible.
     vec2 beside = vec2(0.5, 0.7) * pixel * 0.7;
-    float lit = texture(_ShadowMap, vec3(place + beside, vShadowPlace.z));
-    lit = (lit + texture(_ShadowMap, vec3(place - beside, vShadowPlace.z))) * 0.5;
+    float lit = texture(_ShadowMap, vec3(coord + beside, vShadowCoord.z));
+    lit = (lit + texture(_ShadowMap, vec3(coord - beside, vShadowCoord.z))) * 0.5;
 #endif
     return max(lit, 1.0 - _Suns[0].w);
 #else
@@ -231,7 +231,7 @@ float SunReaches()
 }
 
 // Returns a normal with length 1. Software rendering skips this, because normals between vertices are hardly shorter.
-vec3 Unit(vec3 normal)
+vec3 UnitNormal(vec3 normal)
 {
 #ifdef PROCESSOR
     return normal;
@@ -242,15 +242,15 @@ vec3 Unit(vec3 normal)
 
 // Returns the colour of a ".cubemap" in a direction. This is a panorama in all directions, arranged like a map of the
 // world.
-vec4 Around(sampler2D surroundings, vec3 direction)
+vec4 SamplePanorama(sampler2D surroundings, vec3 direction)
 {
     vec3 d = normalize(direction);
-    vec2 place = 0.5 + vec2(atan(d.x, d.z) * 0.15915494, asin(clamp(d.y, -1.0, 1.0)) * 0.31830989);
+    vec2 coord = 0.5 + vec2(atan(d.x, d.z) * 0.15915494, asin(clamp(d.y, -1.0, 1.0)) * 0.31830989);
     // The left and right edge of the image belong together, but not the upper and lower one.
     float edge = 0.5 / float(textureSize(surroundings, 0).y);
-    place.y = clamp(place.y, edge, 1.0 - edge);
+    coord.y = clamp(coord.y, edge, 1.0 - edge);
     // Don't use mipmaps, because they would show a seam where the left and right edge meet.
-    return textureLod(surroundings, place, 0.0);
+    return textureLod(surroundings, coord, 0.0);
 }
 
 // Adds fog to a colour. The fog is computed for each pixel, for large triangles.

@@ -9,9 +9,9 @@ float Ramp(float from, float to, float value)
 }
 
 // Returns the alpha of an object that fades out. It is already 0 when the parameter has decreased to 0.35.
-float Left(float solid)
+float FadeAlpha(float opacity)
 {
-    return Ramp(0.35, 1.0, solid);
+    return Ramp(0.35, 1.0, opacity);
 }
 
 // Returns how much of a directional light a surface shows: nothing, most of it, or all of it, with soft edges between the
@@ -62,14 +62,14 @@ vec3 GatherLight(vec3 world, vec3 normal, float sun)
 
 // Returns the colour of a lit surface. A little blue is added everywhere. It is most visible in shadows, which are bluish
 // even on surfaces without any blue.
-vec3 Paint(vec3 color, vec3 world, vec3 normal, float sun)
+vec3 LitColor(vec3 color, vec3 world, vec3 normal, float sun)
 {
     return color * GatherLight(world, normal, sun) + _Ambient.rgb * vec3(0.01, 0.035, 0.10) * (normal.y * 0.5 + 0.5);
 }
 
-vec3 Paint(vec3 color, vec3 world, vec3 normal)
+vec3 LitColor(vec3 color, vec3 world, vec3 normal)
 {
-    return Paint(color, world, normal, 1.0);
+    return LitColor(color, world, normal, 1.0);
 }
 
 // Returns a line of light along the outline of an object, which is brighter on surfaces that face upwards.

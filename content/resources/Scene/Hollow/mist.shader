@@ -10,7 +10,7 @@ pass
 vertex
 void main()
 {
-    Place(0.0);
+    PlaceVertex(0.0);
     vColor.a *= Ramp(9.0, 18.0, distance(vWorld, _CameraPosition.xyz));
 #ifdef HERO_POINT_LIGHT
     vColor.a *= Ramp(3.0, 9.0, distance(vWorld, _HeroLightPos.xyz));

@@ -15,7 +15,7 @@ pass
 shared
 #include "look"
 #ifdef DITHER
-varying float vSolid;
+varying float vOpacity;
 #endif
 // All points of a triangle have the same normal. Therefore these values are the same for the whole triangle: the
 // ambient light, the light of the evening sun, and the distance between the triangle's plane and the hero's lantern,
@@ -28,11 +28,11 @@ flat varying float vLanternDistance;
 // object, so that a stone and everything attached to it fade out together.
 void PlaceStone()
 {
-    Place(0.0);
+    PlaceVertex(0.0);
 #ifdef DITHER
-    mat3x4 place = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
-    vSolid = Left(_Dither * clamp(distance(_CameraPosition.xz, vec2(place[0].w, place[2].w)) - 1.9, 0.0, 1.0));
-    if (vSolid == 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);      // outside the image, so that nothing is drawn
+    mat3x4 matrix = ObjectMatrix((_FirstObject + gl_InstanceID) * 4);
+    vOpacity = FadeAlpha(_Dither * clamp(distance(_CameraPosition.xz, vec2(matrix[0].w, matrix[2].w)) - 1.9, 0.0, 1.0));
+    if (vOpacity == 0.0) gl_Position = vec4(2.0, 2.0, 2.0, 1.0);      // outside the image, so that nothing is drawn
 #endif
 }
 #endif
@@ -60,6 +60,6 @@ void main()
 #endif
     oColor = vec4(Fog(Soften(vColor.rgb * light)), 1.0);
 #ifdef DITHER
-    oColor.a = vSolid;
+    oColor.a = vOpacity;
 #endif
 }

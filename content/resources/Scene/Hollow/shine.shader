@@ -16,7 +16,7 @@ void main()
     PlaceStone();
     vColor.a *= clamp((distance(vWorld, _CameraPosition.xyz) - _Nearest) / (_Whole - _Nearest), 0.0, 1.0);
 #ifdef DITHER
-    vColor.a *= vSolid;
+    vColor.a *= vOpacity;
 #endif
 }
 

@@ -16,6 +16,6 @@ void main()
 {
     oColor = vec4(Fog(vColor.rgb), 1.0);
 #ifdef DITHER
-    oColor.a = vSolid;
+    oColor.a = vOpacity;
 #endif
 }

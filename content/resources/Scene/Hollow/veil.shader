@@ -22,7 +22,7 @@ void main()
     vec3 view = v.position - _CameraPosition.xyz;
     vView = matrix[0].xyz * view.x + matrix[1].xyz * view.y + matrix[2].xyz * view.z;
 #ifdef DITHER
-    vSolid = Solid();
+    vOpacity = ObjectOpacity();
 #endif
     gl_Position = ToClip(v.position);
 }
@@ -45,6 +45,6 @@ void main()
     float far = min(depth / _Size.z, 1.0), ring = Ramp(0.9, 1.0, sin(depth * 0.9 + _Time.x * 1.5));
     oColor = vec4(Fog(mix(color, _Light.rgb, min(far * 1.1 + 0.35 * ring, 1.0)), vWorld), 1.0);
 #ifdef DITHER
-    oColor.a = Left(vSolid);
+    oColor.a = FadeAlpha(vOpacity);
 #endif
 }

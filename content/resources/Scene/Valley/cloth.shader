@@ -19,7 +19,7 @@ void main()
     vColor = v.color;
     vCoord = v.coord;
 #ifdef DITHER
-    vSolid = Solid();
+    vOpacity = ObjectOpacity();
 #endif
     gl_Position = ToClip(v.position);
 }

@@ -9,7 +9,7 @@ vertex
 void main()
 {
     Vertex v = ReadVertex();
-    Place(v);
+    PlaceVertex(v);
     // The clouds are round and far away, so it is enough to compute their soft light at the vertices.
     float lit = smoothstep(-0.1, 0.8, dot(v.normal, _LightPosition[0].xyz));
     vColor.rgb = Fog(vColor.rgb * mix(_ShadeColor.rgb, _LitColor.rgb, lit) * 1.08);

@@ -10,6 +10,6 @@ void main()
 {
     oColor = PlainGroundColor();
 #ifdef DITHER
-    oColor.a = Left(vSolid);
+    oColor.a = FadeAlpha(vOpacity);
 #endif
 }

@@ -12,14 +12,14 @@ pass
 shared
 #include "engine"
 varying vec3 vWorld;
-varying vec2 vPlace;
+varying vec2 vOffset;
 
 vertex
 void main()
 {
     Vertex v = ReadVertex();
     vWorld = v.position;
-    vPlace = aPosition.xz;
+    vOffset = aPosition.xz;
     gl_Position = ToClip(v.position + ToCamera(v.position) * _Lift);
 }
 
@@ -31,6 +31,6 @@ void main()
     // Limit the blue, because the shadow would otherwise look bright on rock that is already in the shade.
     vec3 shade = min(_Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001), 0.8);
     // Make the shadow weaker where the character also casts a real shadow.
-    float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vPlace))) * (1.0 - FogAmount(vWorld));
+    float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vOffset))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
 }

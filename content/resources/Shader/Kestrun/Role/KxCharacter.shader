@@ -38,7 +38,7 @@ varying vec3 vLit, vShaded;             // the finished colour in full sunlight,
 #ifdef VERTEX
 // Sets the position of a vertex and the values that the fragment section reads. The parameter moves the vertex towards
 // the camera, in metres.
-void Place(float towardsCamera)
+void PlaceVertex(float towardsCamera)
 {
     Vertex v = ReadVertex();
     vWorld = v.position;
@@ -59,7 +59,7 @@ void SkipIfVisible()
 // thinner with a higher power. The line has the same width at every distance, up to 10 cm.
 void PlaceOutline(float towardsCamera, float power)
 {
-    Place(towardsCamera);
+    PlaceVertex(towardsCamera);
     vec3 grown = vWorld + vNormal * min(gl_Position.w * 0.007, 0.1) / power;
     gl_Position = ToClip(grown + ToCamera(grown) * towardsCamera);
     SkipIfVisible();
@@ -109,7 +109,7 @@ vec4 BodyColor(vec3 normal, float sun)
     base *= texture(_MainTex, vCoord);
 #endif
     base.rgb *= mix(_RampDarkCol.rgb, _RampLightCol.rgb, LightSteps(dot(normal, _Suns[0].xyz)));
-    vec3 color = Paint(base.rgb, vWorld, normal, sun) + _EmissiveCol.rgb;
+    vec3 color = LitColor(base.rgb, vWorld, normal, sun) + _EmissiveCol.rgb;
 #ifdef HERO_POINT_LIGHT
     // Add less lantern light to areas that are already bright, so that they don't become white in the sun.
     color += base.rgb * HeroLight(dot(normal, _HeroLightPos.xyz - vWorld), -0.25, 0.75) * clamp(1.15 - max(color.r, max(color.g, color.b)), 0.08, 1.0);
@@ -157,7 +157,7 @@ vec4 SilhouetteEdgeColor(vec4 color, float intensity)
 vertex
 void main()
 {
-    Place(0.0);
+    PlaceVertex(0.0);
 #ifdef LIT_AT_CORNERS
     vLit = FinalColor(BodyColor(vNormal, 1.0)).rgb;
     vShaded = FinalColor(BodyColor(vNormal, 0.0)).rgb;

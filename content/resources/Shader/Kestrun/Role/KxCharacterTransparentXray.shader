@@ -32,7 +32,7 @@ pass hidden
 vertex
 void main()
 {
-    Place(1.0);
+    PlaceVertex(1.0);
     SkipIfVisible();
 }
 

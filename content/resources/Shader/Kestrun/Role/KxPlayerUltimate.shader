@@ -31,7 +31,7 @@ void main()
     float turn = _Time.x * _FlowCubeSpeed * 6.2832;
     direction.xz = mat2(cos(turn), sin(turn), -sin(turn), cos(turn)) * direction.xz;
     vec4 color = BodyColor(normal);
-    color.rgb = AddLight(color.rgb, Around(_FlowCubeTex, direction) * _FlowCubeCol, 1.0);
+    color.rgb = AddLight(color.rgb, SamplePanorama(_FlowCubeTex, direction) * _FlowCubeCol, 1.0);
     color.rgb = AddLight(color.rgb, _FlowSpecCol1, Band(_FlowSpecPower1, _FlowSpecSpeed1, 0.0));
     color.rgb = AddLight(color.rgb, _FlowSpecCol2, Band(_FlowSpecPower2, _FlowSpecSpeed2, 0.5));
     oColor = FinalColor(color);

@@ -30,7 +30,7 @@ pass hidden
 vertex
 void main()
 {
-    Place(0.2);
+    PlaceVertex(0.2);
     SkipIfVisible();
 }
 

@@ -23,7 +23,7 @@ vec2 GroundCoord(vec3 normal)
 
 vec3 Normal()
 {
-    return Unit(gl_FrontFacing ? vNormal : -vNormal);
+    return UnitNormal(gl_FrontFacing ? vNormal : -vNormal);
 }
 
 // Returns the normal after it was turned by a colour of a normal map.
@@ -58,7 +58,7 @@ vec4 GroundColor(vec3 color, vec3 normal, vec3 reflection)
 vec4 PlainGroundColor()
 {
 #if defined FACETS && !defined RAIN
-    return vec4(Facet(), 1.0);
+    return vec4(FacetColor(), 1.0);
 #else
     return GroundColor(vColor.rgb, Normal(), vec3(0.0));
 #endif
@@ -69,7 +69,7 @@ vertex
 void main()
 {
     Vertex v = ReadVertex();
-    Place(v);
+    PlaceVertex(v);
 #ifdef FACETS
     vLit = Fog(Soften(vColor.rgb * GatherLight(v.position, v.normal, vColor.a)));
     vShaded = Fog(Soften(vColor.rgb * GatherLight(v.position, v.normal, 0.0)));

@@ -9,7 +9,7 @@ pass
 vertex
 void main()
 {
-    Place(0.0);
+    PlaceVertex(0.0);
     vColor.a = Ramp(-1.0, 1.0, (vWorld.z - _CameraPosition.z) * sign(vWorld.z));
 }
 
