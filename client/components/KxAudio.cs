@@ -11,7 +11,7 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
 {
     private const int SAMPLES = 256;
     /// <summary>
-    /// Metres from the camera within which a sound has its full volume. The hero is always that near.
+    /// Sounds that are nearer to the camera than this, in metres, have their full volume. The hero always is.
     /// </summary>
     private const float FULL_VOLUME_DISTANCE = 12;
     /// <summary>A sound can't be heard if it is farther from the camera than this, in metres.</summary>
@@ -21,9 +21,10 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
     /// <summary>True while all sounds are paused. Paused sounds must not be removed as if they were over.</summary>
     private bool mIsAudiosPausing;
 
-    /// <summary>Stops a sound. Its source is removed in the next update.</summary>
+    /// <summary>Stops a sound.</summary>
     public void StopAudio(int soundId)
     {
+        // The next update removes every source that isn't playing.
         AudioSource? source = GetAudio(soundId);
         if (source != null)
             source.Pause();
@@ -53,7 +54,10 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
             source = mOriginObject.AddComponent<AudioSource>();
             source.Clip = LoadAudio(path);
             source.Loop = isLoop;
-            (source.SpatialBlend, source.MinDistance, source.MaxDistance) = (1, FULL_VOLUME_DISTANCE, SILENT_DISTANCE);
+            // The volume depends on the distance to the camera.
+            source.SpatialBlend = 1;
+            source.MinDistance = FULL_VOLUME_DISTANCE;
+            source.MaxDistance = SILENT_DISTANCE;
             mAudioSources.Add((soundId, source));
         }
         source.Time = 0;
@@ -67,6 +71,7 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
         {
             if (source == null || source.SceneObject.Name != name)
                 continue;
+            // The volume is the average of the last samples, without their signs.
             Span<float> samples = stackalloc float[SAMPLES];
             source.GetOutput(samples, channel: 0);
             float sum = 0;

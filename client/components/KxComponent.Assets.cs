@@ -18,14 +18,15 @@ public abstract partial class KxComponent
     /// </summary>
     protected void LoadGoInstance(string path, Action<SceneObject> ready)
     {
-        SceneObject? known = ResourceHelper.IsResourceLoaded(path) ? LoadGoInstance(path) : null;
-        if (known != null)
-            ready(known);
+        SceneObject? available = ResourceHelper.IsResourceLoaded(path) ? LoadGoInstance(path) : null;
+        if (available != null)
+            ready(available);
         else
             ResourceHelper.LoadGoEntity(path, isSync: false, OnLoaded, mID);
 
         void OnLoaded(EngineObject? asset, bool isPoolObj)
         {
+            // The asset is either an object from the pool or a template for new objects.
             SceneObject? loaded;
             if (isPoolObj)
                 loaded = asset as SceneObject;
@@ -45,9 +46,9 @@ public abstract partial class KxComponent
     /// </summary>
     protected void LoadGo(string path, Action<Template> ready)
     {
-        Template? known = ResourceHelper.IsResourceLoaded(path) ? LoadGo(path) : null;
-        if (known != null)
-            ready(known);
+        Template? available = ResourceHelper.IsResourceLoaded(path) ? LoadGo(path) : null;
+        if (available != null)
+            ready(available);
         else
             ResourceHelper.LoadGoTemplate(path, isSync: false, OnLoaded, mID);
 

@@ -44,6 +44,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
     {
         if (mBoxVerts.Length < CORNERS)
             return;
+        // Each edge has two ends.
         Span<Vector3> edges = stackalloc Vector3[MathHelper.BOX_EDGE_COUNT * 2];
         MathHelper.GetEdges(mBoxVerts, edges);
         DebugLines.Instance.Draw(edges, KxColor.white, seconds: 0, isOverAll: false);
@@ -55,7 +56,7 @@ public sealed class KxDebugDraw() : KxComponent(COM_DEBUG_DRAW), IDebugDraw
     {
         if (points.Length < 2)
             return;
-        // The start and the end of each line.
+        // The list has two points for each line: its start and its end.
         List<Vector3> lines = [];
         for (int i = 1; i < points.Length; i++)
         {

@@ -31,7 +31,7 @@ public sealed partial class KxMaterial
         public const int Fade = 2; // true for half transparent, false for opaque
         public const int Default = 3;
         public const int Xray = 4; // colour, power, intensity, true if transparent, true if this becomes the default look
-        public const int TransparentXray = 5;
+        public const int TransparentXray = 5; // isn't supported and changes nothing; the fourth parameter of Xray has this effect
         public const int UIPlayer = 6; // three numbers: height, power and intensity of an additional light
         public const int Texture = 7;
         public const int KxPlayer = 8;
@@ -49,6 +49,7 @@ public sealed partial class KxMaterial
     public void SetMaterialEffect(int effectType, params object?[] args)
     {
         CollectRenderers();
+        // EffectType describes the parameters of each effect.
         switch (effectType)
         {
             case EffectType.DeathFade: FadeOut(ToFloat(args[0])); break;
@@ -69,6 +70,7 @@ public sealed partial class KxMaterial
                 ShowXray(ShaderType.KxCharacterCubemapXray, args, isDefault: (bool)args[3]!);
                 break;
         }
+        // The filters are only valid for one effect.
         ClearShaderTypeFilters();
     }
 
@@ -113,6 +115,7 @@ public sealed partial class KxMaterial
         if (shader == null)
             return [];
         Look look = new(shader, property, setParameters, isDefault);
+        // Materials that are added later get this look too, unless it is a new default or limited to some materials.
         if (mFilters.Count == 0 && !isDefault)
             mLook = look;
         return ApplyLook(look, mRenderers);
@@ -213,6 +216,7 @@ public sealed partial class KxMaterial
             look.Set("_RimPower", power);
             look.Set(RIM_INTENSITY, intensity);
         }, property: RIM_INTENSITY);
+        // Materials that are added during the flash don't get it.
         mLook = null;
         FadeProperty(looks, RIM_INTENSITY, pause: seconds - fadeSeconds, fadeSeconds, EaseType.Linear, () =>
         {
@@ -232,19 +236,21 @@ public sealed partial class KxMaterial
     }
 
     /// <summary>
-    /// Continues the fade with new renderers. The first part of the fade still raises the event at the end.
+    /// Continues the fade with new renderers, at the transparency that the old ones had.
     /// </summary>
     private void ContinueFadeOut()
     {
         CollectRenderers();
         float time = Math.Min((float)(Time.RealNow - mFadeStartTime), mFadeSeconds);
         float alpha = TweenUtil.EaseValue(EaseType.OutCubic, 1, 0, time, mFadeSeconds);
-        FadeOut(alpha, mFadeSeconds - time, () => { });
+        // The action from the start of the fade still raises the event at the end, so this part needs none.
+        FadeOut(alpha, mFadeSeconds - time, onEnd: () => { });
     }
 
     private void FadeOut(float alpha, float seconds, Action onEnd)
     {
         List<Material> looks = ShowTransparent(alpha);
+        // Materials that are added later get their transparency from ContinueFadeOut.
         mLook = null;
         mIsFadingOut = true;
         FadeProperty(looks, TRANSPARENCY, pause: 0, seconds, EaseType.OutCubic, onEnd);
@@ -254,7 +260,7 @@ public sealed partial class KxMaterial
     private void FadeProperty(List<Material> looks, string property, float pause, float seconds, EaseType ease, Action onEnd)
     {
         var fades = (ParallelTween)EffectHelper.CreateTween(TweenType.Parallel)!;
-        // Without any materials, this still takes the same time.
+        // This makes the fade take the same time if there are no materials.
         fades.AppendInterval(seconds);
         foreach (Material look in looks)
         {
@@ -267,6 +273,7 @@ public sealed partial class KxMaterial
         if (pause > 0)
             steps.AppendInterval(pause);
         steps.Append(fades);
+        // Skip the action if the owner has ended in the meantime.
         int ownerVersion = mOwnerVersion;
         steps.AppendCallback(_ =>
         {

@@ -12,8 +12,8 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     public const string tagName = "KxMaterial";
 
     /// <summary>
-    /// The tag of objects whose renderers can get any look. Other renderers can only become transparent, if their
-    /// shader supports that.
+    /// The tag of objects whose renderers can get any look. The only look for other renderers is the transparent one, and
+    /// only if their shader supports it.
     /// </summary>
     public const string RENDER_TAG = "RenderObjectMesh";
 
@@ -116,6 +116,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
             AddRenderers(mShadow, inactive: true);
     }
 
+    /// <param name="inactive">True to include the renderers of inactive objects.</param>
     private void AddRenderers(SceneObject sceneObject, bool inactive = false)
     {
         List<Renderer> renderers = ListPool<Renderer>.Get();

@@ -26,7 +26,7 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
         if (mPlate != null || GlobalContext.nameParent == null)
             return;
         mPlate = GlobalContext.nameParent.Transform.Find(mPlateName) as RectTransform;
-        // The new plate has another position than the last one, so the next update must set it.
+        // Make the next update set the position of the new plate, even if the entity hasn't moved.
         mLastPos = mHiddenPosition;
     }
 

@@ -36,7 +36,7 @@ internal sealed class RendererMaterials
     /// Gives a look to the materials that have one of these types by default. If the list is empty, all materials get
     /// the look.
     /// </summary>
-    /// <param name="property">A shader property. Materials that have it keep their shader.</param>
+    /// <param name="property">A shader property. Materials that have it keep their shader. Empty to replace all shaders.</param>
     /// <param name="setParameters">Sets the parameters of the shader.</param>
     /// <param name="isDefault">True if <see cref="Reset"/> returns to this look from now on.</param>
     /// <param name="looks">Receives the new materials.</param>
@@ -49,6 +49,7 @@ internal sealed class RendererMaterials
             if (defaultMaterial == null || !Matches(defaultMaterial, types))
                 continue;
             bool needsShader = !defaultMaterial.Has(property);
+            // Only the body can get another shader, not the shadow.
             if (needsShader && !mIsBody)
                 continue;
             Material look = new(defaultMaterial);

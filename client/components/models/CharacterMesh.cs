@@ -67,7 +67,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
                 mRequestedParts.Remove(part);
     }
 
-    /// <summary>Removes all worn parts, so that the next model starts with its own.</summary>
+    /// <summary>Makes the next model start without worn parts. The current mesh doesn't change.</summary>
     public void ClearRequestedParts() => mRequestedParts.Clear();
 
     public void LoadComplete(string path)
@@ -97,6 +97,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
             if (skin == null || skin.Mesh == null || Array.IndexOf(mPartNames, node.Name) < 0)
                 continue;
             mOwnParts[node.Name] = new(skin, skin.Bones);
+            // The combined mesh shows this part from now on.
             node.SceneObject.SetActive(false);
             mHiddenObjects.Add(node.SceneObject);
         }
@@ -166,14 +167,16 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
     /// </summary>
     private Transform? FindBone(Transform? partBone)
     {
+        // The root of the part corresponds to the root of the model.
         if (partBone == null || partBone.Parent == null)
             return mModel!.Transform;
         if (mSkeleton.TryGetValue(partBone.Name, out Transform? own) && own != null)
             return own;
         Transform bone = new SceneObject(partBone.Name) { Layer = mModel!.Layer }.Transform;
         bone.SetParent(FindBone(partBone.Parent), keepWorld: false);
-        (bone.LocalPosition, bone.LocalRotation, bone.LocalScale) =
-            (partBone.LocalPosition, partBone.LocalRotation, partBone.LocalScale);
+        bone.LocalPosition = partBone.LocalPosition;
+        bone.LocalRotation = partBone.LocalRotation;
+        bone.LocalScale = partBone.LocalScale;
         mSkeleton[partBone.Name] = bone;
         return bone;
     }

@@ -12,11 +12,11 @@ internal static class CombinedMeshes
 
     /// <summary>The meshes by the IDs of their parts.</summary>
     private static readonly Dictionary<string, WeakReference<Mesh>> mMeshes = [];
-    /// <summary>The number of entries from which the next new mesh removes unused entries first.</summary>
+    /// <summary>If there are this many entries, unused ones are removed before the next mesh is added.</summary>
     private static int mCleanupThreshold = MIN_CLEANUP_THRESHOLD;
 
     /// <summary>Returns the combined mesh of these parts.</summary>
-    /// <param name="parts">The parts in the order of their bones.</param>
+    /// <param name="parts">The parts. Their order is that of the renderer's bones.</param>
     public static Mesh Get(List<CombineEntry> parts)
     {
         string key = string.Join(' ', parts.Select(part => part.Mesh.InstanceId));
@@ -36,6 +36,7 @@ internal static class CombinedMeshes
         foreach ((string key, WeakReference<Mesh> mesh) in mMeshes)
             if (!mesh.TryGetTarget(out _))
                 mMeshes.Remove(key);
+        // Don't search again before the number of entries has doubled. Otherwise many characters would slow down each new one.
         mCleanupThreshold = mMeshes.Count * 2 + MIN_CLEANUP_THRESHOLD;
     }
 }

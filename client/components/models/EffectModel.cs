@@ -8,6 +8,7 @@ namespace Kestrun.Com;
 /// </summary>
 public sealed class EffectModel : KxModel, IEffectModel
 {
+    /// <summary>True if the effect follows an entity.</summary>
     public bool isBound { get; private set; }
 
     /// <summary>True if the object can't be used again because it, or a part of it, destroys itself.</summary>

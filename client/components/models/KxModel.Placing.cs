@@ -41,6 +41,7 @@ public partial class KxModel
 
     public virtual void SetPosition(Vector3 position, bool isWorld)
     {
+        // This is always a position in the world. Only effects use the second parameter.
         if (mTransform != null)
             mTransform.Position = position;
         mCurPos = position - ParentPosition;
@@ -96,13 +97,13 @@ public partial class KxModel
             return;
         // Disable the navigation agent for now. Otherwise it would keep the object on the ground at its old position.
         NavAgent? agent = mTransform.GetComponent<NavAgent>();
-        bool isWalking = agent != null && agent.Enabled;
-        if (isWalking)
+        bool hasActiveAgent = agent != null && agent.Enabled;
+        if (hasActiveAgent)
             agent!.Enabled = false;
         mTransform.Position = mCurPos + ParentPosition;
         mTransform.Rotation = mInitialRot;
         mRealForward = mTransform.Forward;
-        if (isWalking)
+        if (hasActiveAgent)
             agent!.Enabled = true;
     }
 
@@ -135,11 +136,11 @@ public partial class KxModel
     {
         if (!mIsTurning || mTransform == null)
             return;
-        float remaining = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
+        float remainingAngle = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
         float step = mRotateSpeed * Time.Delta;
-        mIsTurning = remaining > step;
+        mIsTurning = remainingAngle > step;
         if (mIsTurning)
-            mInitialRot = Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / remaining);
+            mInitialRot = Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / remainingAngle);
         else
             mInitialRot = mTargetRotation;
         mTransform.Rotation = mInitialRot;

@@ -48,6 +48,10 @@ public partial class KxModel
             mShadowObj.SetActive(isVisible && !mIsShadowClosed);
     }
 
+    /// <summary>
+    /// Applies <see cref="SetShadow"/> to the model object: turns the shadows of the scene's light off, and adds the dark
+    /// spot on the ground.
+    /// </summary>
     protected virtual void CreateShadowImage()
     {
         if (mOriginObject == null)
@@ -98,7 +102,7 @@ public partial class KxModel
         float ground = GetGroundHeight(feet);
         float height = body.Position.Y - ground;
 
-        // The spot gets smaller with the height, see MAX_SPOT_HEIGHT_IN_SUN.
+        // The spot gets smaller with the height, see MAX_SPOT_HEIGHT_IN_SUN. Without a limit, its size stays the same.
         float maxHeight = float.MaxValue;
         if (!mHasNoLightShadows && Light.AnyCastsShadows)
             maxHeight = MAX_SPOT_HEIGHT_IN_SUN;
@@ -111,7 +115,7 @@ public partial class KxModel
 
     private float GetGroundHeight(Vector3 feet)
     {
-        // An entity that walks knows the height of its ground. That is much faster than to search for it.
+        // The navigation agent of an entity on the ground already has this height. Searching for it takes much longer.
         NavAgent? agent = mTransform!.GetComponent<NavAgent>();
         if (agent != null && agent.IsOnMesh && Vectors.AreClose(agent.NextPosition with { Y = 0 }, feet with { Y = 0 }))
             return agent.NextPosition.Y;

@@ -78,6 +78,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
     }
 
     /// <summary>Called when an asset has been loaded that was requested for the owner.</summary>
+    /// <returns>True if the asset is the template of this model.</returns>
     protected virtual bool LoadComplete(string path)
     {
         if (path == SHADOW_PATH)
@@ -148,6 +149,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
             SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mOriginObject]);
             BeforeDestroyObject();
         }
+        // The shadow is below the model object, but returns to the pool by itself.
         RemoveShadow();
         if (mOriginObject != null)
         {

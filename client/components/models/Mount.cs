@@ -12,7 +12,9 @@ internal sealed class Mount
 {
     private const string SKELETON = "Bip002";
 
-    /// <summary>Ornaments that are only visible if the quality setting is at least 1 (middle) or 2 (high).</summary>
+    /// <summary>
+    /// The names of ornaments, and the lowest quality setting at which they are visible: 1 is middle, 2 is high.
+    /// </summary>
     private static readonly (string Name, int Quality)[] mOrnamentNames = [("mid", 1), ("high", 2)];
 
     private readonly List<(SceneObject Ornament, int Quality)> mOrnaments = [];
@@ -50,6 +52,7 @@ internal sealed class Mount
     public SceneObject ModelObject { get; }
     public Transform Skeleton { get; }
     public SkinnedMeshRenderer? Skin { get; }
+    /// <summary>True if the mount has changed the size of its rider's collider.</summary>
     public bool ChangesCollider => mRiderCollider != null;
 
     /// <summary>Connects a mount to the model of its rider.</summary>

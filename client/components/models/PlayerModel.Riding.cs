@@ -88,11 +88,12 @@ public sealed partial class PlayerModel
             return;
         }
         mMount = mount;
+        // The next update shows or hides the ornaments of the new mount.
         mQuality = -1;
         AddRenderers(mount.Skeleton.SceneObject);
         if (mount.Skin != null)
             mMesh.AddPart(Part.MOUNT, new(mount.Skin, mount.Skin.Bones));
-        OnColliderChanged(mount);
+        UpdateAfterMountChange(mount);
         foreach (Passenger passenger in mPassengers.Values)
             LoadPassenger(passenger);
         SendEvent(ComEvent.LOAD_RIDE_COMPLETE, 0);
@@ -114,10 +115,11 @@ public sealed partial class PlayerModel
         mount.Detach();
         DestroyObj(mount.Path, mount.ModelObject);
         mMesh.RevertPart(Part.MOUNT);
-        OnColliderChanged(mount);
+        UpdateAfterMountChange(mount);
     }
 
-    private void OnColliderChanged(Mount mount)
+    /// <summary>Called after a mount was added or removed. Most mounts change the rider's collider.</summary>
+    private void UpdateAfterMountChange(Mount mount)
     {
         if (!mount.ChangesCollider)
             return;
@@ -126,8 +128,8 @@ public sealed partial class PlayerModel
     }
 
     /// <summary>
-    /// Shows the ornaments of the mount that the quality setting allows. A new mount has all of them, so nothing has to be
-    /// done if they are always shown.
+    /// Shows only those ornaments of the mount that the quality setting allows. All ornaments of a new mount are visible,
+    /// so nothing has to be done if they are always shown.
     /// </summary>
     private void ShowOrnaments()
     {

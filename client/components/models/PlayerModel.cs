@@ -77,7 +77,8 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
     protected override void BeforeDestroyObject()
     {
         Dismount();
-        // The next model gets other clothes. Clothes that were set before there was any model are kept.
+        // The next model gets other clothes. Clothes that were set before the first model are kept, because this method
+        // isn't called then.
         mMesh.ClearRequestedParts();
         mPassengers.Clear();
         mMesh.Detach();

@@ -6,7 +6,8 @@ namespace Kestrun.Com;
 public interface IAnimation : IComponent
 {
     /// <summary>
-    /// The position in the motion, as a fraction of its length. Above 1 if the motion keeps its last pose or loops.
+    /// The time since the start of the motion, as a fraction of its length. It rises above 1 if the motion keeps its last
+    /// pose or loops.
     /// </summary>
     float progress { get; }
     string? motionName { get; }
@@ -18,6 +19,7 @@ public interface IAnimation : IComponent
 
     /// <param name="path">A template with an animation player that has the clips.</param>
     void UpdateMotionData(string? path, bool clearOld);
+    /// <summary>Adds a file with motions of the mount or its rider.</summary>
     void AddMixMotionFile(string? path);
     void ClearMixMotionFile();
     /// <summary>Plays a motion from an extra file.</summary>

@@ -7,7 +7,9 @@ public interface IMove : IComponent
 {
     void SetSpeed(float speed);
     void MoveToPoint(Vector3 target, float speed);
-    /// <param name="target">Where the movement ends, or zero if it doesn't end by itself.</param>
+    /// <param name="target">
+    /// The movement ends after the distance to this point. With a zero vector it continues until it is stopped.
+    /// </param>
     void MoveToDir(Vector3 direction, float speed, Vector3 target);
     void StopMove();
     /// <returns>The corners of the path, or null if there is none.</returns>

@@ -57,7 +57,7 @@ public sealed partial class KxAnimation
 
     public void ClearMixMotionFile() => mMixMotionPaths.Clear();
 
-    /// <summary>Plays a motion from an extra file. The last motion is interrupted without an event.</summary>
+    /// <summary>Plays a motion from an extra file. No event reports that this interrupts the previous motion.</summary>
     public void PlayExtraMotion(string? path, string? motionName, bool isCrossFade, int loopCount)
     {
         if (string.IsNullOrEmpty(path))
@@ -108,6 +108,7 @@ public sealed partial class KxAnimation
     }
 
     /// <summary>Called when a file has been loaded. Another component may have requested it.</summary>
+    /// <returns>True if the file belongs to this component.</returns>
     private bool LoadComplete(string path)
     {
         if (path == mMotionPath)
@@ -151,9 +152,12 @@ public sealed partial class KxAnimation
     /// <summary>Starts the current motions if their clips were missing until now or have been replaced.</summary>
     private void PlayWaitingMotions()
     {
-        if (mMixMotionName is not null && mAnimation![mMixMotionName] != mCurMixMotion)
+        bool hasOtherMountClip = mMixMotionName is not null && mAnimation![mMixMotionName] != mCurMixMotion;
+        if (hasOtherMountClip)
             AppendMixMotion(mMixMotionName);
-        if (mMotionName is not null && (mCurrMotion is null || mAnimation![mMotionName] != mCurrMotion))
+
+        bool hasOtherClip = mMotionName is not null && (mCurrMotion is null || mAnimation![mMotionName] != mCurrMotion);
+        if (hasOtherClip)
             Play(isCrossFade: false, loopCount: 1);
     }
 

@@ -1,9 +1,11 @@
 namespace Kestrun.Com;
 
-/// <content>The key frames of the current motion. In each loop, each of them raises one event.</content>
+/// <content>The key frames of the current motion. Each key frame raises one event in each loop of the motion.</content>
 public sealed partial class KxAnimation
 {
-    /// <summary>Key frames after the end of the motion are moved to this many seconds before the end.</summary>
+    /// <summary>
+    /// If the time of a key frame is after the end of the motion, it is set to this many seconds before the end.
+    /// </summary>
     private const float END_MARGIN = 0.0001f;
 
     /// <summary>
@@ -69,7 +71,9 @@ public sealed partial class KxAnimation
     /// is skipped.
     /// </summary>
     /// <param name="motionVersion">The value of <see cref="mMotionVersion"/> at the beginning of the update.</param>
-    /// <param name="isLoopOver">True if a new loop starts after this update. It raises all key frames again.</param>
+    /// <param name="isLoopOver">
+    /// True if a new loop of the motion starts after this update. The new loop raises all key frames again.
+    /// </param>
     private void RaiseKeyFrames(int motionVersion, bool isLoopOver)
     {
         for (int i = 0; i < mKeyCount && mMotionVersion == motionVersion; i++)

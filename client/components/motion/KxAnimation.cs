@@ -90,7 +90,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
 
     public override void Loop()
     {
-        // The animation player is updated after all components. It still shows the last frame now.
+        // The animation player is updated after all components, so this is its state in the previous frame.
         bool hasEnded = CheckPlayEnd();
         bool isLooping = mCurrMotion is { Wrap: WrapMode.Loop };
         int motionVersion = mMotionVersion;
@@ -158,7 +158,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
 
     /// <summary>
     /// Returns whether the motion has ended. The time of a clip that plays once returns to 0 at the end. The time of a
-    /// clip that keeps its last pose continues to rise.
+    /// clip that keeps its last pose continues to rise. A clip that loops ends after all requested loops.
     /// </summary>
     private bool CheckPlayEnd() => mCurrMotion switch
     {
@@ -169,7 +169,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     };
 
     /// <summary>
-    /// Decides whether the bones of an invisible model are animated. The time of its motion always goes on.
+    /// Sets whether the bones move while the model is invisible. The time of the motion goes on in any case.
     /// </summary>
     private void UpdateCulling()
     {

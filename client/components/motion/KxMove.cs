@@ -21,7 +21,9 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
     private NavObstacle? mNavObstacle;
 
     private Vector3 mTargetPos;
-    /// <summary>True if a walk to a point has to start in the next update, or as soon as there is a model.</summary>
+    /// <summary>
+    /// True if a walk to a point was requested and hasn't started yet. It starts in the next update with a model.
+    /// </summary>
     private bool mFindPathReset;
     /// <summary>True if the entity is walking to a point.</summary>
     private bool mIsFindingPath;
@@ -126,7 +128,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             mNav.Enabled = enable;
     }
 
-    /// <summary>Places the entity at this point, through obstacles. The next step starts there.</summary>
+    /// <summary>Makes the next step start at this point, even if there are obstacles on the way to it.</summary>
     [Given]
     public void UpdateToPoint(Vector3 target)
     {
@@ -160,6 +162,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
         mNav.Radius = 0.1f;
         mNav.Height = 2;
         mNav.BaseOffset = 0;
+        // The agent moves the model only while the entity walks to a point.
         mNav.UpdatePosition = mNav.UpdateRotation = false;
         if (mIsFindingPath)
             MoveToPoint(mTargetPos, mMoveSpeed);
@@ -189,7 +192,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
         mFindPathReset = false;
         if (!CanWalk)
         {
-            // The entity can't walk, so place it there.
+            // An entity that can't walk is placed at the target at once.
             mTransform!.Position = mTargetPos;
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
             return;
@@ -201,11 +204,12 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
     }
 
     /// <summary>
-    /// Moves the entity by one step. This doesn't wait for the navigation agent: the joystick must have an effect in
-    /// the same frame, and nothing of the movement may be left after a stop.
+    /// Moves the entity by one step. The navigation agent isn't used for this, because it would move the entity one frame
+    /// later. The joystick must have an effect in the same frame, and the entity must stop at once.
     /// </summary>
     private void MoveOneStep()
     {
+        // The last step is shorter, so that the entity doesn't pass its target.
         float seconds = Math.Clamp(mEndTime - mPassedTime, 0, Time.Delta);
         mNav!.NextPosition = mTransform!.Position + mKeepMoveDirection * (mMoveSpeed * seconds);
         mTransform.Position = mNav.NextPosition;

@@ -10,10 +10,10 @@ public class KxState() : KxComponent(COM_STATE), IState
     private bool mIsBuilt;
     private bool mIsPaused;
 
-    /// <summary>Pauses the state machine. It can still be set to another state.</summary>
+    /// <summary>Pauses or continues the state machine. <see cref="SetCurState"/> also works during a pause.</summary>
     public void Pause(bool enable) => mIsPaused = enable;
 
-    /// <summary>Changes the state. The entity has handled the event for this when the method returns.</summary>
+    /// <summary>Changes the state and raises the event for it. The entity handles this event before the method returns.</summary>
     public void SetCurState(int stateId) => mFsm.SetCurState(stateId);
     public int GetCurState() => mFsm.CurState?.Name ?? -1;
     public void AddData(string name, object? value) => mFsm.Blackboard.AddData(name, value);

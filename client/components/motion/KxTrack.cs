@@ -20,7 +20,7 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
 
     public void GoPath(string? path, ParamsDelegate? onEnd) => GoPath(string.IsNullOrEmpty(path) ? [] : [path], onEnd);
 
-    /// <summary>Replaces all paths. If the last ones aren't over, their callback is called first.</summary>
+    /// <summary>Replaces all paths. If the previous paths aren't over yet, their callback is called first.</summary>
     public void GoPath(string[]? paths, ParamsDelegate? onEnd)
     {
         // Ignore texts that don't describe a path.
@@ -69,7 +69,7 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
     /// </summary>
     protected override void DetachFromModel() => RemovePath();
 
-    /// <summary>Removes all paths. Their callback isn't called.</summary>
+    /// <summary>Removes the waiting paths. Their callback isn't called.</summary>
     protected override void UnInit()
     {
         mNextPaths.Clear();
@@ -101,14 +101,15 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
 
     private void StartPath(JArray description, Transform transform)
     {
-        // The form is [[path type, true if the entity doesn't turn], parameters of this type].
+        // The form is [[path type, follows the axes of the world], parameters of this type]. If the second value is false
+        // or missing, the path follows the direction in which the entity looks.
         JToken header = description[0];
         var type = (PathType)(int)header[0]!;
         JToken? parameters = description.ElementAtOrDefault(1);
         BasePath? path = PathFactory.Create(type, transform, parameters, mTargetPos);
         if (path is null)
         {
-            // This type means that the entity stays here until it gets new paths.
+            // PathFactory has no path for this type: the entity stays here until it gets new paths.
             mNextPaths.Clear();
             mOnEnd = null;
             return;
@@ -116,17 +117,18 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
         mPathHandler = path;
         path.isIgnoreFace = (bool?)header.ElementAtOrDefault(1) ?? false;
         path.onStop = OnPathOver;
+        // Some paths already end here. Then the next path has started too, and the settings below don't matter.
         path.Start();
         path.onHitGround = OnHitGround;
         path.onForward = OnForward;
         if (!mLimitToMesh.TryGetValue(type, out var limit))
-            limit = (true, !IsAirPath(type), true, false);
+            limit = (X: true, Y: !IsAirPath(type), Z: true, IsYUpOnly: false);
         path.SetLimitToMesh(limit.X, limit.Y, limit.Z, limit.IsYUpOnly);
     }
 
     private void OnPathOver(object?[] args)
     {
-        // This must come first, because the next path may start now.
+        // The path must be removed first. Otherwise the next path, which is stored in the same field, would be removed.
         RemovePath();
         StartNextPath();
     }

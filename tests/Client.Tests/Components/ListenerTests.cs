@@ -18,6 +18,7 @@ public sealed class ListenerTests
         mReceiver.AddEventListener(mListener);
         mReceiver.AddEvent(ComEvent.FADED_EVENT, OnFaded);
         mReceiver.AddEvent(ComEvent.FADED_EVENT, (long a, int b) => mReceived.Add($"two arguments: {a} {b}"));
+        // This handler is for another event, so it isn't called.
         mReceiver.AddEvent(ComEvent.LOAD_COMPLETE, (string path) => mReceived.Remove(path));
 
         mSender.SendEvent(ComEvent.FADED_EVENT, 2);

@@ -35,6 +35,7 @@ public sealed class LooksPictureTests : PictureTest
 
         hit.SetMaterialEffect(KxMaterial.EffectType.BehitColor, new Color(0.95f, 0.9f, 0.78f), 10f);
         transparent.SetMaterialEffect(KxMaterial.EffectType.Fade, true);
+        // The parameters are a reflected texture with its colour and speed, then colour, power and speed of two lights.
         ultimate.SetMaterialEffect(KxMaterial.EffectType.KxPlayerUltimate,
             ResourceHelper.LoadResource<Texture>("CharacterSet/flow.cubemap"), new Color(1, 1, 1, 0.25f), 0f,
             new Color(0.88f, 0.7f, 0.35f, 0.6f), 25f, 0f, new Color(1, 1, 1, 0.5f), 20f, 0f);

@@ -16,6 +16,8 @@ public sealed class LooksTests : StageTest
     private const string RIM_INTENSITY = "_RimIntensity";
     private const string TRANSPARENCY = "_Transparency";
     private const float HALF_TRANSPARENT = 0.5f;
+    /// <summary>The rim intensity of all materials that don't flash.</summary>
+    private const float NORMAL_RIM_INTENSITY = 1;
 
     private static readonly Color mCyan = new(0.05f, 0.82f, 0.93f, 0.5f);
 
@@ -46,18 +48,20 @@ public sealed class LooksTests : StageTest
         Assert.All(GetMaterials(mRam), look => Assert.Equal(FlashIntensity, look!.GetFloat(RIM_INTENSITY), 3));
         Assert.Equal("Kestrun/Role/KxCharacter", GetMaterials(mRam)[0]!.Shader!.Name);
 
+        // The flash takes 6 frames of 1/30 second. It gets weaker before it ends.
         Step(5);
         Assert.InRange(GetMaterials(mRam)[0]!.GetFloat(RIM_INTENSITY), 0.1f, FlashIntensity - 0.1f);
 
         Step(10);
         Assert.Equal(sharedMaterials, GetMaterials(mRam));
-        Assert.Equal(1, sharedMaterials[0]!.GetFloat(RIM_INTENSITY));
+        Assert.Equal(NORMAL_RIM_INTENSITY, sharedMaterials[0]!.GetFloat(RIM_INTENSITY));
     }
 
     [Fact]
     public void The_end_of_a_flash_ends_neither_the_next_flash_nor_another_look()
     {
         Material?[] sharedMaterials = GetMaterials(mRam);
+        // Each flash takes 9 frames of 1/30 second.
         ShowFlash(seconds: 0.3f);
         Step(6);
         ShowFlash(seconds: 0.3f);
@@ -82,6 +86,7 @@ public sealed class LooksTests : StageTest
         mLooks.SetMaterialEffect(KxMaterial.EffectType.TransparentXray);
         mLooks.SetShaderTypeFilters(ShaderType.KxPlayer);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.KxPlayer);
+        // The flash takes 6 frames of 1/30 second.
         Step(13);
 
         Assert.Equal(sharedMaterials, GetMaterials(mRam));
@@ -90,6 +95,7 @@ public sealed class LooksTests : StageTest
     [Fact]
     public void A_hit_does_not_interrupt_the_fading_of_a_dead_entity()
     {
+        // The entity fades out in half a second, which is 15 frames.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
         Step(10);
 
@@ -194,6 +200,7 @@ public sealed class LooksTests : StageTest
     [Fact]
     public void The_end_of_a_fade_is_reported_unless_the_owner_has_ended_before()
     {
+        // The entity fades out in half a second, which is 15 frames.
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 0.5f);
         Step(8);
         Assert.InRange(GetMaterials(mRam)[0]!.GetFloat(TRANSPARENCY), 0.05f, 0.7f);
@@ -247,7 +254,7 @@ public sealed class LooksTests : StageTest
         Assert.Equal(FlashIntensity, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY), 3);
 
         Step(10);
-        Assert.Equal(1, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY));
+        Assert.Equal(NORMAL_RIM_INTENSITY, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY));
         Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
 
         void ShowXrayAsDefault(bool isTransparent)

@@ -33,7 +33,8 @@ public sealed class MotionTests : StageTest
     [Fact]
     public void Key_frames_are_raised_once_in_each_loop()
     {
-        // The time of the second key frame is after the end of the motion, so it is raised at the end.
+        // The motion takes 0.6 seconds, so it ends in the fifth frame. The second key frame has a later time and is raised
+        // at the end. The numbers in the events are the indices of the key frames in this list.
         mDancer.PlayMotion("run", (KeyFrameType.EFFECT, 0), (KeyFrameType.HIT_BOX, 9), (KeyFrameType.AUDIO, 0.25f));
         Step(5, FRAME);
         Assert.Equal(["key EFFECT 0", "key AUDIO 2", "key HIT_BOX 1"], mDancer.Events);
@@ -41,7 +42,8 @@ public sealed class MotionTests : StageTest
         Step(1, FRAME);
         Assert.Equal("run ended", mDancer.Events[^1]);
 
-        // The time by which the first loop was too long belongs to the second one. So the sound comes in its first frame.
+        // By now, more time has passed than the first loop takes. The rest counts for the second loop, so its sound is
+        // already due in its first frame.
         mDancer.Events.Clear();
         Step(1, FRAME);
         Assert.Equal(["key EFFECT 0", "key AUDIO 2"], mDancer.Events);
@@ -69,6 +71,7 @@ public sealed class MotionTests : StageTest
         mDancer.Animation.PlayMotion("run", isCrossFade: true, loopCount: 0);
         mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, time: 0, index: 0);
 
+        // The end of the motion is reported in the sixth frame. Then it starts again, because it is a looping clip.
         Step(9, FRAME);
 
         Assert.Equal(["key AUDIO 0", "run ended", "key AUDIO 0"], mDancer.Events);

@@ -55,6 +55,7 @@ public sealed class MoveTests : StageTest
         Step(14, FRAME);
         Assert.Equal(target, Position);
         Assert.Equal(1, Vector3.Dot(mRam.Model.forward, Vector3.Normalize(target)), 4);
+        // The end of the walk is reported in each frame until the walk is stopped.
         Assert.InRange(mRam.Events.Count, 2, 9);
 
         Move.StopMove();
@@ -68,7 +69,7 @@ public sealed class MoveTests : StageTest
     {
         mRam.SetModel(MOSSRAM, default);
 
-        // The height of the target doesn't matter.
+        // The target is 3 metres away, because its height doesn't matter. The movement takes 6 frames of 1/8 second.
         Move.MoveToDir(new(0, 0, 5), speed: 4, target: new(0, 9, 3));
         Step(6, FRAME);
         Assert.Equal(new(0, 0, 3), Position);

@@ -46,6 +46,7 @@ public sealed class TrackTests : StageTest
     [Fact]
     public void Several_paths_follow_one_another_and_report_one_end()
     {
+        // This is valid JSON, but not a path.
         const string NO_PATH = "5";
         Track.GoPath([CreateLine(2), NO_PATH, JUMP, CreateLine(3)], RecordEnd("all"));
         Step(2, FRAME);
