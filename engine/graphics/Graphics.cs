@@ -98,7 +98,7 @@ public static class Graphics
     /// Returns the size in which the scene should be drawn for an image of a given size. It is smaller than the image
     /// only with software rendering, if the image is very large.
     /// </summary>
-    public static (int Width, int Height) Bearable(int width, int height)
+    public static (int Width, int Height) LimitSceneSize(int width, int height)
     {
         float fineness = Gpu.IsSoftware ? GetMaxFineness(width, height) : 1;
         return ((int)(width * fineness), (int)(height * fineness));

@@ -142,7 +142,7 @@ public sealed partial class BaseEffect
         }
     }
 
-    /// <summary>Ends the effect because its duration is over, or because its object has destroyed itself.</summary>
+    /// <summary>Ends the effect by itself: its duration is over, or its object has destroyed itself.</summary>
     private void Finish()
     {
         if (IsDestory())

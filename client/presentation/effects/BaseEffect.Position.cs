@@ -139,7 +139,10 @@ public sealed partial class BaseEffect
 
         public Transform? Node;
 
-        /// <summary>Stores the name of the node if the node belongs to the removed model. Returns false if not.</summary>
+        /// <summary>
+        /// Stores the name of the node, so that <see cref="TryAttach"/> can find the same node in the next model. Returns
+        /// false if the node doesn't belong to the removed model.
+        /// </summary>
         public bool TryDetach(Transform removedModel)
         {
             if (Node == null || !Node.IsChildOf(removedModel))

@@ -124,6 +124,7 @@ public sealed partial class BaseEffect : KxObject
         StickToGround();
         if (mMaterial is not null)
         {
+            // The owner's own material component ignores objects with this tag.
             effectObject.Tag = KxMaterial.tagName;
             mMaterial.ShowThroughWalls(isHeroEffect);
             if (ownerMaterialEffect is { } materialEffect)

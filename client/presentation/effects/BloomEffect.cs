@@ -54,6 +54,7 @@ public sealed class BloomEffect : ImageEffect
         Graphics.Blit(source, reduced);
         material.Set("_colorThreshold", ColorThreshold);
         Graphics.Blit(reduced, glow, material, EXTRACT_PASS);
+        // Blur the glow vertically, and then horizontally.
         material.Set("_offsets", new Vector4(0, SamplerScale, 0, 0));
         Graphics.Blit(glow, reduced, material, BLUR_PASS);
         material.Set("_offsets", new Vector4(SamplerScale, 0, 0, 0));

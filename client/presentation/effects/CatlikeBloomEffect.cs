@@ -93,7 +93,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         }
         if (upSample)
         {
-            // Enlarge the glow again in several steps, and add it to each larger image.
+            // Enlarge the glow again in several steps, and add it to each larger image. The first step skips one size.
             for (int i = iterations - 2; i >= 0; i--)
             {
                 Graphics.Blit(glow, mTempRTs[i], material, ENLARGE_PASS);
@@ -130,7 +130,7 @@ public sealed class CatlikeBloomEffect : PostEffect
             return;
 
         mCameraRT = cameraTexture;
-        mBloomRT = new RenderTexture(cameraTexture.Width, cameraTexture.Height, 0) { Name = "Bloom RT" };
+        mBloomRT = new RenderTexture(cameraTexture.Width, cameraTexture.Height, depthBits: 0) { Name = "Bloom RT" };
         mBloomCamera = new SceneObject("BloomCamera").AddComponent<Camera>();
         mBloomCamera.Transform.SetParent(main!.Transform, keepWorld: false);
         mBloomCamera.CopyFrom(main);
@@ -146,6 +146,7 @@ public sealed class CatlikeBloomEffect : PostEffect
         if (mBloomCamera == null)
             return;
         Camera? main = Camera.Main;
+        // The main camera draws the glowing objects again. A camera without any layers shows a frozen image.
         if (main != null)
         {
             if (main.CullingMask != 0)

@@ -72,8 +72,11 @@ public sealed partial class KxPostEffect
         if (bloom.upSample)
         {
             // Add each image to the next larger one, up to the largest reduced image.
-            for (; resultIndex > 1; resultIndex--)
+            while (resultIndex > 1)
+            {
                 Graphics.Blit(mBloomTempRTs[resultIndex], mBloomTempRTs[resultIndex - 1], material, ENLARGE_PASS);
+                resultIndex--;
+            }
         }
 
         // Smooth the glow now, while its image is still smaller than the screen. The final pass then has to read it
@@ -98,7 +101,7 @@ public sealed partial class KxPostEffect
         int width = (int)(source.Width * scale);
         int height = (int)(source.Height * scale);
         // The glow is blurred anyway, so it needs no anti-aliasing.
-        RenderTexture glowingObjects = RenderTexture.GetTemporary(width, height, 16, highRange: false, isSmooth: false);
+        RenderTexture glowingObjects = RenderTexture.GetTemporary(width, height, depthBits: 16, highRange: false, isSmooth: false);
         if (mBloomObjShader == null)
             mBloomObjShader = LoadShader(bloomObjectShaderPath);
         Camera? camera = GetPrePassCamera();

@@ -56,7 +56,10 @@ public sealed partial class KxPostEffect : Behaviour
         if (!mIsBlitToScreen)
             mCameraRT = mCamera.Target;
         else if (mCameraRT == null)
-            mCameraRT = new RenderTexture(mCamera.PixelWidth, mCamera.PixelHeight, 16) { Name = $"PostEffect RT({Name})" };
+        {
+            string name = $"PostEffect RT({Name})";
+            mCameraRT = new RenderTexture(mCamera.PixelWidth, mCamera.PixelHeight, depthBits: 16) { Name = name };
+        }
     }
 
     /// <summary>

@@ -89,7 +89,7 @@ public sealed class PlanarMirror
 
     public void CheckCameraAndRenderTex()
     {
-        (int width, int height) = Graphics.Bearable(Screen.Width, Screen.Height);
+        (int width, int height) = Graphics.LimitSceneSize(Screen.Width, Screen.Height);
         if (mRenderTexture == null)
             CreateRenderTexture();
         else if ((mRenderTexture.Width, mRenderTexture.Height) != (width, height))
@@ -101,7 +101,7 @@ public sealed class PlanarMirror
     public void CreateRenderTexture()
     {
         DestroyRenderTexture();
-        (int width, int height) = Graphics.Bearable(Screen.Width, Screen.Height);
+        (int width, int height) = Graphics.LimitSceneSize(Screen.Width, Screen.Height);
         ReplaceRenderTexture(width, height);
     }
 
@@ -263,9 +263,13 @@ public sealed class PlanarMirror
     private static Matrix4x4 ZoomTo(Matrix4x4 projection, Rect part)
     {
         Vector2 size = part.Size;
+        // The part's center in clip space, where the image reaches from -1 to 1.
         Vector2 middle = part.Center * 2 - Vector2.One;
         return projection * new Matrix4x4(
-            1 / size.X, 0, 0, 0, 0, 1 / size.Y, 0, 0, 0, 0, 1, 0, -middle.X / size.X, -middle.Y / size.Y, 0, 1);
+            1 / size.X, 0, 0, 0,
+            0, 1 / size.Y, 0, 0,
+            0, 0, 1, 0,
+            -middle.X / size.X, -middle.Y / size.Y, 0, 1);
     }
 
     private static float Sign(float value) => value < 0 ? -1 : 1;

@@ -79,6 +79,7 @@ public sealed class ReflectionEffect(SceneManager scene)
         if (hero is null)
             return;
 
+        // Without reflections at this quality, the hero counts as far away.
         float distance = GlobalContext.performManager.CanShowReflections()
             ? Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position)
             : float.PositiveInfinity;

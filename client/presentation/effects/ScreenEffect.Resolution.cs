@@ -30,7 +30,7 @@ public sealed partial class ScreenEffect
     {
         float density = quality switch { 0 => LOW_DPI, 1 => MID_DPI, _ => HIGH_DPI };
         float ratio = Math.Clamp(density / GetDeviceDPI(), MIN_RESOLUTION_RATIO, 1);
-        (width, height) = Graphics.Bearable((int)(ratio * Screen.Width), (int)(ratio * Screen.Height));
+        (width, height) = Graphics.LimitSceneSize((int)(ratio * Screen.Width), (int)(ratio * Screen.Height));
     }
 
     public void CreateRenderTexture(int quality)

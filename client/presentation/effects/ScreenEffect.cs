@@ -75,6 +75,7 @@ public sealed partial class ScreenEffect
     {
         ShowEffect(ScreenEffectType.BCS, ResourceDefine.imageEffectBCSShader, affectUI,
             ("_Brightness", brightness), ("_Contrast", contrast), ("_Saturation", saturation));
+        // Only the brightness changes when this effect fades in or out.
         mTweenMatParams.Add("_Brightness");
     }
 

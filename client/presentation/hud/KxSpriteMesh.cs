@@ -84,6 +84,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
     protected override bool PrepareMesh()
     {
+        // The mesh has the size of its last image.
         foreach (SpriteInfo info in mSprites)
             if (info.sprite != null)
                 hudSize = GetSize(info);

@@ -50,6 +50,7 @@ public sealed class KxTextMesh(IHudSpace space) : KxHudMesh(space)
         if (font != mFont)
             return;
         mHaveGlyphsMoved = true;
+        // A text that is marked as changed is rebuilt anyway. It may even be loading its glyphs now (see PrepareMesh).
         if (IsMeshDirty)
             return;
         MarkMeshDirty();

@@ -51,6 +51,7 @@ public sealed class Breeze : MeshEffect
 
     public override void ModifyMesh(VertexBuilder builder)
     {
+        // Only images that consist of one rectangle can move.
         if (builder.Vertices.Count != mCorners.Length)
             return;
 

@@ -9,6 +9,7 @@ namespace Kestrun.UI;
 /// </summary>
 public sealed class ShaderOutline : MeshEffect
 {
+    /// <summary>Each glyph consists of two triangles with three vertices each.</summary>
     private const int QUAD_VERTICES = 6;
 
     private static readonly List<UIVertex> uiVerts = [];
@@ -48,7 +49,7 @@ public sealed class ShaderOutline : MeshEffect
 
     private void AddOutlineData(int start)
     {
-        // Two opposite corners of the glyph.
+        // The first vertex of each triangle. These are two opposite corners of the glyph.
         Vector2 left = uiVerts[start].Coordinates;
         Vector2 right = uiVerts[start + 3].Coordinates;
         if (left.X > right.X)

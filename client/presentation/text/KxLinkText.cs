@@ -121,7 +121,8 @@ public sealed partial class KxLinkText : Text, IPointerClick
         // Two opposite corners of the tag's first character.
         UIVertex upper = Generator.Vertices[tag.index * CORNERS + 1];
         UIVertex lower = Generator.Vertices[tag.index * CORNERS + 3];
-        // Skip the image if the engine hasn't recognised the tag, because there is a letter instead of a gap.
+        // All corners of a gap have the same texture coordinates. Otherwise this is a letter, because the engine hasn't
+        // recognised the tag, and there is no room for an image.
         if (upper.Coordinates != lower.Coordinates)
             return;
 

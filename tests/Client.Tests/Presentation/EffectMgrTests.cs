@@ -118,15 +118,17 @@ public sealed class EffectMgrTests : StageTest
     [Fact]
     public void A_radial_blur_fades_in_and_out()
     {
-        mEffects.EnableRadialBlur(seconds: 0.4f, sampleDist: 0.5f, sampleStrength: 4);
+        const float STRENGTH = 4;
+        mEffects.EnableRadialBlur(seconds: 0.4f, sampleDist: 0.5f, STRENGTH);
 
-        // Each fade takes 0.1 seconds.
+        // The blur fades in for 0.1 seconds, stays for 0.2 seconds, and fades out for 0.1 seconds.
         PassTime(0.05f);
-        AssertBlurStrength(2);
+        AssertBlurStrength(STRENGTH / 2);
         PassTime(0.15f);
-        AssertBlurStrength(4);
+        AssertBlurStrength(STRENGTH);
         PassTime(0.17f);
-        AssertBlurStrength(2);
+        AssertBlurStrength(STRENGTH / 2);
+
         PassTime(0.13f);
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
     }
@@ -175,7 +177,7 @@ public sealed class EffectMgrTests : StageTest
         mEffects.EnableRadialBlur(seconds: 0.4f, sampleDist: 0.5f, sampleStrength: 4);
         PassTime(0.2f);
 
-        mEffects.EnableWhiteScreen(5);
+        mEffects.EnableWhiteScreen(seconds: 5);
 
         // The end of the blur's duration also ends the white screen.
         Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
@@ -191,6 +193,7 @@ public sealed class EffectMgrTests : StageTest
     public void Scripts_request_screen_effects_by_number()
     {
         const int UNKNOWN_EFFECT = 7;
+        // The first argument after the effect is its duration. A second one is the strength of the bloom.
         SendSceneEffect((long)EffectMgr.ScreenEffectType.WhiteScreen, 1.0, 0, 0);
         Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
 
@@ -243,7 +246,7 @@ public sealed class EffectMgrTests : StageTest
     {
         Assert.Null(mCamera.Target);
 
-        mEffects.ScreenEffectFadeIn(1);
+        mEffects.ScreenEffectFadeIn(seconds: 1);
         Material cover = CoverMaterial;
         Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
         Assert.Equal(0, cover.GetFloat("_Brightness"));
@@ -255,7 +258,7 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
         Assert.Equal(cover.MainTexture, mCamera.Target);
 
-        mEffects.ScreenEffectFadeIn(0);
+        mEffects.ScreenEffectFadeIn(seconds: 0);
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
 
         mEffects.OnBefore();
@@ -264,7 +267,7 @@ public sealed class EffectMgrTests : StageTest
         Assert.Null(SceneObject.Find("image_effect_camera"));
 
         // The next scene gets a new cover.
-        mEffects.EnableBloom(0.3f);
+        mEffects.EnableBloom(factor: 0.3f);
         Assert.Equal(mCamera.Target, CoverMaterial.MainTexture);
     }
 
@@ -273,12 +276,12 @@ public sealed class EffectMgrTests : StageTest
     {
         EngineObject.DestroyNow(mCamera.SceneObject);
 
-        mEffects.EnableWhiteScreen(0);
+        mEffects.EnableWhiteScreen(seconds: 0);
 
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
         Assert.Null(ScreenEffect.GetImageEffectMaterial());
         // These calls do nothing.
-        ScreenEffect.RunFadeTween(1, isFadeIn: true);
+        ScreenEffect.RunFadeTween(fadeTime: 1, isFadeIn: true);
         mEffects.DisableImageEffect();
     }
 
@@ -294,7 +297,7 @@ public sealed class EffectMgrTests : StageTest
         AssertNothingIsDrawn();
 
         // An effect changes the frozen image.
-        ScreenEffect.EnableGrayScale(1, affectUI: false);
+        ScreenEffect.EnableGrayScale(grayScale: 1, affectUI: false);
         Assert.Null(mCamera.Target);
         mEffects.DisableImageEffect();
 

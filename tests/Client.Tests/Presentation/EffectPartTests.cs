@@ -16,6 +16,7 @@ public sealed class EffectPartTests : WorldTest
         part.SetActive(false);
         part.SetActive(true);
 
+        // The delay takes 3 frames of 1/30 second. The second round plays the effect again.
         for (int i = 0; i < 2; i++)
         {
             Step();
@@ -34,6 +35,7 @@ public sealed class EffectPartTests : WorldTest
         var part = new SceneObject("part");
         part.AddComponent<SfxDestroy>().destoryTime = 0.1f;
 
+        // This time is over after 3 frames of 1/30 second.
         Step(2);
         Assert.False(part == null);
 
@@ -106,6 +108,7 @@ public sealed class EffectPartTests : WorldTest
         (SceneObject blade, SfxTrail trail) = CreateBlade();
         trail.lifeTime = 0.2f;
         Renderer renderer = blade.GetComponent<Renderer>()!;
+        // The time in which the trail is stopped doesn't count for its limit of 0.2 seconds (6 frames).
         trail.emit = false;
         trail.emitTime = 0.2f;
         Step(10);

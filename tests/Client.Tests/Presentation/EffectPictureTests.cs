@@ -35,15 +35,15 @@ public sealed class EffectPictureTests : PictureTest
 
         // The effects that the cover shows.
         AddScreenshot();
-        effects.screenEffect!.EnableGrayScale(1, false);
+        effects.screenEffect!.EnableGrayScale(grayScale: 1, affectUI: false);
         AddScreenshot();
-        effects.EnableBCS(0.7f, 1.3f, 1.6f);
+        effects.EnableBCS(brightness: 0.7f, contrast: 1.3f, saturation: 1.6f);
         AddScreenshot();
-        effects.EnableHDR(3, 2);
+        effects.EnableHDR(exposure: 3, whitePoint: 2);
         AddScreenshot();
-        effects.EnableRadialBlur(0.5f, 2);
+        effects.EnableRadialBlur(sampleDist: 0.5f, sampleStrength: 2);
         AddScreenshot();
-        effects.EnableBloom(0.5f);
+        effects.EnableBloom(factor: 0.5f);
         AddScreenshot();
         effects.EnableWaterWave();
         AddSecondWaterWave(effects);
@@ -92,6 +92,7 @@ public sealed class EffectPictureTests : PictureTest
         effects.EnableWaterWave();
         AddScreenshot(frames: 15);
 
+        // At least 2 % of the pixels must have changed clearly.
         int changed = Screen.ReadPixels().Zip(withoutWave).Count(pixels => Math.Abs(pixels.First.G - pixels.Second.G) > 12);
         Assert.True(changed > withoutWave.Length / 50, $"only {changed} pixels have changed");
     }

@@ -65,6 +65,7 @@ public sealed class EffectTests : StageTest
     {
         int countBefore = VisibleEffectCount;
         bool hasEnded = false;
+        // The effect takes 9 frames of 1/30 second.
         BaseEffect effect = AddEffect(new() { effectId = 1, duration = 0.3f });
         effect.SetPlayEndCall(() => hasEnded = true);
 
@@ -174,6 +175,7 @@ public sealed class EffectTests : StageTest
         SceneObject effectObject = PreparePooledObject(destroysWholeObject: false);
         BaseEffect effect = AddEffect(new() { effectId = 1 });
         Assert.Equal(effectObject, GetObject(effect));
+        // The part destroys itself after 3 frames.
         RunFrames(5);
         Assert.True(effectObject.GetInChildren<SfxDestroy>(inactive: true) == null);
 
@@ -300,8 +302,8 @@ public sealed class EffectTests : StageTest
         ring.SetRotTranform(GlobalContext.effectParent.Transform);
         ring.SetOffsetPos(new(0, 0, 1));
 
-        mModel.SetPosition(new(5, 0, 5), true);
-        mModel.SetRotation(Angles.ToRotation(new(0, 90, 0)), false, 0);
+        mModel.SetPosition(new(5, 0, 5), isWorld: true);
+        mModel.SetRotation(Angles.ToRotation(new(0, 90, 0)), isAnim: false, rotateSpeed: 0);
         RunFrames(1);
 
         // The offset is relative to the owner, which looks along x now.
@@ -425,7 +427,7 @@ public sealed class EffectTests : StageTest
 
         Allocations.AssertNone(() =>
         {
-            mModel.SetPosition(mModel.position + Vector3.UnitX, true);
+            mModel.SetPosition(mModel.position + Vector3.UnitX, isWorld: true);
             mEffects.Loop();
         });
     }

@@ -9,6 +9,12 @@ namespace Kestrun.Tests.Presentation;
 /// <summary>Texts and images above entities (HUD meshes), and how their manager places and reuses them.</summary>
 public sealed class HudTests : SceneTest
 {
+    // The kinds of meshes. The scripts of the game use the same names.
+    private const string NAME_PLATE = "name";
+    private const string MARK = "mark";
+    private const string HEALTH_BAR = "life";
+    private const string DAMAGE_NUMBER = "blow";
+
     /// <summary>The ID of the entity to which most meshes belong.</summary>
     private const long MONSTER = 7;
 
@@ -121,6 +127,7 @@ public sealed class HudTests : SceneTest
     public void A_mesh_is_active_only_while_its_owner_is_visible_and_scripts_have_activated_it(bool byOwner)
     {
         KxTextMesh text = CreateText("gap");
+        // The owner uses this interface. Its SetHudMeshActive is another method than that for scripts.
         IHudMeshes ownersMeshes = mHuds;
 
         SetAndCheck(isActivatedByScript: false, isOwnerVisible: true);
@@ -304,9 +311,10 @@ public sealed class HudTests : SceneTest
     [Fact]
     public void A_name_is_hidden_while_it_overlaps_a_nearer_name()
     {
-        KxTextMesh near = CreateTextAt(10, "name");
-        KxTextMesh far = CreateTextAt(20, "name");
-        KxTextMesh damageNumber = CreateTextAt(15, "blow");
+        KxTextMesh near = CreateTextAt(10, NAME_PLATE);
+        KxTextMesh far = CreateTextAt(20, NAME_PLATE);
+        KxTextMesh damageNumber = CreateTextAt(15, DAMAGE_NUMBER);
+        // Names fade in and out in less than 10 frames.
         Step(10);
         Assert.Equal(1, near.Opacity);
         Assert.Equal(0, far.Opacity);
@@ -326,7 +334,7 @@ public sealed class HudTests : SceneTest
     [Fact]
     public void A_name_is_hidden_if_a_part_of_it_is_outside_the_screen()
     {
-        KxTextMesh name = CreateTextAt(20, "name");
+        KxTextMesh name = CreateTextAt(20, NAME_PLATE);
         Step();
 
         name.SetPixelOffset(new(Screen.Width / 2, 0));
@@ -341,10 +349,11 @@ public sealed class HudTests : SceneTest
     [Fact]
     public void Names_are_hidden_while_a_window_covers_them()
     {
-        KxTextMesh near = CreateTextAt(10, "name");
-        KxTextMesh far = CreateTextAt(20, "name");
-        KxTextMesh damageNumber = CreateTextAt(15, "blow");
+        KxTextMesh near = CreateTextAt(10, NAME_PLATE);
+        KxTextMesh far = CreateTextAt(20, NAME_PLATE);
+        KxTextMesh damageNumber = CreateTextAt(15, DAMAGE_NUMBER);
         Step();
+        // Show both names beside each other. A name that is already visible may be closer to the other one.
         far.SetPixelOffset(new(near.hudSize.X + 10, 0));
         Step(10);
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
@@ -368,8 +377,8 @@ public sealed class HudTests : SceneTest
     public void The_name_of_a_player_has_priority_over_the_nearer_name_of_a_monster()
     {
         long player = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
-        KxTextMesh monsterName = CreateTextAt(10, "name");
-        KxTextMesh playerName = CreateTextAt(11, "name", player);
+        KxTextMesh monsterName = CreateTextAt(10, NAME_PLATE);
+        KxTextMesh playerName = CreateTextAt(11, NAME_PLATE, player);
 
         Step(10);
 
@@ -385,14 +394,15 @@ public sealed class HudTests : SceneTest
     [InlineData(40, 40)]
     public void A_mark_stays_on_the_screen_when_its_entity_is_outside(float x, float y)
     {
-        KxTextMesh mark = CreateText("Wren", "mark");
+        KxTextMesh mark = CreateText("Wren", MARK);
+        // The entity is 10 metres in front of the camera, where 40 metres to a side are far outside the view.
         mark.SetAnchorPos(new(x, y, 10));
 
         Step();
 
         const float HALF_WIDTH = WindowHelper.DesignWidth / 2;
         const float HALF_HEIGHT = WindowHelper.DesignHeight / 2;
-        Vector2 lowerLeft = GetCorner("mark");
+        Vector2 lowerLeft = GetCorner(MARK);
         Assert.InRange(lowerLeft.X, -HALF_WIDTH, HALF_WIDTH - mark.hudSize.X);
         Assert.InRange(lowerLeft.Y, -HALF_HEIGHT, HALF_HEIGHT - mark.hudSize.Y);
     }
@@ -401,8 +411,8 @@ public sealed class HudTests : SceneTest
     public void Marks_dont_cover_each_other_at_the_edge_of_the_screen()
     {
         const long OTHER_MONSTER = MONSTER + 1;
-        CreateText("Wren", "mark").SetAnchorPos(new(-40, 0, 10));
-        CreateText("Wren", "mark", OTHER_MONSTER).SetAnchorPos(new(-41, 0, 10));
+        CreateText("Wren", MARK).SetAnchorPos(new(-40, 0, 10));
+        CreateText("Wren", MARK, OTHER_MONSTER).SetAnchorPos(new(-41, 0, 10));
 
         Step();
 
@@ -432,9 +442,9 @@ public sealed class HudTests : SceneTest
     public void A_mark_moves_beside_the_windows_that_cover_it()
     {
         const float PANEL_SIZE = 100;
-        KxTextMesh mark = CreateTextAt(10, "mark");
+        KxTextMesh mark = CreateTextAt(10, MARK);
         Step();
-        Vector2 before = GetCorner("mark");
+        Vector2 before = GetCorner(MARK);
 
         // Two panels, one above the other. The lower one is in the middle of the screen.
         var window = new SceneObject("window", typeof(Canvas));
@@ -442,7 +452,7 @@ public sealed class HudTests : SceneTest
         AddPanel(window, new(0, PANEL_SIZE), PANEL_SIZE);
         Step(3);
 
-        Vector2 lowerLeft = GetCorner("mark");
+        Vector2 lowerLeft = GetCorner(MARK);
         Vector2 upperRight = lowerLeft + mark.hudSize;
         bool isBelow = upperRight.Y <= -PANEL_SIZE / 2;
         bool isBeside = lowerLeft.X >= PANEL_SIZE / 2 || upperRight.X <= -PANEL_SIZE / 2;
@@ -505,9 +515,9 @@ public sealed class HudTests : SceneTest
         Assert.All([nearName, nearBar, middleName, middleBar, farName], (KxHudMesh mesh) => Assert.Equal(1, mesh.Opacity));
         Bounds[] fromBottomToTop =
         [
-            GetBounds(NEAR, "life"), GetBounds(NEAR, "name"),
-            GetBounds(MIDDLE, "life"), GetBounds(MIDDLE, "name"),
-            GetBounds(FAR, "life"), GetBounds(FAR, "name"),
+            GetBounds(NEAR, HEALTH_BAR), GetBounds(NEAR, NAME_PLATE),
+            GetBounds(MIDDLE, HEALTH_BAR), GetBounds(MIDDLE, NAME_PLATE),
+            GetBounds(FAR, HEALTH_BAR), GetBounds(FAR, NAME_PLATE),
         ];
         for (int i = 1; i < fromBottomToTop.Length; i++)
             Assert.True(fromBottomToTop[i].Min.Y >= fromBottomToTop[i - 1].Max.Y - 0.01f, $"{i}");
@@ -523,16 +533,16 @@ public sealed class HudTests : SceneTest
         middleBar.SetAnchorPos(new(8, 0, 20));
         Step(30);
         Assert.Equal(1, middleName.Opacity);
-        Assert.Equal(GetBounds(NEAR, "name").Min.Y, GetBounds(MIDDLE, "name").Min.Y, 0.01f);
+        Assert.Equal(GetBounds(NEAR, NAME_PLATE).Min.Y, GetBounds(MIDDLE, NAME_PLATE).Min.Y, 0.01f);
 
         static Bounds GetBounds(long owner, string name) => GetRenderer(name, owner).Bounds;
 
         (KxTextMesh, KxSpriteMesh) CreateNameAndBar(long owner, float distance)
         {
-            KxTextMesh name = CreateTextAt(distance, "name", owner);
+            KxTextMesh name = CreateTextAt(distance, NAME_PLATE, owner);
             name.SetFont(Font.Default, 12, FontStyle.Normal);
             name.SetPixelOffset(new(0, 9));
-            KxSpriteMesh bar = mHuds.CreateSpriteMesh("life", owner);
+            KxSpriteMesh bar = mHuds.CreateSpriteMesh(HEALTH_BAR, owner);
             bar.AddSprite(CreateSprite(texture, x: 0), KxSpriteMesh.SliceType.Slice, new(58, 7), default, 1);
             bar.SetAnchorPos(new(0, 0, distance));
             return (name, bar);
@@ -544,9 +554,9 @@ public sealed class HudTests : SceneTest
     {
         const float BESIDE = 10;
         const float IN_FRONT = 0;
-        KxTextMesh name = mHuds.CreateTextMesh("name", MONSTER);
-        KxTextMesh damageNumber = mHuds.CreateTextMesh("blow", MONSTER);
-        KxSpriteMesh healthBar = mHuds.CreateSpriteMesh("life", MONSTER);
+        KxTextMesh name = mHuds.CreateTextMesh(NAME_PLATE, MONSTER);
+        KxTextMesh damageNumber = mHuds.CreateTextMesh(DAMAGE_NUMBER, MONSTER);
+        KxSpriteMesh healthBar = mHuds.CreateSpriteMesh(HEALTH_BAR, MONSTER);
         var wall = new SceneObject("wall", typeof(BoxCollider));
 
         MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
@@ -573,7 +583,7 @@ public sealed class HudTests : SceneTest
     [Fact]
     public void A_name_is_hidden_only_behind_the_mesh_of_an_obstacle_not_behind_its_wider_collider()
     {
-        KxTextMesh name = mHuds.CreateTextMesh("name", MONSTER);
+        KxTextMesh name = mHuds.CreateTextMesh(NAME_PLATE, MONSTER);
         name.SetAnchorPos(new(0, 0.5f, 12));
         var tree = new SceneObject("tree", typeof(BoxCollider));
         tree.GetComponent<BoxCollider>()!.Size = new(4, 1, 1);

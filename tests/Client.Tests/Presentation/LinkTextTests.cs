@@ -61,6 +61,7 @@ public sealed class LinkTextTests : StageTest
         mText.onlinkClick.AddListener(reported.Add);
         Step();
 
+        // The tags count as characters, too.
         ClickCharacter(converted.IndexOf('|'));
 
         string[] expectedData = expected is null ? [] : [expected];

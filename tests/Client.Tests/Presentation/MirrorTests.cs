@@ -56,7 +56,19 @@ public sealed class MirrorTests : EntityDataTest
         MoveHero(19);
         AssertReflections(areEnabled: true);
 
-        // There are no reflections at the lowest quality.
+        void MoveHero(float distance)
+        {
+            hero.GetPosData().SetPos(new Vector3(distance, WATER_HEIGHT, 0));
+            Step();
+        }
+    }
+
+    [Fact]
+    public void There_are_no_reflections_at_the_lowest_quality()
+    {
+        CreateHeroNearWater();
+        AssertReflections(areEnabled: true);
+
         GlobalContext.performManager.SetQuality(PerformManager.LOW);
         Step();
         AssertReflections(areEnabled: false);
@@ -64,21 +76,25 @@ public sealed class MirrorTests : EntityDataTest
         GlobalContext.performManager.SetQuality(PerformManager.MID);
         Step();
         AssertReflections(areEnabled: true);
+    }
 
-        // Scripts can enable the reflections, but not without water.
+    [Fact]
+    public void Reflections_need_water_which_can_appear_when_the_hero_is_already_there()
+    {
+        CreateHeroNearWater();
         EngineObject.Destroy(mWater);
+        // Scripts can't enable reflections without water either.
         EnableReflections();
         AssertReflections(areEnabled: false);
 
-        // The water can also appear when the hero is already near it.
         _ = new SceneObject("pool") { Tag = "Reflection" };
         Until(() => ReflectionCamera != null);
+    }
 
-        void MoveHero(float distance)
-        {
-            hero.GetPosData().SetPos(new Vector3(distance, WATER_HEIGHT, 0));
-            Step();
-        }
+    private void CreateHeroNearWater()
+    {
+        CreateHero().GetPosData().SetPos(new Vector3(5, WATER_HEIGHT, 0));
+        Step();
     }
 
     [Fact]

@@ -64,6 +64,7 @@ public sealed class PostEffectTests : StageTest
         mCamera.Render();
         Assert.Equal(1, mCamera.ResolutionDivisor);
 
+        // The effect halves the width and height of the image twice.
         Step();
         Assert.Equal(4, mCamera.ResolutionDivisor);
     }

@@ -75,7 +75,7 @@ public sealed class SceneLookTests : StageTest
         Scene.effectMgr!.OnAfter();
         SetWorldColorAndReadPixel(red);
 
-        Scene.effectMgr.SetCustomScreenEffect(true, true);
+        Scene.effectMgr.SetCustomScreenEffect(enable: true, hideMainCamera: true);
         Step();
         Assert.Equal((Color32)red, SetWorldColorAndReadPixel(green));
 
@@ -84,7 +84,7 @@ public sealed class SceneLookTests : StageTest
         Until(() => Screen.Width == 480, "the other size");
         Assert.Equal((Color32)green, SetWorldColorAndReadPixel(blue));
 
-        Scene.effectMgr.SetCustomScreenEffect(true, false);
+        Scene.effectMgr.SetCustomScreenEffect(enable: true, hideMainCamera: false);
         Assert.Equal((Color32)blue, SetWorldColorAndReadPixel(blue));
 
         Color32 SetWorldColorAndReadPixel(Color world)

@@ -60,7 +60,7 @@ public sealed class SceneMaskTests : StageTest
         mCamera.FieldOfView = 60;
         mCamera.Aspect = ASPECT;
 
-        Scene.PlaySceneMaskEffect(1, 2, 1);
+        Scene.PlaySceneMaskEffect(fadeInTime: 1, persistTime: 2, fadeOutTime: 1);
 
         // The quad is one metre in front of the camera.
         float height = 2 * MathF.Tan(float.DegreesToRadians(60) / 2);
@@ -71,7 +71,7 @@ public sealed class SceneMaskTests : StageTest
     public void The_mask_grows_with_the_window_and_with_the_view()
     {
         mCamera.FieldOfView = 60;
-        Scene.PlaySceneMaskEffect(0, 2, 1);
+        Scene.PlaySceneMaskEffect(fadeInTime: 0, persistTime: 2, fadeOutTime: 1);
 
         Engine.Screen.Resize(1600, 400);
         mCamera.FieldOfView = 90;

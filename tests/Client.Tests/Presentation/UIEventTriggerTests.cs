@@ -147,6 +147,7 @@ public sealed class UIEventTriggerTests : WorldTest
         AddElementWithAllHandlers();
         UIEventTrigger overlay = AddElement("overlay", mLeft);
         overlay.passClickEvent = true;
+        // An overlay that has this event handles clicks itself. The first access creates the event.
         _ = overlay.onClick;
 
         Click();
@@ -166,6 +167,7 @@ public sealed class UIEventTriggerTests : WorldTest
         overlay.passClickEvent = true;
         // The pointer is in the middle of the element, at (0, 0).
         overlay.passClickArea = new Rect(50, 50, 20, 20);
+        // The first access to this event creates it, and from then on the overlay handles clicks itself.
         if (handlesClicks)
             _ = overlay.onClick;
 

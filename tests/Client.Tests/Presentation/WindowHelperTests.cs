@@ -16,6 +16,7 @@ public sealed class WindowHelperTests : IDisposable
 
     /// <summary>With its borders, the design area of 1136 × 640 units has the proportions of the screen.</summary>
     [Theory]
+    // The second screen is wider: 640 units of height need 2560 / 1080 * 640 = 1517 units of width. The last one is higher.
     [InlineData(1136, 640, 0, 0, 1136, 640)]
     [InlineData(2560, 1080, 190.5f, 0, 1517, 640)]
     [InlineData(1920, 1080, 0.89f, 0, 1137, 640)]

@@ -45,7 +45,10 @@ public sealed class ReflectionTexDrawer : Behaviour
         CheckReflectionGO();
         bool hasCamera = mMirror.Render(mReflectionGO!, reflectionPlaneOffset);
         if (!hasCamera)
+        {
+            // The message means: "There is no camera in the scene. Please add one first."
             LogHelper.Error("场景中没有摄像机, 请先加上摄像机.");
+        }
     }
 
     protected override void OnDisabled() => mMirror.Clear();

@@ -7,7 +7,10 @@ public sealed class SfxDelay : Behaviour
     /// <summary>The delay in seconds after the start of the effect, or 0 to start together with it.</summary>
     public float delayTime;
 
-    /// <summary>True while the delay is over and <see cref="OnEnabled"/> must not start it again.</summary>
+    /// <summary>
+    /// True while <see cref="Active"/> activates the part. This calls <see cref="OnEnabled"/>, which must not start another
+    /// delay then.
+    /// </summary>
     private bool mIsActivating;
     private Routine? mRoutine;
 

@@ -47,8 +47,8 @@ internal sealed class SfxTrailRenderer : Renderer
     }
 
     /// <summary>
-    /// Stores the blade's current position as the newest one of the trail. While the blade is still close to the second
-    /// newest position, the newest one is replaced instead of kept.
+    /// Adds the blade's current position to the trail. If the newest stored position isn't needed, the current one replaces
+    /// it, so that the trail doesn't get more positions than necessary.
     /// </summary>
     public void AddPosition(in BladePosition now, SfxTrail trail)
     {
@@ -91,23 +91,24 @@ internal sealed class SfxTrailRenderer : Renderer
     }
 
     /// <summary>
-    /// True if the newest position isn't needed, because the blade is still close to the one before it, or continues its
-    /// straight movement.
+    /// Returns whether the newest stored position isn't needed: the blade is still close to the position before it, or
+    /// continues to move in the same direction.
     /// </summary>
     private bool CanReplaceLast(in BladePosition now, SfxTrail trail)
     {
-        BladePosition kept = mPositions[^2];
-        float distance = Vector3.Distance(now.Base + now.Tip, kept.Base + kept.Tip) / 2;
+        // Compare the current position with the second newest one, because only the newest one can be replaced.
+        BladePosition previous = mPositions[^2];
+        float distance = Vector3.Distance(now.Base + now.Tip, previous.Base + previous.Tip) / 2;
         if (distance <= trail.minVertexDistance)
             return true;
         if (mPositions.Count < 3)
             return false;
 
-        bool isWithinLimits = distance <= trail.maxVertexDistance && now.Time - kept.Time < trail.lifeTime / MIN_POSITIONS;
+        bool isWithinLimits = distance <= trail.maxVertexDistance && now.Time - previous.Time < trail.lifeTime / MIN_POSITIONS;
         if (!isWithinLimits)
             return false;
-        Vector3 previousDirection = kept.Tip - mPositions[^3].Tip;
-        return Angles.GetAngle(now.Tip - kept.Tip, previousDirection) <= trail.maxAngle;
+        Vector3 previousDirection = previous.Tip - mPositions[^3].Tip;
+        return Angles.GetAngle(now.Tip - previous.Tip, previousDirection) <= trail.maxAngle;
     }
 
     /// <summary>Returns a point on the smooth curve through all positions.</summary>
@@ -129,6 +130,10 @@ internal sealed class SfxTrailRenderer : Renderer
             from.Time + (to.Time - from.Time) * part);
     }
 
+    /// <summary>
+    /// Returns a point on the curve between two positions. At each position, the curve has the direction from the position
+    /// before it to the one after it.
+    /// </summary>
     private static Vector3 GetCurvePoint(Vector3 before, Vector3 from, Vector3 to, Vector3 after, float part) =>
         MathHelper.GetBezierPoint(from, from + (to - before) / 6, to - (after - from) / 6, to, part);
 
