@@ -8,6 +8,11 @@ namespace Kestrun;
 /// </summary>
 public abstract class ArithParser
 {
+    // These messages are given. They say that an expression has a wrong format, and that an operator is unknown.
+    private const string INVALID_EXPRESSION = "表达式格式错误";
+    private const string UNKNOWN_OPERATOR = "未知操作符 ";
+
+    /// <summary>A part of the postfix notation: either a value, or an operator if there is one.</summary>
     private readonly record struct Item(float Value, string? Operation);
 
     private readonly List<Item> mPostfixExpression = [];
@@ -62,6 +67,7 @@ public abstract class ArithParser
             ArithCache.AddTypes(expression, types);
         }
 
+        // The first part is always the key, even without an equals sign.
         resultKey = texts.Length > 0 ? texts[0] : "";
         mPostfixExpression.Clear();
         mPostfixStack.Clear();
@@ -129,7 +135,7 @@ public abstract class ArithParser
             }
             if (mCalStack.Count < 2)
             {
-                OnInvalidFormula("Lexical:表达式格式错误");
+                OnInvalidFormula("Lexical:" + INVALID_EXPRESSION);
                 return 0;
             }
             float right = mCalStack.Pop();
@@ -137,7 +143,7 @@ public abstract class ArithParser
             mCalStack.Push(Calculate(item.Operation, left, right));
         }
         if (mCalStack.Count != 1)
-            OnInvalidFormula("表达式格式错误", isMinor: true);
+            OnInvalidFormula(INVALID_EXPRESSION, isMinor: true);
         return mCalStack.TryPeek(out float result) ? result : 0;
     }
 
@@ -165,7 +171,7 @@ public abstract class ArithParser
             case "%": return left % right;
             case "^": return MathF.Pow(left, right);
             default:
-                OnInvalidFormula("未知操作符 " + operation);
+                OnInvalidFormula(UNKNOWN_OPERATOR + operation);
                 return 0;
         }
     }

@@ -11,6 +11,7 @@ namespace Kestrun;
 /// </summary>
 public static partial class JsonHelper
 {
+    // The messages are given. Each says which type the value must have.
     private const string NOT_AN_OBJECT = "JsonHelper {0} 传的jsonData只能是个字典";
     private const string NOT_AN_ARRAY = "JsonHelper GetArray 对应的key值不是array类型";
     private const string NOT_A_FLOAT = "JsonHelper GetFloat 参数jsonData必须是int或者double类型";

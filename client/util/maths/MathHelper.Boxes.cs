@@ -31,6 +31,7 @@ public static partial class MathHelper
     private static void GetCorners(Transform transform, float width, float distance, float height, float juLi,
         Span<Vector3> corners)
     {
+        // "juLi" is the distance from the object down to the bottom of the box. "width" is the distance to each side.
         Vector3 bottom = transform.Position - transform.Up * juLi;
         for (int i = 0; i < corners.Length; i++)
         {
@@ -85,6 +86,7 @@ public static partial class MathHelper
             Vector3 offsetFromPlane = offset - Project(offset, forward) - Project(offset, right) - Project(offset, down);
             isInside = offsetFromPlane.Length() < PLANE_TOLERANCE;
         }
+        // The messages say whether the other object is inside the box.
         Log.Info(isInside ? "对方在立方体内" : "对方不在立方体内");
         return isInside;
     }

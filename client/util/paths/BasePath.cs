@@ -114,6 +114,7 @@ public abstract class BasePath
         if (status != PathStatus.Pause)
             return;
         status = PathStatus.Play;
+        // Move these times by the length of the pause, as if there had been none.
         double paused = Time.ExactNow - mPauseStartTime;
         startTime += paused;
         if (mLastLoopTime > 0)
@@ -177,7 +178,8 @@ public abstract class BasePath
         }
 
         Vector3 before = transform.Position;
-        Vector3 expected = before + (isIgnoreFace ? offset : transform.TransformDirection(offset));
+        Vector3 worldOffset = isIgnoreFace ? offset : transform.TransformDirection(offset);
+        Vector3 expected = before + worldOffset;
         Vector3 reached = expected;
         if (mCheckBlockCollider != null)
         {
@@ -185,7 +187,7 @@ public abstract class BasePath
             CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, isSlide: true);
         }
         transform.Position = reached;
-        CheckHitWallOrGround(expected, GetNavPos(expected), before);
+        CheckHitWallOrGround(before, expected, meshPosition: GetNavPos(expected));
         return true;
     }
 
@@ -200,16 +202,19 @@ public abstract class BasePath
         return mNavMeshAgent.NextPosition;
     }
 
-    private void CheckHitWallOrGround(Vector3 expected, Vector3 navigation, Vector3 before)
+    /// <summary>
+    /// Reports when the object first leaves the navigation mesh sideways (a wall), and when it first falls below it.
+    /// </summary>
+    /// <param name="meshPosition">The result of <see cref="GetNavPos"/> for the expected position.</param>
+    private void CheckHitWallOrGround(Vector3 before, Vector3 expected, Vector3 meshPosition)
     {
-        bool isOnMesh = MathHelper.Vector3EqualNoY(expected, navigation, POSITION_TOLERANCE);
+        bool isOnMesh = MathHelper.Vector3EqualNoY(expected, meshPosition, POSITION_TOLERANCE);
         if (!isOnMesh && !mIsHitWall)
-            OnHitWall(navigation with { Y = expected.Y });
-
-        bool isFalling = expected.Y < before.Y && expected.Y < navigation.Y - GROUND_TOLERANCE;
+            OnHitWall(meshPosition with { Y = expected.Y });
+        bool isBelowGround = expected.Y < before.Y && expected.Y < meshPosition.Y - GROUND_TOLERANCE;
         bool canHitGround = isOnMesh || (mIsXLimitToMesh && mIsZLimitToMesh);
-        if (isFalling && canHitGround && !mIsHitGround)
-            OnHitGround(navigation);
+        if (isBelowGround && canHitGround && !mIsHitGround)
+            OnHitGround(meshPosition);
     }
 
     protected virtual void OnHitWall(Vector3 point)

@@ -34,6 +34,7 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
     {
         if (toTarget == Vector3.Zero)
             return;
+        // From now on, the object can touch the ground at the edge of the navigation mesh.
         SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
 
         Vector3 horizontalDirection = toTarget with { Y = 0 };

@@ -53,7 +53,7 @@ public sealed class PatrolPath : BasePath
         GetDirSpeed();
     }
 
-    /// <summary>Calculates the movement in each frame until the object reaches the next waypoint.</summary>
+    /// <summary>Sets the movement for each frame until the object reaches the next waypoint.</summary>
     public void GetDirSpeed() =>
         mDirSpeed = Vectors.NormalizeOrZero(mPatrolDatas[NextWaypointIndex].Pos - mPatrolDatas[mIndex].Pos) * mSpeed;
 

@@ -30,6 +30,7 @@ public sealed class PowerParabolaPath(Transform transform, JToken? data)
 
     public override Vector3 SamplePosition(float t)
     {
+        // How far the object is below its highest point: the full height at the start and at the end, 0 in the middle.
         float fall = MathF.Pow(MathF.Pow(mH, 1 / mP) / mFT * MathF.Abs(t - mFT), mP);
         return new(0, mH - fall, mZSpeed * t);
     }

@@ -117,7 +117,7 @@ public static partial class CommonHelper
             t.SetParent(parent, style == SetParentStyle.KeepWorldTransform);
     }
 
-    /// <summary>Gives a node the position and rotation of its parent.</summary>
+    /// <summary>Gives a node the position and rotation of its parent, and by default also its scale.</summary>
     public static void ResetTransform(Transform t, bool changeScale = true)
     {
         t.LocalPosition = Vector3.Zero;

@@ -9,7 +9,9 @@ public abstract class BaseState(int name)
     private readonly List<Transition> mTransitions = [];
     private bool mNeedUpdate = true;
 
+    /// <summary>The number that identifies the state.</summary>
     public int Name { get; } = name;
+    /// <summary>True if <see cref="Init"/> has been called.</summary>
     public bool IsInited { get; private set; }
     [Given] public IReadOnlyList<Transition> Transitions => mTransitions;
 

@@ -20,7 +20,9 @@ public enum ConditionType
 /// </summary>
 public sealed class Condition(int paramName, object? args, ConditionType conditionType)
 {
+    /// <summary>The number that identifies the parameter.</summary>
     public int ParamName { get; } = paramName;
+    /// <summary>The constant with which the parameter is compared.</summary>
     public object? Args { get; } = args;
     public ConditionType ConditionType { get; } = conditionType;
 
@@ -46,6 +48,7 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
 
     public static bool CheckValueAndTarget(double value, double target, ConditionType type)
     {
+        // If several flags are set, this keeps only the lowest one.
         int lowestBit = (int)type & -(int)type;
         return (ConditionType)lowestBit switch
         {

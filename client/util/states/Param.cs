@@ -25,6 +25,7 @@ public abstract class Param(int name, ParamType type)
     public bool boolValue;
     public FuncParamHandler? funcValue;
 
+    /// <summary>The number that identifies the parameter.</summary>
     public int Name { get; } = name;
     public ParamType Type { get; } = type;
 

@@ -1,6 +1,9 @@
 namespace Kestrun;
 
-/// <summary>The conditions for a change of state. All of them must be met.</summary>
+/// <summary>
+/// The conditions for a change of state. All of them must be met. States are identified by numbers, although the members
+/// are called names.
+/// </summary>
 public sealed class Pipeline(int srcStateName, int targetStateName)
 {
     private readonly List<Condition> mConditions = [];

@@ -4,7 +4,8 @@ public delegate void CurStateChangedEventHandler(StateMachine sender);
 
 /// <summary>
 /// Runs one state at a time and changes to another one depending on its parameters. The owner calls
-/// <see cref="Update"/> in each frame. Transitions are only checked after a parameter was set, not in every frame.
+/// <see cref="Update"/> in each frame. Transitions are only checked after a parameter was set, not in every frame. States
+/// and parameters are identified by numbers, which are called names here.
 /// </summary>
 public sealed class StateMachine
 {

@@ -2,7 +2,8 @@ namespace Kestrun;
 
 /// <summary>
 /// A possible change from one state to another. A transition has several pipelines, which are groups of conditions. The
-/// state changes when all conditions of one pipeline are met.
+/// state changes when all conditions of one pipeline are met. States are identified by numbers, although the members are
+/// called names.
 /// </summary>
 public sealed class Transition(int srcStateName, int targetStateName)
 {

@@ -43,6 +43,7 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
         mSpeedVec = offset / mTime;
         if (t == JumpTweenType.Up)
         {
+            // The gravity slows the point down, so it must start with more than the average speed to arrive in time.
             mGVec.Y = GRAVITY;
             mSpeedVec.Y -= GRAVITY * mTime;
         }

@@ -45,10 +45,12 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
         mIsDropTween = true;
         if (height <= 0)
         {
+            // The point only falls.
             mStartVel = 0;
             mGravity = 2 * rise / (mTime * mTime);
             return;
         }
+        // With these values, the point rises exactly to the height and arrives at the end position in time.
         mStartVel = 2 * height / mTime * (MathF.Sqrt(1 - rise / height) + 1);
         mGravity = -mStartVel * mStartVel / (2 * height);
     }

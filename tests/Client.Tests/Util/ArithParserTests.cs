@@ -4,6 +4,10 @@ namespace Kestrun.Tests.Util;
 
 public class ArithParserTests : WorldTest
 {
+    // The messages of the parser: the format of the expression is wrong, and an operator is unknown.
+    private const string WRONG_FORMAT = "表达式格式错误";
+    private const string UNKNOWN_OPERATOR = "未知操作符 ";
+
     [Theory]
     [InlineData("atk = base * 2 + 1", 7)]
     [InlineData("x = -3 + 1", -2)]
@@ -45,15 +49,15 @@ public class ArithParserTests : WorldTest
         Assert.Equal(expected, parser.Parse(formula));
 
         Assert.Equal(expected, parser.GetValue("x"));
-        Assert.Equal(1, CountErrors("表达式格式错误"));
+        Assert.Equal(1, CountErrors(WRONG_FORMAT));
     }
 
     [Theory]
-    [InlineData("x = -y", "Lexical:表达式格式错误")]
-    [InlineData("x = 5 +", "Lexical:表达式格式错误")]
-    [InlineData("x = 5 , y", "Lexical:表达式格式错误")]
-    [InlineData("x = 攻击", "Lexical:表达式格式错误")]
-    [InlineData("x = 5 ( 3", "未知操作符 (")]
+    [InlineData("x = -y", "Lexical:" + WRONG_FORMAT)]
+    [InlineData("x = 5 +", "Lexical:" + WRONG_FORMAT)]
+    [InlineData("x = 5 , y", "Lexical:" + WRONG_FORMAT)]
+    [InlineData("x = 攻击", "Lexical:" + WRONG_FORMAT)]
+    [InlineData("x = 5 ( 3", UNKNOWN_OPERATOR + "(")]
     public void An_invalid_formula_returns_0_and_is_reported_each_time(string formula, string error)
     {
         var parser = new DefalutParser();

@@ -7,6 +7,11 @@ namespace Kestrun.Tests.Util;
 
 public class JsonHelperTests : WorldTest
 {
+    // The messages for members of the wrong type.
+    private const string NOT_A_FLOAT = "JsonHelper GetFloat 参数jsonData必须是int或者double类型";
+    private const string NOT_AN_ARRAY = "JsonHelper GetArray 对应的key值不是array类型";
+    private const string NOT_A_VECTOR = "JsonHelper:ConvertToVector3 failure";
+
     private static JsonValue Parse(string text) => JsonValue.Parse(text)!;
 
     [Fact]
@@ -59,15 +64,16 @@ public class JsonHelperTests : WorldTest
             }
             """);
 
+        // An integer must fit into 32 bits.
         Assert.Equal(0, JsonHelper.GetFloat(data, "longInteger"));
-        Assert.Equal(1, CountErrors("JsonHelper GetFloat 参数jsonData必须是int或者double类型"));
+        Assert.Equal(1, CountErrors(NOT_A_FLOAT));
 
         Assert.Equal(Vector3.Zero, JsonHelper.GetVector3(data, "twoNumbers"));
-        Assert.Equal(1, CountErrors("JsonHelper:ConvertToVector3 failure"));
+        Assert.Equal(1, CountErrors(NOT_A_VECTOR));
 
         // GetVector3 expects an array, but can also convert an object.
         Assert.Equal(new Vector3(1, 2, 3), JsonHelper.GetVector3(data, "vectorObject"));
-        Assert.Equal(1, CountErrors("JsonHelper GetArray 对应的key值不是array类型"));
+        Assert.Equal(1, CountErrors(NOT_AN_ARRAY));
 
         Assert.Throws<InvalidOperationException>(() => JsonHelper.GetBool(data, "text"));
         Assert.Throws<InvalidOperationException>(() => JsonHelper.GetFloatArray(data, "text"));
@@ -83,7 +89,7 @@ public class JsonHelperTests : WorldTest
 
         Assert.Equal(expected, JsonHelper.ConvertToVector3(Parse(text)));
         Assert.Equal(expected, JsonHelper.ConvertToVector3(JToken.Parse(text)));
-        Assert.Equal(0, CountErrors("JsonHelper:ConvertToVector3 failure"));
+        Assert.Equal(0, CountErrors(NOT_A_VECTOR));
     }
 
     [Theory]
@@ -93,7 +99,7 @@ public class JsonHelperTests : WorldTest
     {
         Assert.Equal(Vector3.Zero, JsonHelper.ConvertToVector3(Parse(text)));
         Assert.Equal(Vector3.Zero, JsonHelper.ConvertToVector3(JToken.Parse(text)));
-        Assert.Equal(2, CountErrors("JsonHelper:ConvertToVector3 failure"));
+        Assert.Equal(2, CountErrors(NOT_A_VECTOR));
     }
 
     [Fact]

@@ -110,6 +110,7 @@ public class TweenTests : WorldTest
         RunFrame(0.5f);
         Assert.Equal(2, material.GetFloat("_RimWidth"), 0.001f);
 
+        // The tween would take another half second.
         EngineObject.DestroyNow(material);
         RunFrame();
         Assert.False(handle.IsRunning);
@@ -177,6 +178,7 @@ public class TweenTests : WorldTest
         mManager.ExecuteTween(tween);
         mManager.ExecuteTween(tween);
 
+        // Ignore the positions that were reported at the start.
         mCalls.Clear();
         RunFrame(0.5f);
 
@@ -239,7 +241,8 @@ public class TweenTests : WorldTest
         for (int i = 0; i < 5; i++)
             RunFrame();
 
-        // The scene changes in the second frame, before the other tween is updated.
+        // The move takes 10 seconds. After the first frame of 0.1 seconds, the point is at 0.01. The scene changes in the
+        // second frame, before the move is updated again.
         Assert.Equal(["0.01"], mCalls);
     }
 
