@@ -1,4 +1,5 @@
 using System.Collections;
+using System.Diagnostics.CodeAnalysis;
 using Engine;
 
 namespace Kestrun;
@@ -67,19 +68,21 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     protected override void OnLate()
     {
-        TakeCommand(mQueueOneCmds)?.Execute();
-        while (TakeCommand(mQueueCmds) is { } cmd)
+        // One command that can wait, and then all others.
+        if (TryTakeCommand(mQueueOneCmds, out IQueueCmd? waitingCmd))
+            waitingCmd.Execute();
+        while (TryTakeCommand(mQueueCmds, out IQueueCmd? cmd))
             cmd.Execute();
     }
 
     /// <summary>
-    /// Removes the first command from a queue and returns it, or null if the queue is empty. The queue isn't locked
-    /// while the command runs, so that the command can add other commands.
+    /// Removes the first command from a queue. Returns false if the queue is empty. The queue isn't locked while the
+    /// command runs, so that the command can add other commands.
     /// </summary>
-    private static IQueueCmd? TakeCommand(Queue<IQueueCmd> queue)
+    private static bool TryTakeCommand(Queue<IQueueCmd> queue, [NotNullWhen(true)] out IQueueCmd? cmd)
     {
         lock (queue)
-            return queue.TryDequeue(out IQueueCmd? cmd) ? cmd : null;
+            return queue.TryDequeue(out cmd);
     }
 
     private static void Clear(Queue<IQueueCmd> queue)

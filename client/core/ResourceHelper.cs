@@ -11,7 +11,7 @@ public static class ResourceHelper
 {
     /// <summary>
     /// A function that loads assets. If it is set, assets aren't loaded from the bundles. It is for tools that have the
-    /// assets in other files.
+    /// assets in other files. Its parameters are the path, the type, and whether the asset should stay in memory.
     /// </summary>
     public static Func<string, Type, bool, EngineObject?>? Loader { get; set; }
 

@@ -7,7 +7,7 @@ public static class GlobalConstant
     [Given] public const string SCENE_ROLE = "role";
     public const string SCENE_LOGIN = "login";
     public const string SCENE_LEVEL_CREATE = "LevelsACreate";
-    /// <summary>The number of frames after which the players to show are all chosen again.</summary>
+    /// <summary>Once in this many frames, the client chooses again which other players it shows.</summary>
     public const int MAX_CALC_FRAME = 60;
     /// <summary>The number of other players that are shown, unless the player has changed the setting.</summary>
     public const int INIT_PLAYER = 15;

@@ -9,6 +9,7 @@ public static class ProfileHelper
     public static bool profileLua = true;
     public static bool profileLoad = true;
 
+    /// <summary>The open sections, and whether the profiler measures each of them.</summary>
     private static readonly Stack<bool> mSampleStack = new();
 
     public static void BeginSample(string name, bool enabledSelf)

@@ -46,7 +46,8 @@ public class KeyPriorityQueue<K, V, P>
             return default;
         V result = mHeaps[1].Value;
         RemoveAt(1);
-        RaiseHeadChangedEvent(default, Head);
+        // The caller gets the old value, so the event doesn't contain it.
+        RaiseHeadChangedEvent(oldHead: default, Head);
         return result;
     }
 
