@@ -2,7 +2,7 @@ using System.Diagnostics;
 
 namespace Kestrun.Test;
 
-/// <summary>The number of requests in a measurement.</summary>
+/// <summary>Says how many requests a measurement sends.</summary>
 /// <param name="runFrameCount">The number of frames in which requests are sent.</param>
 /// <param name="perDataPack">The number of requests in each of these frames.</param>
 public readonly record struct NetworkScheme(int runFrameCount, int perDataPack);

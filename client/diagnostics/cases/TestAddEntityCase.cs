@@ -16,6 +16,9 @@ public sealed class TestAddEntityCase : WaveCase
     /// <summary>The maximum distance between the hero and a monster along each axis, in metres.</summary>
     private const int DISTANCE = 10;
 
+    /// <summary>Values of the parameter for the monsters' behaviour.</summary>
+    private const int NORMAL = 1, WALK_AROUND = 2;
+
     private int MONSTER_ID = 1004101;
     private bool isRunAI, isMove;
     /// <summary>True if the behaviour of this group has been stopped.</summary>
@@ -25,9 +28,9 @@ public sealed class TestAddEntityCase : WaveCase
     public override void Enter(string[] param)
     {
         MONSTER_ID = ParseInt(param, 1);
-        int mode = ParseInt(param, 3);
-        isRunAI = mode == 1;
-        isMove = mode == 2;
+        int behaviour = ParseInt(param, 3);
+        isRunAI = behaviour == NORMAL;
+        isMove = behaviour == WALK_AROUND;
         base.Enter(param);
     }
 

@@ -52,6 +52,7 @@ public sealed class TestAddPlayerCase : WaveCase
                 continue;
             int gang = GetRandomGang();
             JoinGang(player, gang);
+            // 1 means that the player is riding.
             player.coreProp.SetProp(PropDefine.rideId, 1);
             SimulatedPlayers.SetRandomTitles(player);
             entityList.Add(player.id);

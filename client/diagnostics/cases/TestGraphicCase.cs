@@ -22,6 +22,7 @@ public sealed class TestGraphicCase : BaseCase
 
     private enum ToolbarType { Scene, Role, Effect, UI }
 
+    /// <summary>The labels of the tabs: scene, characters, effects and interface.</summary>
     private static readonly string[] toolbarTypes = ["场景", "角色", "特效", "UI"];
     /// <summary>
     /// The objects that are hidden together with the interface: its camera, and the canvas of the scripts' windows.
@@ -127,6 +128,7 @@ public sealed class TestGraphicCase : BaseCase
     {
         using (Gui.Row(NARROW))
         {
+            // This switch hides the panel itself.
             mShowGUI = Gui.Toggle(mShowGUI, "显示调试UI");
             if (mShowGUI)
                 mActiveToolbar = (ToolbarType)Gui.Toolbar((int)mActiveToolbar, toolbarTypes);
@@ -144,9 +146,11 @@ public sealed class TestGraphicCase : BaseCase
 
     private void DrawSceneGUI()
     {
+        // Switches that show or hide the ground, the light-mapped objects, and everything else.
         DrawVisibilityToggle(mMapSurfaces.Blended, "显示T4M场景");
         DrawVisibilityToggle(mMapSurfaces.LightMapped, "显示Lightmap场景");
         DrawVisibilityToggle(mMapSurfaces.Others, "显示其它场景");
+        // A list of scenes to which the hero can go, and two lists of shaders.
         if (mMaps.Draw())
             KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.SelectedIndex], x: 0, y: 0, z: 0, type: 0);
         if (mT4MShaders.Draw())
@@ -164,14 +168,17 @@ public sealed class TestGraphicCase : BaseCase
 
     private void DrawRoleGUI()
     {
+        // Switches that show or hide the characters, and that move the camera closer to the hero.
         if (Toggle(ref mShowRole, "显示角色"))
             mHeroCopies.Show(mShowRole);
         if (Toggle(ref mZoomCamera, "拉近镜头"))
             GlobalContext.eventDispatcher.Execute(KxEventType.OnDebugChangeCamera, mZoomCamera ? mCloseUpView : []);
+        // The models are numbered from 1.
         if (mModels.Draw())
             mHeroCopies.ChangeModel(mModels.SelectedIndex + 1);
         if (mShaders.Draw())
             mHeroCopies.ChangeShader(mShaders.SelectedIndex);
+        // A button that creates copies of the hero, and a field for their number.
         using (Gui.Row(NARROW))
         {
             if (Gui.Button("创建测试角色"))

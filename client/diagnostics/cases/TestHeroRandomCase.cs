@@ -11,7 +11,9 @@ public sealed class TestHeroRandomCase : BaseCase
 {
     private bool isShowWing, isShowGod, isShowFootArr, isShowFoot;
     private HeroData? mHeroData;
-    private bool mIsReady, mIsDone;
+    /// <summary>True if the hero already existed in the previous frame.</summary>
+    private bool mIsReady;
+    private bool mIsDone;
 
     public override void Enter(string[] param)
     {

@@ -6,9 +6,9 @@ namespace Kestrun.Test;
 /// </summary>
 public sealed class TestNetworkCase : BaseCase
 {
-    /// <summary>The numbers of requests in a frame that are measured.</summary>
+    /// <summary>How many requests a measurement sends in each of its frames. There are measurements with each number.</summary>
     private static readonly int[] mPacks = [100, 200, 300, 400, 500, 1000];
-    /// <summary>The numbers of frames that are measured with each number of requests.</summary>
+    /// <summary>In how many frames a measurement sends requests. Each number is combined with each of the others.</summary>
     private static readonly int[] mFrames = [1, 2, 5, 10];
 
     private readonly Queue<NetworkScheme> mSchemes = [];

@@ -26,7 +26,9 @@ public sealed class TestWarCase : CrowdCase
     private const int HERO_HEALTH_REGENERATION = 20_000, HEALTH_REGENERATION = 2000;
     private const int PET_DEFENCE = 1_000_000;
 
-    private bool isCreatePet, isAttack, isDance, isShowTitle, isDisableFeature;
+    private bool isCreatePet, isAttack, isDance, isShowTitle;
+    /// <summary>True if the players get the properties of a fixed level.</summary>
+    private bool isDisableFeature;
     private int PROF;
     private PetConfig[] mPetConfigs = [];
     /// <summary>True while the players use skills, false while they use normal attacks.</summary>
@@ -35,6 +37,7 @@ public sealed class TestWarCase : CrowdCase
     private bool addHp;
     /// <summary>The number of attacks since the last change between normal attacks and skills.</summary>
     private int normalCount;
+    /// <summary>The number of frames between two attacks at the moment.</summary>
     private int SKILL_INTERVAL = ATTACK_FRAMES;
 
     public override void Enter(string[] param)

@@ -139,6 +139,7 @@ public abstract class CrowdCase : BaseCase
 
     private void OnRoleRemove(long id)
     {
+        // The rest of the crowd continues without this entity.
         bool wasInCrowd = mAddList.Remove(id);
         if (wasInCrowd)
             mCount--;

@@ -16,6 +16,10 @@ public sealed class HeroCopies
     private const float RADIUS = 10;
 
     private readonly BaseEntity mHero;
+    /// <summary>
+    /// The looks that can be chosen: a name, one of <see cref="KxMaterial.EffectType"/>, and the parameters that are described
+    /// there.
+    /// </summary>
     private readonly (string Name, int Type, object?[] Values)[] mShaders;
     private readonly List<Renderer> mHeroRenderers = [];
     /// <summary>The renderers of the copies that are hidden at the moment, so that they can be shown again.</summary>

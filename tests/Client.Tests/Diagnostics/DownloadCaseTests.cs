@@ -17,7 +17,7 @@ public sealed class DownloadCaseTests : PackedTest
         using var server = new WebServer(Path.Combine(OutputFolder, Publisher.WEB));
         GlobalContext.appMgr.cdnUrl = server.Address;
         // One file fails more often than the client tries again.
-        server.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "far", 9));
+        server.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "far", Times: 9));
         string[] filesBefore = Directory.GetFileSystemEntries(App.PersistentPath);
         var logLines = new List<string>();
         Log.Received += line => logLines.Add(line.Text);

@@ -13,7 +13,8 @@ public sealed class TerracePictureTests : PictureTest
     {
         OpenBundles("resources_ui_skin", "scene_tryout");
         Scenes.Load("tryout");
-        Step(2, 0);
+        // Load the scene before any time passes in it.
+        Step(frames: 2, seconds: 0);
         Step(3);
 
         Compare("terrace");
