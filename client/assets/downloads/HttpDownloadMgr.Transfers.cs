@@ -72,6 +72,7 @@ public sealed partial class HttpDownloadMgr
             if (error is null)
             {
                 mTable.OnTransferSucceeded(client);
+                // "Download finished".
                 LogHelper.Info("下载完成：==============" + file.name);
                 return;
             }

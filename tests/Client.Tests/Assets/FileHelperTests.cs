@@ -110,6 +110,7 @@ public sealed class FileHelperTests : IDisposable
     {
         Assert.Null(CommonHelper.GetFileMD5(GetPath("missing")));
         Assert.Equal("", CommonHelper.ReadTxtFile(GetPath("missing")));
+        // Such an address leads into an Android package, which this client can't read.
         Assert.Equal("", CommonHelper.ReadTxtFile("jar:file://some.kind/of/address"));
     }
 

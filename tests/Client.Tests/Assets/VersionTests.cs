@@ -27,6 +27,7 @@ public sealed class VersionTests : PackedTest
         Assert.Equal($"a,{mOldMd5}\r\nb,{mOldMd5}\r\n", File.ReadAllText(RecordFile));
 
         Versions.UpdateFileRecordInSd(CreateDownload("a", mNewMd5));
+        // The client has written the whole record anew, and then its lines end with "\n" only.
         Assert.Equal($"a,{mNewMd5}\nb,{mOldMd5}\n", File.ReadAllText(RecordFile));
     }
 
