@@ -16,6 +16,7 @@ public static class LuaWarmUp
         sample:Link(sample:Find("a", sample.Count, sample.Size, sample.IsOn))
         sample:Get(Sample)
         sample.Changed:AddListener(function() end)
+        -- A call with missing arguments, because errors need code of their own.
         local isSuccess, problem = pcall(sample.Find, sample)
         """;
 

@@ -48,7 +48,7 @@ public readonly ref struct TableWriter
         return Assign(mMachine);
     }
 
-    /// <inheritdoc cref="Write"/>
+    /// <summary>Does the same as <see cref="Write"/>, but allocates no memory for the number.</summary>
     public bool WriteNumber(string key, double value)
     {
         if (mMachine is null)

@@ -2,6 +2,7 @@
 -- FAILED and a message instead, because a raised error would skip C# code that is still running.
 local FAILED, findMember, release, loadModule, isNull, report, getItems = ...
 
+-- How a member is used: the values of the C# enum MemberUse.
 local GETTER, SETTER, METHOD = 0, 1, 2
 local error, type, rawget, rawset = error, type, rawget, rawset
 
@@ -104,6 +105,7 @@ local function createAccessors(class, name, onObjects)
     return index, newindex, findMethod
 end
 
+-- For each event of a Lua metatable, the C# member that handles it.
 local OPERATORS = {
     __add = "op_Addition", __sub = "op_Subtraction", __mul = "op_Multiply", __div = "op_Division",
     __unm = "op_UnaryNegation", __eq = "op_Equality", __lt = "op_LessThan", __le = "op_LessThanOrEqual",
@@ -209,6 +211,7 @@ end
 -- Lua may run a script's finalizer at any time, even while C# code is running that an error would skip. So errors in
 -- finalizers are caught and reported.
 local plainSetmetatable = setmetatable
+-- The finalizers that already report their errors.
 local guarded = plainSetmetatable({}, { __mode = "k" })
 
 function setmetatable(table, meta)

@@ -1,6 +1,9 @@
 namespace Lua;
 
-/// <summary>The types of script values, with the numbers that Lua uses.</summary>
+/// <summary>
+/// The types of script values, with the numbers that Lua uses. <see cref="None"/> means that there is no value at a
+/// stack index, and <see cref="Handle"/> is what Lua calls userdata.
+/// </summary>
 public enum LuaKind
 {
     None = -1,

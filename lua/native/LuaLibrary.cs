@@ -22,6 +22,7 @@ public static class LuaLibrary
         // C modules use Lua's own functions, so Lua must be loaded first.
         _ = mLuaLibrary.Value;
         string file = OperatingSystem.IsWindows() ? $"{module}.dll" : $"liblua5.3-{module}.so";
+        // On Linux, the file names end with the version of the module.
         string[] names = OperatingSystem.IsLinux() ? [$"{file}.0", $"{file}.2", file] : [file];
         foreach (string name in names)
         {

@@ -11,7 +11,11 @@ internal static unsafe partial class Native
 {
     public const string LIBRARY = "lua5.3";
 
+    /// <summary>
+    /// The stack index that always means the registry. In this table, C# code keeps the Lua values that it needs later.
+    /// </summary>
     public const int REGISTRY = -1_001_000;
+    /// <summary>The key in the registry of the table with all global variables.</summary>
     public const int GLOBALS = 2;
 
     static Native() => LuaLibrary.Register();
@@ -22,10 +26,12 @@ internal static unsafe partial class Native
     /// </summary>
     public static int Upvalue(int n) => REGISTRY - n;
 
+    /// <summary>Removes some values from the top of the stack. The index -1 means the value on top.</summary>
     public static void Pop(nint L, int count) => lua_settop(L, -count - 1);
 
     public static void Remove(nint L, int index)
     {
+        // Move the value to the top.
         lua_rotate(L, index, -1);
         Pop(L, 1);
     }

@@ -98,6 +98,7 @@ internal sealed class Overload
         FieldInfo field => !field.IsInitOnly && !field.IsLiteral,
         PropertyInfo property => property.SetMethod is { IsPublic: true } setter
             && property.GetIndexParameters().Length == 0
+            // An "init" setter only works while the object is created.
             && !setter.ReturnParameter.GetRequiredCustomModifiers().Contains(typeof(IsExternalInit)),
         _ => false,
     };
@@ -179,6 +180,7 @@ internal sealed class Overload
 
         public int Run(nint L)
         {
+            // The class comes after the object, if there is one.
             int index = method.IsStatic ? 1 : 2;
             Type type = Values.ToRequired<Type>(L, index);
             if (!mCalls.TryGetValue(type, out Func<nint, int>? call))

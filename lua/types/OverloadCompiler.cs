@@ -15,7 +15,8 @@ internal static class OverloadCompiler
     /// <summary>
     /// The compiled code of each member. Members that several classes inherit are compiled only once.
     /// </summary>
-    private static readonly ConcurrentDictionary<(Type, int, MemberUse), Lazy<Func<nint, int>>> mCompiled = [];
+    private static readonly ConcurrentDictionary<(Type Class, int MetadataToken, MemberUse Use), Lazy<Func<nint, int>>>
+        mCompiled = [];
 
     public static Type GetValueType(ParameterInfo parameter) =>
         parameter.ParameterType.IsByRef ? parameter.ParameterType.GetElementType()! : parameter.ParameterType;

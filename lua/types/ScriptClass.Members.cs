@@ -57,6 +57,7 @@ internal sealed partial class ScriptClass
 
     private ScriptMember? CreateConstructor()
     {
+        // Components are only created by the scene object to which they belong.
         if (Type.IsAbstract || Type.IsAssignableTo(typeof(Component)))
             return null;
         IEnumerable<MethodBase> constructors = Type.GetConstructors(INSTANCE);
@@ -68,6 +69,7 @@ internal sealed partial class ScriptClass
 
     private ScriptMember? CreateGetter(string name, BindingFlags flags)
     {
+        // If a class has a member with the same name as one of its base class, use the class's own.
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property | MemberTypes.Event, flags)
             .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!))
             .FirstOrDefault(found => found is not PropertyInfo property || property.GetMethod is { IsPublic: true });
@@ -78,6 +80,7 @@ internal sealed partial class ScriptClass
 
     private ScriptMember? CreateSetter(string name, BindingFlags flags)
     {
+        // As in CreateGetter, prefer the class's own member.
         MemberInfo? member = Type.GetMember(name, MemberTypes.Field | MemberTypes.Property, flags)
             .OrderByDescending(found => GetInheritanceDepth(found.DeclaringType!))
             .FirstOrDefault(Overload.IsWritable);

@@ -80,6 +80,7 @@ internal sealed unsafe partial class ScriptClass
             LuaMachine.FromState(L).Handles.Push(L, value);
     }
 
+    /// <summary>Returns a copy of the plain structure that follows after a head in Lua's memory.</summary>
     public object Box(HandleHead* head) => mPlain.Value!.Box(head);
 
     public bool CanConvertFrom(Type other) => FindConversion(other) is not null;

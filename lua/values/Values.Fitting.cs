@@ -13,7 +13,7 @@ internal static unsafe partial class Values
     public static int GetConversionScore(nint L, int index, Type type)
     {
         LuaKind kind = Native.lua_type(L, index);
-        if (kind <= LuaKind.Nil)
+        if (kind is LuaKind.Nil or LuaKind.None)
         {
             bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
             if (canBeNull)

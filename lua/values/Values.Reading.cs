@@ -81,7 +81,7 @@ internal static unsafe partial class Values
             Unsafe.WriteUnaligned(head + 1, value);
     }
 
-    public static bool HasValue(nint L, int index) => Native.lua_type(L, index) > LuaKind.Nil;
+    public static bool HasValue(nint L, int index) => Native.lua_type(L, index) is not (LuaKind.Nil or LuaKind.None);
 
     /// <summary>Returns all arguments from an index on, for a parameter with "params".</summary>
     public static T[] ToParamsArray<T>(nint L, int index)
@@ -128,8 +128,8 @@ internal static unsafe partial class Values
     {
         LuaKind kind = Native.lua_type(L, index);
         if (Nullable.GetUnderlyingType(type) is { } underlyingType)
-            return kind <= LuaKind.Nil ? null : ToObject(L, index, underlyingType);
-        if (kind <= LuaKind.Nil)
+            return kind is LuaKind.Nil or LuaKind.None ? null : ToObject(L, index, underlyingType);
+        if (kind is LuaKind.Nil or LuaKind.None)
             return type.IsValueType ? throw CreateTypeError(L, index, type) : null;
 
         object? value;

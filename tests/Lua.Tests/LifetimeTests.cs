@@ -157,6 +157,7 @@ public class LifetimeTests : ScriptTest
     {
         Sample.Last = new Sample { Handler = _ => mMachine.Close() };
 
+        // The script still sets a variable after it has closed the machine.
         bool isSuccess = mMachine.Run(
             "Test.Sample.Apply(function(x) Test.Sample.Last.Handler(1) isStillRunning = true return 1 end, 1)");
 
