@@ -113,12 +113,13 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     }
 
     /// <summary>
-    /// Returns the skill that a request starts. If the first skill of a chain is requested again, this is the next
-    /// skill of the chain. Two key frames of the current motion decide when it starts. Before the record point, the
-    /// request is ignored. Between the record point and the hit-back point, the next skill waits. After the hit-back
-    /// point, it starts at once.
+    /// Returns the skill that a request is for. If the first skill of a chain is requested again, this is the next skill
+    /// of the chain. Two key frames of the current motion decide what happens. Before the record point, the request is
+    /// ignored. Between the record point and the hit-back point, the next skill is stored until the hit-back point. After
+    /// that, the next skill is returned, but the caller only starts it if the motion has also reached the skill's
+    /// canRunPoint (see <see cref="mAllowAll"/>).
     /// </summary>
-    /// <returns><see cref="REFUSED"/> if the next skill of the chain can't start yet.</returns>
+    /// <returns><see cref="REFUSED"/> if the request is ignored or the next skill was stored.</returns>
     private int GetRequestedSkill(int skillId)
     {
         if (skillId == NONE || mIsSkillEnd)

@@ -11,30 +11,46 @@ namespace Kestrun.Tests.Entities;
 public sealed class StateTests : FighterTest
 {
     /// <summary>
-    /// A state machine, its state, the conditions that become true, and the next state. If several transitions are possible,
-    /// their order decides.
+    /// Each row has a state machine, its current state, the conditions that become true, and the state that must follow. If
+    /// the conditions allow several states, the state machine takes the one that comes first in its table.
     /// </summary>
     public static TheoryData<KxState, int, int[], int> Transitions { get; } = new()
     {
+        // Standing: death comes before walking, and walking before attacks. An entity that has to walk and can't doesn't
+        // stagger either.
+        { new PetSM(), State.STAND, [B_MOVE, FUNC_DIE_CHECK], State.DIE },
         { new PetSM(), State.STAND, [B_MOVE, B_ATTACK], State.RUN },
         { new PetSM(), State.STAND, [B_MOVE, B_LOCK_MOVE, B_RIGIDITY], State.STAND },
-        { new PetSM(), State.STAND, [B_MOVE, FUNC_DIE_CHECK], State.DIE },
-        { new PlayerSM(), State.STAND, [B_COLLECT, FUNC_DIE_CHECK], State.COLLECT },
         { new NpcSM(), State.STAND, [B_MOVE, B_SHOW], State.RUN },
+        // A player's activities come before everything else.
+        { new PlayerSM(), State.STAND, [B_COLLECT, FUNC_DIE_CHECK], State.COLLECT },
+
+        // Running: attacks and staggering don't stop it, but a hit that throws the entity up does.
         { new PetSM(), State.RUN, [B_MOVE, B_ATTACK, B_RIGIDITY], State.RUN },
         { new PetSM(), State.RUN, [B_MOVE, B_FLOAT], State.FLOAT },
         { new PlayerSM(), State.RUN, [B_MOVE, B_JUMP], State.JUMP },
+
+        // Skills: without B_ATTACK the skill is over, which comes before a roll. A roll interrupts a skill. Being thrown up or
+        // stunned doesn't interrupt a roll.
         { new PetSM(), State.SKILL, [B_ROLL], State.STAND },
         { new PetSM(), State.SKILL, [B_ATTACK, B_ROLL, B_MOVE], State.SPRINT },
         { new PetSM(), State.SPRINT, [B_FLOAT, FUNC_STUN_CHECK], State.SPRINT },
+
+        // An entity that was thrown up first lands. Then it stands up, or dies if it has no health left.
         { new PetSM(), State.FLOAT, [B_MOTION_DONE, B_FLY, FUNC_DIE_CHECK], State.FLOORDOWN },
         { new PetSM(), State.FLOORDOWN, [B_MOTION_DONE, N_HP], State.CLIMBUP },
         { new PetSM(), State.FLOORDOWN, [B_MOTION_DONE, FUNC_DIE_CHECK], State.DISAPPEAR },
         { new PlayerSM(), State.FLOORDOWN, [B_MOTION_DONE, FUNC_DIE_CHECK], State.DIE },
+
+        // A dead pet can be revived until it disappears. A monster can't.
         { new PetSM(), State.DIE, [B_MOTION_DONE, N_HP], State.CLIMBUP },
         { new MonsterSM(), State.DIE, [B_MOTION_DONE, N_HP], State.DISAPPEAR },
+
+        // While a monster appears, hits have no effect. Deputies react to them.
         { new MonsterSM(), State.APPEAR, [B_FLOAT, FUNC_DIE_CHECK], State.APPEAR },
         { new DeputySM(), State.APPEAR, [B_FLOAT, FUNC_DIE_CHECK], State.FLOAT },
+
+        // A jump ends with its motion. A gesture lasts until the player does something else.
         { new PlayerSM(), State.JUMP, [], State.JUMP },
         { new PlayerSM(), State.JUMP, [B_MOTION_DONE], State.STAND },
         { new PlayerSM(), State.EMOJI, [B_MOTION_DONE], State.EMOJI },
@@ -51,7 +67,7 @@ public sealed class StateTests : FighterTest
         machine.SetCurState(state);
         foreach (int condition in conditions)
         {
-            // Each condition only uses one of these three values.
+            // Set the condition to true, whatever its type is. Each type only uses one of these values.
             machine.SetParamValue(condition, true);
             machine.SetParamValue(condition, () => true);
             machine.SetParamValue(condition, 1L);
@@ -112,6 +128,7 @@ public sealed class StateTests : FighterTest
     public void A_standing_monster_sometimes_plays_another_motion_but_not_in_a_fight()
     {
         MonsterData ram = CreateMonster();
+        // The chance is 100 %, so the monster always plays the other motion after 5 to 8 seconds.
         ram.config = new MonsterConfig { showProbability = 100 };
         var machine = new MonsterSM();
         StartMachine(machine, ram);
@@ -125,7 +142,7 @@ public sealed class StateTests : FighterTest
         Assert.Equal(State.SHOW, GetStateAfter(machine, seconds: 0));
     }
 
-    /// <summary>In this motion, players swing their weapons.</summary>
+    /// <summary>In this motion, players swing their weapons. It starts after 6 to 12 seconds.</summary>
     [Fact]
     public void A_standing_player_sometimes_plays_another_motion_but_not_beside_a_trader()
     {
@@ -154,6 +171,7 @@ public sealed class StateTests : FighterTest
         machine.SetCurState(State.STAND);
         machine.SetParamValue(B_MOVE, true);
         machine.Pause(true);
+        // A paused machine doesn't start to run.
         machine.Loop();
         Assert.Equal([State.STAND], states);
 

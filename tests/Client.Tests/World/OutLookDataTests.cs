@@ -6,12 +6,25 @@ namespace Kestrun.Tests;
 /// <summary>The items that an entity wears, and how it looks with them.</summary>
 public sealed class OutLookDataTests : SceneTest
 {
-    // Items. The models and effects of each begin with its ID, for example 11, 12 and 91 for item 1.
+    // Items, with their models and effects.
     private const int COAT = 1;
+    private const int COAT_HEAD = 11, COAT_BODY = 12, COAT_EFFECT = 91;
+
     private const int OTHER_COAT = 2;
-    private const int SWORDS_OF_PROFESSION = 3;
+    private const int OTHER_HEAD = 21, OTHER_BODY = 22, OTHER_EFFECT_1 = 92, OTHER_EFFECT_2 = 93;
+
+    /// <summary>Swords that only fit <see cref="PROFESSION"/>.</summary>
+    private const int SWORDS = 3;
+    private const int LEFT_SWORD = 31, RIGHT_SWORD = 32;
+
     private const int MOUNT = 4;
+    private const int MOUNT_MODEL = 41;
+
+    /// <summary>An item that follows its owner, and isn't a part of the model.</summary>
     private const int FOLLOWING_ITEM = 5;
+    private const int FOLLOWING_EFFECT = 95;
+
+    /// <summary>An item that replaces the model by that of <see cref="PROFESSION"/>.</summary>
     private const int PET_LOOK = 6;
     private const int UNKNOWN_ITEM = 77;
 
@@ -26,12 +39,17 @@ public sealed class OutLookDataTests : SceneTest
     {
         ReplaceTable("magical_list", $$"""
             {
-                "1": { "id": 1, "showType": {{MagicType.FASHION}}, "model1": 11, "model2": 12, "effectId1": 91 },
-                "2": { "id": 2, "showType": {{MagicType.FASHION}}, "model1": 21, "model2": 22, "effectId1": 92, "effectId2": 93 },
-                "3": { "id": 3, "showType": {{MagicType.WEAPON}}, "profession": {{PROFESSION}}, "model1": 31, "model2": 32 },
-                "4": { "id": 4, "showType": {{MagicType.RIDE}}, "model1": 41 },
-                "5": { "id": 5, "showType": {{MagicType.WING}}, "exprType": 2, "effectId1": 95 },
-                "6": { "id": 6, "showType": {{MagicType.PET}}, "model1": {{PROFESSION}} }
+                "{{COAT}}": { "id": {{COAT}}, "showType": {{MagicType.FASHION}},
+                    "model1": {{COAT_HEAD}}, "model2": {{COAT_BODY}}, "effectId1": {{COAT_EFFECT}} },
+                "{{OTHER_COAT}}": { "id": {{OTHER_COAT}}, "showType": {{MagicType.FASHION}},
+                    "model1": {{OTHER_HEAD}}, "model2": {{OTHER_BODY}},
+                    "effectId1": {{OTHER_EFFECT_1}}, "effectId2": {{OTHER_EFFECT_2}} },
+                "{{SWORDS}}": { "id": {{SWORDS}}, "showType": {{MagicType.WEAPON}}, "profession": {{PROFESSION}},
+                    "model1": {{LEFT_SWORD}}, "model2": {{RIGHT_SWORD}} },
+                "{{MOUNT}}": { "id": {{MOUNT}}, "showType": {{MagicType.RIDE}}, "model1": {{MOUNT_MODEL}} },
+                "{{FOLLOWING_ITEM}}": { "id": {{FOLLOWING_ITEM}}, "showType": {{MagicType.WING}}, "exprType": 2,
+                    "effectId1": {{FOLLOWING_EFFECT}} },
+                "{{PET_LOOK}}": { "id": {{PET_LOOK}}, "showType": {{MagicType.PET}}, "model1": {{PROFESSION}} }
             }
             """);
         mLook.scene = CreateScene();
@@ -42,14 +60,14 @@ public sealed class OutLookDataTests : SceneTest
     public void Each_item_sets_the_part_of_the_model_that_belongs_to_its_slot()
     {
         mLook.UpdateModelID(PROFESSION);
-        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION, MOUNT, 0, FOLLOWING_ITEM], isUpdate: true);
+        mLook.ParseMagic([COAT, SWORDS, MOUNT, 0, FOLLOWING_ITEM], isUpdate: true);
 
-        AssertCoat(11, 12);
-        AssertWeapons(31, 32);
-        Assert.Equal(41, mLook.rideModelId);
+        AssertCoat(COAT_HEAD, COAT_BODY);
+        AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
+        Assert.Equal(MOUNT_MODEL, mLook.rideModelId);
         Assert.Equal([FOLLOWING_ITEM], mLook.flowList);
-        Assert.Equal([91, 95], mLook.effectList);
-        Assert.Equal(SWORDS_OF_PROFESSION, mLook.GetMaigicByPart(MagicType.WEAPON));
+        Assert.Equal([COAT_EFFECT, FOLLOWING_EFFECT], mLook.effectList);
+        Assert.Equal(SWORDS, mLook.GetMaigicByPart(MagicType.WEAPON));
         Assert.Equal(0, mLook.GetMaigicByPart(MagicType.GUARD));
         // One call for the model, and one for all items.
         Assert.Equal(2, mCalls);
@@ -68,13 +86,13 @@ public sealed class OutLookDataTests : SceneTest
     public void Unknown_items_and_those_for_another_profession_are_left_out()
     {
         mLook.curModel = OTHER_PROFESSION;
-        mLook.ParseMagic([UNKNOWN_ITEM, SWORDS_OF_PROFESSION, COAT, OTHER_COAT], isUpdate: true);
+        mLook.ParseMagic([UNKNOWN_ITEM, SWORDS, COAT, OTHER_COAT], isUpdate: true);
 
         // Of two items for the same slot, the last one is worn. The effects of both are shown.
-        AssertCoat(21, 22);
+        AssertCoat(OTHER_HEAD, OTHER_BODY);
         AssertWeapons(0, 0);
         Assert.Equal(0, mLook.rideModelId);
-        Assert.Equal([91, 92, 93], mLook.effectList);
+        Assert.Equal([COAT_EFFECT, OTHER_EFFECT_1, OTHER_EFFECT_2], mLook.effectList);
         Assert.Equal(
             ["OutLookData:ParseMagic() can't find id = 77", "OutLookData:ParseMagic() error has same type 1 and 2 !!"], Errors);
     }
@@ -84,10 +102,10 @@ public sealed class OutLookDataTests : SceneTest
     {
         mLook.curModel = OTHER_PROFESSION;
 
-        mLook.ParseMagic([PET_LOOK, SWORDS_OF_PROFESSION], isUpdate: true);
+        mLook.ParseMagic([PET_LOOK, SWORDS], isUpdate: true);
 
         AssertCoat(0, 0);
-        AssertWeapons(31, 32);
+        AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
         Assert.Equal(0, mLook.rideModelId);
     }
 
@@ -98,11 +116,11 @@ public sealed class OutLookDataTests : SceneTest
         mLook.UpdateModelID(PROFESSION);
 
         mLook.curModel = MONSTER_MODEL;
-        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION], isUpdate: true);
+        mLook.ParseMagic([COAT, SWORDS], isUpdate: true);
         mLook.curModel = PROFESSION;
 
-        AssertCoat(11, 12);
-        AssertWeapons(31, 32);
+        AssertCoat(COAT_HEAD, COAT_BODY);
+        AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
         Assert.Equal(0, mLook.rideModelId);
     }
 
@@ -110,18 +128,18 @@ public sealed class OutLookDataTests : SceneTest
     public void A_new_item_replaces_only_the_item_in_the_same_slot()
     {
         mLook.UpdateModelID(PROFESSION);
-        mLook.ParseMagic([COAT, SWORDS_OF_PROFESSION, MOUNT], isUpdate: true);
+        mLook.ParseMagic([COAT, SWORDS, MOUNT], isUpdate: true);
 
         mLook.UpdateMagic([OTHER_COAT], showEffect: true);
-        AssertCoat(21, 22);
-        AssertWeapons(31, 32);
-        Assert.Equal(41, mLook.rideModelId);
-        Assert.Equal([92, 93], mLook.effectList);
+        AssertCoat(OTHER_HEAD, OTHER_BODY);
+        AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
+        Assert.Equal(MOUNT_MODEL, mLook.rideModelId);
+        Assert.Equal([OTHER_EFFECT_1, OTHER_EFFECT_2], mLook.effectList);
 
         mLook.UpdateMagic([], showEffect: false);
-        AssertCoat(21, 22);
-        AssertWeapons(31, 32);
-        Assert.Equal(41, mLook.rideModelId);
+        AssertCoat(OTHER_HEAD, OTHER_BODY);
+        AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
+        Assert.Equal(MOUNT_MODEL, mLook.rideModelId);
         Assert.Empty(mLook.effectList);
         // One call for the model, one for the first items, and one for each update.
         Assert.Equal(4, mCalls);
