@@ -120,13 +120,16 @@ public abstract partial class BaseEntity
     protected void UpdateAppearance()
     {
         bool isFadingOut = IsStateOn(State.DISAPPEAR);
-        if (IsReady && (!isFadingOut || mEntityData.fadeHandler.faded))
+        bool keepsVisibility = isFadingOut && !mEntityData.fadeHandler.faded;
+        // This hides the entity if the scene doesn't allow it to be visible, for example after the fade.
+        if (IsReady && !keepsVisibility)
             UpdateVisible(visible: true);
         if (isFadingOut)
         {
             mIsShownTransparent = null;
             return;
         }
+
         if (mIsShownTransparent == IsHalfTransparent)
             return;
         mIsShownTransparent = IsHalfTransparent;

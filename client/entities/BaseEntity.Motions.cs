@@ -173,12 +173,13 @@ public abstract partial class BaseEntity
     private void CorrectMotion()
     {
         string? current = mAnimation.motionName;
-        if (mReplaceableMotion is var (wanted, played) && current == played)
+        if (mReplaceableMotion is { } motion && current == motion.Played)
         {
-            string best = GetFixMotion(wanted) ?? wanted;
-            if (best != played)
+            // The new model may have the requested motion, or need another replacement than the last model.
+            string best = GetFixMotion(motion.Wanted) ?? motion.Wanted;
+            if (best != motion.Played)
             {
-                PlayMotion(wanted, isFix: true);
+                PlayMotion(motion.Wanted, isFix: true);
                 return;
             }
         }

@@ -68,6 +68,7 @@ public abstract partial class BaseEntity
 
     // Moves from the server.
 
+    /// <summary>Moves the entity along with its position on the server, which is contained in the move.</summary>
     public void FollowServer(in ServerMove move)
     {
         if (MathHelper.Vector3EqualNoY(position, move.Target))
@@ -175,6 +176,7 @@ public abstract partial class BaseEntity
         if (speed <= 0 && scene.IsHero(id))
             return;
         PropData props = mEntityData.propertyData;
+        // The server's speed already includes the changes by buffs.
         props.ClearVar(PropDefine.speed);
         if ((float)mServerSpeed != speed)
             mServerSpeed = speed;
@@ -334,6 +336,7 @@ public abstract partial class BaseEntity
         double remaining = goal.ArrivalTime - Time.RealNow;
         if (remaining > 0)
         {
+            // This frame's part of the time that was still left at the last frame.
             float part = (float)(Time.RealDelta / (remaining + Time.RealDelta));
             Vector3 next = Vector3.Lerp(position, goal.Position, part);
             mModel.SetPosition(CommonHelper.GetGroundPosition(next, MAX_GROUND_DISTANCE), isWorld: false);

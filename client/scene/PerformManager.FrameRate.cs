@@ -75,13 +75,7 @@ public sealed partial class PerformManager
     {
         if (mLowState)
         {
-            if (holdLowTime > 0)
-            {
-                holdLowTime -= Time.Delta;
-                return;
-            }
-            holdLowTime = LOW_INTERVAL;
-            mLowState = false;
+            UpdateLowState();
             return;
         }
         if (curFps >= LOW_FPS)
@@ -101,11 +95,24 @@ public sealed partial class PerformManager
             GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, GRAPHICS_REDUCED_CODE);
     }
 
+    /// <summary>Ends the low state when its time is over, and sets the time of the next one.</summary>
+    private void UpdateLowState()
+    {
+        if (holdLowTime > 0)
+        {
+            holdLowTime -= Time.Delta;
+            return;
+        }
+        holdLowTime = LOW_INTERVAL;
+        mLowState = false;
+    }
+
+    /// <summary>Reduces the quality and the number of other players by one step, or hides the names if nothing else is left.</summary>
     /// <returns>False if the graphics can't be reduced any further.</returns>
     private bool TryReduceGraphics()
     {
         // If no other players are shown, their effects and pets are hidden too.
-        bool areEffectsAndPetsHidden = mMaxPlayer <= 0 || !mIsShowEffect && !mIsShowPet;
+        bool areEffectsAndPetsHidden = mMaxPlayer <= 0 || (!mIsShowEffect && !mIsShowPet);
         bool canOnlyHideNames = mQuality <= LOW && mMaxPlayer <= MIN_SHOWN_PLAYERS && areEffectsAndPetsHidden;
         if (canOnlyHideNames && !mIsShowTittle)
             return false;

@@ -63,7 +63,9 @@ public sealed class StaysAside : Behaviour
         if (mBody.LocalPosition != mMovedPosition)
             mAnimatedPosition = mBody.LocalPosition;
         Vector3 position = mBody.Parent.TransformPoint(mAnimatedPosition);
-        mOffset = Vector3.Lerp(GetTargetOffset(position), mOffset, MathF.Exp(-SPEED * Time.Delta));
+        // The body moves aside quickly at first and then more slowly, at any frame rate.
+        float remainingPart = MathF.Exp(-SPEED * Time.Delta);
+        mOffset = Vector3.Lerp(GetTargetOffset(position), mOffset, remainingPart);
         mBody.Position = position + mOffset;
         mMovedPosition = mBody.LocalPosition;
     }

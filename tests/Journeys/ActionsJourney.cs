@@ -87,22 +87,27 @@ public abstract class ActionsJourney : IDisposable
         mGame.Dispose();
     }
 
-    /// <param name="Monster">The row of the monsters in front of the hero.</param>
-    private sealed record TestCase(string Name, Func<GameClient, IEnumerable<int>> Action, int Monster = MOSSRAM)
-    {
-        /// <summary>Where the action begins, if it isn't possible in the hollow. Null for the usual start.</summary>
-        public Vector3? ValleyStart { get; init; }
-        /// <summary>True if the heroes' kestrels take part. The kestrels are removed before the first case without them.</summary>
-        public bool HasKestrel { get; init; }
-        /// <summary>Degrees: 180 for the south.</summary>
-        public int Direction { get; init; } = 180;
-    }
-
     [Fact]
     public void An_action_has_the_same_result_wherever_it_is_simulated_and_for_everybody_who_sees_it()
     {
         GameClient[] actors = mGame.Join(new("Mira", mCalling, IsSinglePlayer: true), new("Wren", mCalling), new("Ivy", mCalling));
         GameClient[] friends = mGame.Join(new MultiplayerGame.Player("Anna"), new("Rose"));
+        GameClient singlePlayer = actors[0], playerInHollow = actors[2];
+        DisableOnlineMonstersAndChance();
+        DisableOfflineMonsters(singlePlayer);
+        DisableFightInHollow(playerInHollow);
+        mActions.Run(mActions.ChangePlace(playerInHollow, HOLLOW));
+
+        foreach (TestCase testCase in GetChosenCases())
+            PlayAndCompare(testCase, actors, friends);
+
+        Assert.True(mDifferences.Count == 0,
+            $"Action | where | property | value there | value online:\n{string.Join('\n', mDifferences)}");
+    }
+
+    /// <summary>Leaves only the test's own monsters in the online valley, and makes the server's random numbers constant.</summary>
+    private void DisableOnlineMonstersAndChance()
+    {
         mGame.SetMonstersPresent(false);
         mGame.ChangeServerWorld(world => world.Random = new ConstantRandom());
         mGame.OnFrame = () =>
@@ -111,25 +116,26 @@ public abstract class ActionsJourney : IDisposable
                 mServerMonsters.ForEach(monster => monster.KnockDown(mAreMonstersKnockedDown ? FOREVER : 0)));
             Tests.LoopbackEcho.WaitForRoundTrip();
         };
-        // In single-player, scripts control the monsters. They must neither add others nor let these fight back.
-        actors[0].RunScript("""
-            local monsters = require("offline.monsters")
-            monsters.add, monsters.onAttacked = function() end, function() end
-            """);
-        // In the hollow, neither the squire nor the Old Cairn takes part.
-        actors[2].RunScript("require('hollow.squire').join = function() require('routines').wait(1e9) end");
-        mActions.Run(mActions.ChangePlace(actors[2], HOLLOW));
+    }
 
-        // A developer can choose some of the cases by name.
+    /// <summary>In single-player, scripts control the monsters. They must neither add others nor let the test's own fight back.</summary>
+    private static void DisableOfflineMonsters(GameClient singlePlayer) => singlePlayer.RunScript("""
+        local monsters = require("offline.monsters")
+        monsters.add, monsters.onAttacked = function() end, function() end
+        """);
+
+    /// <summary>Stops the script of the hollow where it calls the squire. So neither the squire nor the Old Cairn takes part.</summary>
+    private static void DisableFightInHollow(GameClient player) =>
+        player.RunScript("require('hollow.squire').join = function() require('routines').wait(1e9) end");
+
+    /// <summary>Returns the cases of this class. A developer can choose some of them by name, with a regular expression.</summary>
+    private IEnumerable<TestCase> GetChosenCases()
+    {
         string chosenNames = Environment.GetEnvironmentVariable("KESTRUN_ACTIONS") ?? "";
         IEnumerable<TestCase> cases = mCalling == DANCER
             ? GetAllCases().Where((_, i) => i % DANCER_CLASSES == mClassIndex)
             : GetAttackCases();
-        foreach (TestCase testCase in cases.Where(testCase => Regex.IsMatch(testCase.Name, chosenNames)))
-            Play(testCase, actors, friends);
-
-        Assert.True(mDifferences.Count == 0,
-            $"Action | where | property | value there | value online:\n{string.Join('\n', mDifferences)}");
+        return cases.Where(testCase => Regex.IsMatch(testCase.Name, chosenNames));
     }
 
     /// <summary>Contains all skills, gestures, buffs and monsters of the tables, also those that are added later.</summary>
@@ -161,7 +167,7 @@ public abstract class ActionsJourney : IDisposable
     /// <summary>Runs one case for all heroes at the same time, and adds what differs to <see cref="mDifferences"/>.</summary>
     /// <param name="actors">The players in single-player, in the valley and in the hollow.</param>
     /// <param name="friends">The player who watches from the beginning, and the one who comes in the middle.</param>
-    private void Play(TestCase testCase, GameClient[] actors, GameClient[] friends)
+    private void PlayAndCompare(TestCase testCase, GameClient[] actors, GameClient[] friends)
     {
         if (testCase.ValleyStart is not null)
             actors = actors[..2];
@@ -169,10 +175,10 @@ public abstract class ActionsJourney : IDisposable
         GameClient friend = friends[0], lateFriend = friends[1];
 
         Prepare(testCase, actors, friends);
-        // From there, the late friend sees nothing.
+        // The late friend first stands a kilometre away, where it sees nothing.
         Hero lateHero = mGame.GetServerHero(lateFriend);
-        Vector3 latePosition = lateHero.Position;
-        MoveLateHero(latePosition + new Vector3(1000, 0, 0));
+        Vector3 nearPosition = lateHero.Position;
+        MoveLateHero(nearPosition + new Vector3(1000, 0, 0));
         mGame.Synchronize();
         mGame.Step(testCase.Monster == OLD_CAIRN ? 2 * SECOND : SECOND);
         foreach (GameClient client in (GameClient[])[.. actors, .. friends])
@@ -201,10 +207,11 @@ public abstract class ActionsJourney : IDisposable
                 AddDifference(testCase.Name, difference);
         }
 
+        // An action of the late friend, which waits for half a second and then comes near.
         IEnumerable<int> ComeInTheMiddle()
         {
             yield return SECOND / 2;
-            MoveLateHero(latePosition);
+            MoveLateHero(nearPosition);
         }
 
         void MoveLateHero(Vector3 position) => mGame.ChangeServerWorld(_ =>
@@ -352,6 +359,17 @@ public abstract class ActionsJourney : IDisposable
         return float.TryParse(first, CultureInfo.InvariantCulture, out float firstNumber) &&
             float.TryParse(second, CultureInfo.InvariantCulture, out float secondNumber) &&
             Math.Abs(firstNumber - secondNumber) <= NUMBER_TOLERANCE + RELATIVE_TOLERANCE * secondNumber;
+    }
+
+    /// <param name="Monster">The row of the monsters in front of the hero.</param>
+    private sealed record TestCase(string Name, Func<GameClient, IEnumerable<int>> Action, int Monster = MOSSRAM)
+    {
+        /// <summary>Where the action begins, if it isn't possible in the hollow. Null for the usual start.</summary>
+        public Vector3? ValleyStart { get; init; }
+        /// <summary>True if the heroes' kestrels take part. The kestrels are removed before the first case without them.</summary>
+        public bool HasKestrel { get; init; }
+        /// <summary>Degrees: 180 for the south.</summary>
+        public int Direction { get; init; } = 180;
     }
 }
 

@@ -49,31 +49,31 @@ public sealed class BadNetworkJourney : GameJourney
     }
 
     [Fact]
-    public void With_a_bad_connection_the_player_is_warned_and_fights_and_positions_stay_right()
+    public void With_a_slow_connection_the_player_is_warned_and_damage_and_positions_are_still_right()
     {
         const int OTHER_PLAYERS = 100;
-        mProxy.Delay = 0.3f;
-        mProxy.Jitter = 0.1f;
-        StartGame();
-        LogInAndEnter();
-        mIsLoggingIn = false;
+        EnterValleySlowly();
         Until(() => ConnectionWarning == SLOW_CONNECTION, "the warning about a slow connection");
-        CheckFight();
+        CheckDamageNumbers();
 
-        // Then limit the bandwidth to half of what the client needs among many players.
         AddServerPlayers(OTHER_PLAYERS);
         WalkAndCheckPositions(seconds: 10);
-        long bytesBefore = mProxy.BytesToClient;
-        WalkAndCheckPositions(seconds: 5);
-        mProxy.Bandwidth = (mProxy.BytesToClient - bytesBefore) / 10f;
+        HalveBandwidth();
         WalkAndCheckPositions(seconds: 10);
         mProxy.Bandwidth = float.PositiveInfinity;
         WalkAndCheckPositions(seconds: 5);
+    }
+
+    [Fact]
+    public void The_player_is_warned_about_a_silent_server_and_about_a_broken_connection_and_can_connect_again()
+    {
+        EnterValleySlowly();
 
         // The connection is there, but nothing arrives any more.
         mProxy.Delay = float.PositiveInfinity;
         Until(() => ConnectionWarning == NO_ANSWER, "the warning about the silent server");
-        Until(() => SceneObject.Find("Windows/question") != null, "the question");
+        Until(() => SceneObject.Find("Windows/question") != null, "the question whether to connect again");
+
         mProxy.Delay = 0;
         Press(Key.Enter);
         Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any() && ConnectionWarning == "", "a good connection");
@@ -81,6 +81,26 @@ public sealed class BadNetworkJourney : GameJourney
 
         mProxy.CutConnections();
         Until(() => ConnectionWarning == NO_ANSWER, "the warning about the broken connection");
+    }
+
+    /// <summary>Enters the valley over a connection that delays each message by 0.3 to 0.4 seconds.</summary>
+    private void EnterValleySlowly()
+    {
+        mProxy.Delay = 0.3f;
+        mProxy.Jitter = 0.1f;
+        StartGame();
+        LogInAndEnter();
+        mIsLoggingIn = false;
+    }
+
+    /// <summary>Measures for five seconds what the client receives, and limits the connection to half of that.</summary>
+    private void HalveBandwidth()
+    {
+        const int MEASURED_SECONDS = 5;
+        long bytesBefore = mProxy.BytesToClient;
+        WalkAndCheckPositions(MEASURED_SECONDS);
+        float bytesPerSecond = (float)(mProxy.BytesToClient - bytesBefore) / MEASURED_SECONDS;
+        mProxy.Bandwidth = bytesPerSecond / 2;
     }
 
     [Fact]
@@ -91,7 +111,7 @@ public sealed class BadNetworkJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         mProxy.Delay = float.PositiveInfinity;
         KxLuaHelper.DoSchemeEnterGame();
-        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request");
+        Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request, which gets no answer");
         Step(2);
 
         mProxy.CutConnections();
@@ -99,6 +119,7 @@ public sealed class BadNetworkJourney : GameJourney
         AssertLoginBegins();
     }
 
+    /// <param name="step">The step of the reconnect in which the connection breaks.</param>
     [Theory]
     [InlineData("CennectLogicServerSuccess")]
     [InlineData("ReEnterGame")]
@@ -124,7 +145,7 @@ public sealed class BadNetworkJourney : GameJourney
     }
 
     /// <summary>Defeats a ram, and checks that the damage numbers that the player sees add up to its health.</summary>
-    private void CheckFight()
+    private void CheckDamageNumbers()
     {
         MonsterData? ram = null;
         Until(() =>

@@ -20,6 +20,9 @@ public sealed class CairnJourney : GameJourney
     private const int KEY_REACTION = 15;
     private const string ADVICE_FOR_BEGINNERS = "Too strong for a beginner";
 
+    /// <summary>The gates between the two places.</summary>
+    private static readonly Vector3 mGateToHollow = new(-20.6f, 0, -3.1f), mGateToValley = new(-10, 0, 14);
+
     private static SceneManager Scene => GlobalContext.sceneManager;
     private static HeroData Data => Scene.GetHeroData()!;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
@@ -49,7 +52,7 @@ public sealed class CairnJourney : GameJourney
         TakeLoot();
         HealByItem();
 
-        WalkThroughGate(-10, 14, VALLEY);
+        WalkThroughGate(mGateToValley, VALLEY);
         TalkToOdo();
     }
 
@@ -130,7 +133,7 @@ public sealed class CairnJourney : GameJourney
         GlobalConstant.IS_NETWORK = isOnline;
         EnterHollowFromStart();
         WakeCairn();
-        FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        DefeatCairn();
         // The story begins in slow motion.
         Until(() => Time.Scale < 1, "the story");
 
@@ -140,6 +143,7 @@ public sealed class CairnJourney : GameJourney
         }
         else
         {
+            // A single-player game has no connection to lose, so the player logs out.
             KxLuaHelper.Relogin();
             WaitForScene(GlobalConstant.SCENE_LOGIN);
             Assert.Equal(1, Time.Scale);
@@ -164,7 +168,7 @@ public sealed class CairnJourney : GameJourney
         GlobalConstant.IS_NETWORK = false;
         EnterHollowFromStart();
         WakeCairn();
-        FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+        DefeatCairn();
         if (fallsDuringStory)
         {
             Until(() => IsShown("story"), "the story");
@@ -178,13 +182,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "the living hero");
 
         Assert.False(IsShown("valley/guardian"));
-        HeroControl.RunScript("""
-            local entities = require("entities")
-            for _, entity in pairs(entities.all) do
-                if entity.kind == entities.DROP then return end
-            end
-            error("The Old Cairn has left no item behind.")
-            """);
+        Assert.True(FindNearby<DropData>().Any(), "The Old Cairn has left no item behind.");
         AssertCanWalk();
     }
 
@@ -224,7 +222,7 @@ public sealed class CairnJourney : GameJourney
         WakeCairn();
         BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(FindNearby<PetData>().Single().id)!;
         MonsterData cairn = FindNearby<MonsterData>().Single();
-        UntilUnhurt(() =>
+        UntilWithFullHealth(() =>
         {
             Attack(Hero, cairn);
             return kestrel.IsStateOn(State.SKILL);
@@ -271,12 +269,12 @@ public sealed class CairnJourney : GameJourney
         {
             HeroControl.TurnCamera(cameraDirection);
             for (int frame = 0; frame < FIGHT_FRAMES || squire!.IsStateOn(State.SKILL); frame++)
-                StepUnhurt();
+                StepWithFullHealth();
             PutSquireBeforeHero();
             int hiddenFrames = 0;
             for (int frame = 0; frame < FIGHT_FRAMES; frame++)
             {
-                StepUnhurt();
+                StepWithFullHealth();
                 if (IsHidingHero())
                     hiddenFrames++;
             }
@@ -284,7 +282,7 @@ public sealed class CairnJourney : GameJourney
                 $"The squire hides the hero for {hiddenFrames} frames at {cameraDirection} degrees.");
         }
 
-        void StepUnhurt()
+        void StepWithFullHealth()
         {
             RestoreHealth();
             Step();
@@ -341,12 +339,12 @@ public sealed class CairnJourney : GameJourney
             squire.UpdateToPoint(Hero.position + 2 * Vector3.UnitX);
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
             if (heroFallsAfter != 0)
-                UntilUnhurt(() => MessageText.Contains("out of breath"), "the squire's message");
+                UntilWithFullHealth(() => MessageText.Contains("out of breath"), "the squire's message");
 
             int frames = 0;
             if (heroFallsAfter is null)
             {
-                UntilUnhurt(() =>
+                UntilWithFullHealth(() =>
                 {
                     bool isOver = frames >= PROMPT_TIME;
                     frames++;
@@ -356,7 +354,7 @@ public sealed class CairnJourney : GameJourney
             Assert.False(IsHelpSuggested());
             if (heroFallsAfter is not null)
             {
-                UntilUnhurt(() =>
+                UntilWithFullHealth(() =>
                 {
                     bool isOver = frames >= heroFallsAfter;
                     frames++;
@@ -364,7 +362,7 @@ public sealed class CairnJourney : GameJourney
                 }, "the moment of the hero's fall");
                 FallAndGetUp();
             }
-            UntilUnhurt(() => squire.GetCurState() is State.STAND or State.RUN or State.SKILL, $"the squire: {name}");
+            UntilWithFullHealth(() => squire.GetCurState() is State.STAND or State.RUN or State.SKILL, $"the squire: {name}");
             if (heroFallsAfter is null)
                 FallAndGetUp();
         }
@@ -374,7 +372,7 @@ public sealed class CairnJourney : GameJourney
         {
             WakeCairn();
             Squire.coreProp.SetProp(PropDefine.hp, 0L);
-            UntilUnhurt(() => MessageText.Contains("out of breath"), "the squire's message");
+            UntilWithFullHealth(() => MessageText.Contains("out of breath"), "the squire's message");
             if (isConnectionLost)
                 LoseConnectionAndReturn();
             else
@@ -403,8 +401,8 @@ public sealed class CairnJourney : GameJourney
         GlobalConstant.IS_NETWORK = false;
         EnterHollowFromStart();
         WakeCairn();
-        BaseEntity cairn = Find(data => data is MonsterData);
-        BaseEntity squire = Find(data => data is PlayerData && !Scene.IsHero(data.id));
+        BaseEntity cairn = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().First().id)!;
+        BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
         Until(() => squire.IsStateOn(State.STAND) && cairn.IsStateOn(State.SKILL), "a moment in which both stay where they are");
         squire.UpdateToPoint(cairn.position + new Vector3(0.5f, 0, 0));
 
@@ -416,8 +414,6 @@ public sealed class CairnJourney : GameJourney
             Assert.False(squire.IsStateOn(State.SKILL), "The squire attacks there.");
             return Vector3.Distance(squire.position, cairn.position) > FOOT_DISTANCE;
         }, "the squire to step out");
-
-        BaseEntity Find(Func<EntityData, bool> isMeant) => Scene.GetObjectById<BaseEntity>(FindNearby<EntityData>().First(isMeant).id)!;
     }
 
     [Fact]
@@ -430,7 +426,7 @@ public sealed class CairnJourney : GameJourney
         BaseEntity cairn = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
         int attacks = 0, hits = 0;
         bool wasAttacking = false, isSquireHit = false;
-        UntilUnhurt(() =>
+        UntilWithFullHealth(() =>
         {
             long maxHealth = Squire.propertyData.GetLongProp(PropDefine.hpMax);
             isSquireHit |= Squire.propertyData.GetLongProp(PropDefine.hp) < maxHealth;
@@ -486,7 +482,7 @@ public sealed class CairnJourney : GameJourney
         LeaveAndReturn();
 
         Until(() => CanLeave && Floor.GetFloat("_Bars") == 0, "an open gate without the shadow of bars");
-        // Until here, the old material stays in memory, so the scene can use it again.
+        // The scene uses the floor's old material again if that is still in memory. This call keeps it there until now.
         GC.KeepAlive(floor);
     }
 
@@ -498,7 +494,7 @@ public sealed class CairnJourney : GameJourney
     private static Material Floor => SceneObject.Find("map/hollow/floor")!.GetComponent<MeshRenderer>()!.SharedMaterial!;
 
     /// <summary>True if nothing bars the way to the gate to the valley.</summary>
-    private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, -10, 0, 14);
+    private static bool CanLeave => KxLuaWrapper.RoleCanReach(Hero.id, mGateToValley.X, 0, mGateToValley.Z);
 
     private static string Level => SceneObject.Find("Windows/valley/own/portrait/level/number")!.GetComponent<Text>()!.Value;
 
@@ -509,7 +505,7 @@ public sealed class CairnJourney : GameJourney
         EnterHollow();
     }
 
-    private void EnterHollow() => WalkThroughGate(-20.6f, -3.1f, HOLLOW);
+    private void EnterHollow() => WalkThroughGate(mGateToHollow, HOLLOW);
 
     private void LeaveAndReturn()
     {
@@ -520,9 +516,9 @@ public sealed class CairnJourney : GameJourney
     }
 
     /// <summary>Walks to a gate, and waits for the place behind it.</summary>
-    private void WalkThroughGate(float x, float z, int nextPlace)
+    private void WalkThroughGate(Vector3 gate, int nextPlace)
     {
-        KxLuaWrapper.RoleMove(Hero.id, x, 0, z, 0, false);
+        KxLuaWrapper.RoleMove(Hero.id, gate.X, 0, gate.Z, 0, false);
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
         WaitForPlace(nextPlace);
         WaitForHero();
@@ -530,11 +526,13 @@ public sealed class CairnJourney : GameJourney
 
     private void WaitForHint(string text) => Until(() => HintText?.Contains(text) == true, "the squire's advice");
 
+    private static void DefeatCairn() => FindNearby<MonsterData>().First().coreProp.SetProp(PropDefine.hp, 0L);
+
     private static void RestoreHealth() =>
         Data.coreProp.SetProp(PropDefine.hp, Data.propertyData.GetLongProp(PropDefine.hpMax));
 
-    /// <summary>Runs frames until a condition holds. Until then, the hero can't be defeated.</summary>
-    private void UntilUnhurt(Func<bool> condition, string what) => Until(() =>
+    /// <summary>Runs frames until a condition holds, and heals the hero before each of them, so that it can't be defeated.</summary>
+    private void UntilWithFullHealth(Func<bool> condition, string what) => Until(() =>
     {
         RestoreHealth();
         return condition();

@@ -36,15 +36,15 @@ public sealed class CameraJourney : GameJourney
     [Fact]
     public void The_camera_turns_so_that_the_hero_doesnt_hide_its_target_and_keys_keep_their_directions()
     {
-        // The target must be this number of degrees beside the middle of the picture, or up to twice as many.
-        const float TARGET_ANGLE = 20;
+        // The target must be 20 to 40 degrees beside the middle of the picture.
+        const float MIN_TARGET_ANGLE = 20, MAX_TARGET_ANGLE = 40;
         const int SOON = 20;
         HeroControl control = EnterSinglePlayer(DANCER);
         control.Reset();
         HeroControl.RunScript($"local entities = require('entities') require('play.target').choose(entities.all[{control.NearRam}])");
         HeroControl.TurnCamera(0);
 
-        // Just after the player has turned it, the camera stays.
+        // Just after the player has turned the camera to the north, it stays there.
         control.Step(SOON);
         Assert.InRange(GetDegrees(Camera.Main!.Transform.Forward), -1, 1);
 
@@ -52,7 +52,7 @@ public sealed class CameraJourney : GameJourney
         MonsterEntity target = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
         float targetDirection = GetDegrees(target.position - HeroControl.Hero.position);
         float cameraDirection = GetDegrees(Camera.Main!.Transform.Forward);
-        Assert.InRange(MathF.Abs(targetDirection - cameraDirection), TARGET_ANGLE, 2 * TARGET_ANGLE);
+        Assert.InRange(MathF.Abs(targetDirection - cameraDirection), MIN_TARGET_ANGLE, MAX_TARGET_ANGLE);
 
         // The key for "ahead" still leads north, where the player had turned the camera.
         HeroControl.HoldKey(Key.W);
@@ -134,7 +134,7 @@ public sealed class CameraJourney : GameJourney
 
             Vector3 forward = Camera.Main!.Transform.Forward;
             float down = MathF.Asin(-forward.Y) * 180 / MathF.PI;
-            float aside = MathF.Abs((GetDegrees(forward) - direction + 900) % 360 - 180);
+            float aside = MathF.Abs(GetTurn(direction, GetDegrees(forward)));
             if (down > MAX_DOWN || aside > MAX_ASIDE)
                 faults.Add($"at {position} it looks {down:F0} degrees down and {aside:F0} aside");
         }
@@ -150,7 +150,7 @@ public sealed class CameraJourney : GameJourney
         for (int i = 0; i < frames; i++)
         {
             control.Step(1);
-            float turn = (GetDegrees(Camera.Main.Transform.Forward) - firstDirection + 540) % 360 - 180;
+            float turn = GetTurn(firstDirection, GetDegrees(Camera.Main.Transform.Forward));
             maxTurn = Math.Max(maxTurn, MathF.Abs(turn));
         }
         HeroControl.ReleaseMoveKeys();
@@ -188,4 +188,7 @@ public sealed class CameraJourney : GameJourney
 
     /// <summary>Returns the angle of a direction: 0 for the north, 90 for the east.</summary>
     private static float GetDegrees(Vector3 direction) => MathF.Atan2(direction.X, direction.Z) * 180 / MathF.PI;
+
+    /// <summary>Returns the shortest turn from one angle to another, from -180 to 180 degrees.</summary>
+    private static float GetTurn(float from, float to) => MathF.IEEERemainder(to - from, 360);
 }

@@ -21,25 +21,28 @@ public sealed class FailedVersionJourney : GameJourney
         Until(() => Prefs.GetText("sd_version") == $"{version}", "the end of the update");
         GlobalContext.Clean();
         Step();
+        // The client writes this file when it starts a version. Here, two starts of the new version have failed.
         string packageId = File.ReadAllText(Path.Combine(folder, "package.txt"));
         File.WriteAllText(Path.Combine(folder, "starting.txt"), $"{version} 2 {packageId}");
         GlobalConstant.IS_NETWORK = !isOffline;
         GlobalContext.isTestUpdate = !isOffline;
 
-        // The second button stands for the package.
-        Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("twice", WaitForQuestion());
-        Press(Key.Escape);
-        WaitForScene(GlobalConstant.SCENE_LOGIN);
+        // The player chooses the version of the package.
+        AnswerQuestionAboutFailedStarts(Key.Escape);
         Assert.False(GlobalContext.verMgr.IsUsingUpdate);
 
-        // The next start asks again.
+        // The next start asks again. This time, the player chooses the failed version.
         GlobalContext.Clean();
         Step();
-        Assert.True(Desktop.FirstScene.Open());
-        Assert.Contains("twice", WaitForQuestion());
-        Press(Key.Enter);
-        WaitForScene(GlobalConstant.SCENE_LOGIN);
+        AnswerQuestionAboutFailedStarts(Key.Enter);
         Assert.True(GlobalContext.verMgr.IsUsingUpdate);
+
+        void AnswerQuestionAboutFailedStarts(Key answer)
+        {
+            Assert.True(Desktop.FirstScene.Open());
+            Assert.Contains("twice", WaitForQuestion());
+            Press(answer);
+            WaitForScene(GlobalConstant.SCENE_LOGIN);
+        }
     }
 }

@@ -258,6 +258,10 @@ internal sealed class HeroControl(Host host)
 
     // What happens to the hero.
 
+    /// <summary>Notifies the scripts of a hit for 5 points of health, as the client does when it shows one. Nobody loses health.</summary>
+    public static void ReportHit(long attacker, long target) =>
+        RunScript($"local events = require('events') events.raise(events.DAMAGE, {attacker}, {target}, 5, {(int)DamageType.HERO_HURT})");
+
     /// <param name="motion">The motion with which the hero reacts to the hit.</param>
     public static void HitHero(string motion) => Data.coreData.behitBox.Damage(
         99, 1, false, false, false, 0, true, new() { targetMotion = motion }, EntityType.Monster, false, true);

@@ -1,3 +1,4 @@
+using System.Globalization;
 using System.Numerics;
 using Engine;
 using Kestrun.Data;
@@ -14,24 +15,40 @@ public sealed partial class InputJourney
     [Fact]
     public void The_first_skill_is_for_the_chosen_monster_and_later_for_the_nearest()
     {
+        const int SOON = 5;
         HeroControl control = EnterSinglePlayer(DANCER);
-        string farRam = $"entities.all[{control.FarRam}]";
-        foreach ((string chosen, int framesLater, long expectedTarget) in ((string, int, long)[])
-            [(farRam, 5, control.FarRam), (farRam, CHOICE_TIME, control.NearRam), ("nil", 5, control.NearRam)])
+
+        Assert.Equal(control.FarRam, ChooseAndAttack(control.FarRam, SOON));
+        // By then, the player's choice doesn't count any more.
+        Assert.Equal(control.NearRam, ChooseAndAttack(control.FarRam, CHOICE_TIME));
+        Assert.Equal(control.NearRam, ChooseAndAttack(null, SOON));
+
+        // Chooses a monster or none, uses the first skill some frames later, and returns the monster that the hero attacks.
+        long ChooseAndAttack(long? monster, int framesLater)
         {
             control.Reset();
-            HeroControl.RunScript($"local entities = require('entities') require('play.target').choose({chosen})");
+            string choice = monster is null ? "nil" : $"require('entities').all[{monster}]";
+            HeroControl.RunScript($"require('play.target').choose({choice})");
             control.Step(framesLater);
             control.TapKey(Key.D1);
             control.Step(1);
-            HeroControl.RunScript($"assert(require('play.task').getFoe().id == {expectedTarget}, 'another target than {chosen}')");
+            return GetAttackedMonster();
         }
+    }
+
+    /// <summary>Returns the ID of the monster that the hero attacks. There must be one.</summary>
+    private static long GetAttackedMonster()
+    {
+        HeroControl.RunScript("attackedId = require('play.task').getFoe().id");
+        using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
+        return Convert.ToInt64(globals["attackedId"], CultureInfo.InvariantCulture);
     }
 
     [Fact]
     public void Without_a_monster_in_reach_or_in_view_the_first_skill_hits_the_air()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
+        // The rams are 16 metres away, and the camera looks in the other direction.
         foreach (long ram in (long[])[control.NearRam, control.FarRam])
             MoveMonster(ram, HeroControl.Home - new Vector3(0, 0, 16));
         HeroControl.TurnCamera(0);
@@ -161,6 +178,7 @@ public sealed partial class InputJourney
         control.Step(REACTION_TIME);
         MoveMonster(control.NearRam, clickedPosition + new Vector3(2.5f, 0, 1));
         HeroControl.Click(clickedPosition, isSamePointer: true);
+        // The first click alone would lead to only two attacks.
         control.Until(() => HeroControl.AttackCount > attacksBefore + 2, "the third attack, where the ram is now");
 
         HeroControl.Click(HeroControl.Meadow);
@@ -168,18 +186,27 @@ public sealed partial class InputJourney
     }
 
     [Fact]
-    public void The_target_is_forgotten_after_a_while_and_far_monsters_are_shown_where_none_is_near()
+    public void A_chosen_target_is_forgotten_after_a_while()
     {
-        const string HAS_TARGET = "require('play.target').get() ~= nil", HAS_FAR_FOE = "require('play.target').findFarFoe() ~= nil";
+        const string HAS_TARGET = "require('play.target').get() ~= nil";
         HeroControl control = EnterSinglePlayer(DANCER);
-        Assert.False(HeroControl.CheckScript(HAS_FAR_FOE));
 
+        // This key chooses a monster.
         control.TapKey(Key.Tab);
         Assert.True(HeroControl.CheckScript(HAS_TARGET));
         control.Step(CHOICE_TIME);
         Assert.True(HeroControl.CheckScript(HAS_TARGET));
+
         control.Step(CHOICE_TIME);
         Assert.False(HeroControl.CheckScript(HAS_TARGET));
+    }
+
+    [Fact]
+    public void A_far_monster_is_shown_only_where_none_is_near()
+    {
+        const string HAS_FAR_FOE = "require('play.target').findFarFoe() ~= nil";
+        HeroControl control = EnterSinglePlayer(DANCER);
+        Assert.False(HeroControl.CheckScript(HAS_FAR_FOE));
 
         // On the ridge there is no monster.
         HeroControl.Hero.UpdateToPoint(new(20, 3.6f, -2));
@@ -198,8 +225,10 @@ public sealed partial class InputJourney
             MoveMonster(control.NearRam, HeroControl.Home + new Vector3(0.3f, 0, 4));
             control.Step(REACTION_TIME);
             if (isFriendFighting)
-                HeroControl.RunScript($"local events = require('events') events.raise(events.DAMAGE, {friend}, {control.FarRam}, 5, 2)");
+                HeroControl.ReportHit(friend, control.FarRam);
+
             control.TapKey(Key.D1);
+
             long expectedTarget = isFriendFighting ? control.FarRam : control.NearRam;
             Assert.True(HeroControl.CheckScript($"require('play.target').get().id == {expectedTarget}"));
         }

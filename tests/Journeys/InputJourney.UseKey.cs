@@ -57,22 +57,7 @@ public sealed partial class InputJourney
     public void The_key_E_chooses_the_entity_that_the_player_most_likely_means()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        HeroControl.RunScript($$"""
-            local entities, task = require("entities"), require("play.task")
-            local target, actions = require("play.target"), require("play.actions")
-            -- Plants grow again, so each case removes them again.
-            function removeEntities()
-                for id, entity in pairs(entities.all) do
-                    if entity.kind ~= entities.HERO and entity.kind ~= entities.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
-                end
-            end
-            function task.approach(entity) result = tostring(entity.id) end
-            function task.walkTo() result = "gate" end
-            function actions.refuse() result = "{{NOTHING}}" end
-            require("play.items").explainUseless = function() result = "{{USELESS}}" end
-            function target.hasWon() return hasJustWon end
-            require("play.quest").hasNews = function() return hasNews end
-            """);
+        ReplaceEffectsOfUseKey();
 
         var faults = new List<string>();
         foreach (UseKeyCase useKeyCase in mUseKeyCases)
@@ -83,6 +68,29 @@ public sealed partial class InputJourney
         }
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
+
+    /// <summary>
+    /// Replaces what the key E makes the hero do. Instead, these functions write into the variable "result" what the key has chosen.
+    /// </summary>
+    private static void ReplaceEffectsOfUseKey() => HeroControl.RunScript($$"""
+        local entities, task = require("entities"), require("play.task")
+        local target, actions = require("play.target"), require("play.actions")
+        function task.approach(entity) result = tostring(entity.id) end
+        function task.walkTo() result = "gate" end
+        function actions.refuse() result = "{{NOTHING}}" end
+        require("play.items").explainUseless = function() result = "{{USELESS}}" end
+
+        -- Each case sets these two variables.
+        function target.hasWon() return hasJustWon end
+        require("play.quest").hasNews = function() return hasNews end
+
+        -- Plants grow again, so each case removes them again.
+        function removeEntities()
+            for id, entity in pairs(entities.all) do
+                if entity.kind ~= entities.HERO and entity.kind ~= entities.PET then Kestrun.KxLuaWrapper.RemoveEntity(id) end
+            end
+        end
+        """);
 
     /// <summary>Creates the entities of a case, and presses the key.</summary>
     /// <returns>The kind of the chosen entity, or another result.</returns>
@@ -156,39 +164,49 @@ public sealed partial class InputJourney
         string Entities, string Expected, bool LooksAway = false, bool HasFullHealth = false, bool HasJustWon = false,
         bool IsBehind = false, bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
 
+    /// <summary>A flower is nearer to the hero than the ram that it fights.</summary>
     [Fact]
     public void In_a_fight_the_key_E_attacks_and_takes_things_only_after_the_fight()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        foreach (bool isTaskStopped in (bool[])[false, true])
-        {
-            control.Reset();
-            control.TapKey(Key.D1);
-            int attacksBefore = HeroControl.AttackCount;
-            control.Step(ATTACK_TIME);
-            Assert.True(HeroControl.AttackCount > attacksBefore);
-            if (isTaskStopped)
-                HeroControl.RunScript("require('play.task').stop()");
-            control.Until(() => HeroControl.State == State.STAND || !isTaskStopped, "the end of the attack");
+        // During the first attacks.
+        AttackRam();
+        AssertKeyAttacks(minAttacks: 2);
 
-            attacksBefore = HeroControl.AttackCount;
-            control.TapKey(Key.E);
-            control.Until(() => HeroControl.AttackCount > attacksBefore + 1, "the next attacks");
-        }
+        // When the hero has stopped to attack, and stands in front of the ram.
+        AttackRam();
+        HeroControl.RunScript("require('play.task').stop()");
+        control.Until(() => HeroControl.State == State.STAND, "the end of the attack");
+        AssertKeyAttacks(minAttacks: 2);
 
-        // Also before the first attack has hit.
+        // Before the first attack has hit.
         control.Reset();
         control.TapKey(Key.D2);
         control.Until(() => HeroControl.State == State.SKILL, "the second skill");
-        int attacksWithSkill = HeroControl.AttackCount;
-        control.TapKey(Key.E);
-        control.Until(() => HeroControl.AttackCount > attacksWithSkill, "the next attack");
+        AssertKeyAttacks(minAttacks: 1);
 
+        // After the fight.
         control.Reset();
         HeroControl.RunScript("require('play.task').stop()");
         control.Step(CHOICE_TIME);
         control.TapKey(Key.E);
         control.Until(() => HeroControl.State == State.COLLECT, "the flower");
+
+        void AttackRam()
+        {
+            control.Reset();
+            int attacksBefore = HeroControl.AttackCount;
+            control.TapKey(Key.D1);
+            control.Step(ATTACK_TIME);
+            Assert.True(HeroControl.AttackCount > attacksBefore);
+        }
+
+        void AssertKeyAttacks(int minAttacks)
+        {
+            int attacksBefore = HeroControl.AttackCount;
+            control.TapKey(Key.E);
+            control.Until(() => HeroControl.AttackCount >= attacksBefore + minAttacks, "the next attacks");
+        }
     }
 
     [Fact]
@@ -202,8 +220,7 @@ public sealed partial class InputJourney
         control.TapKey(Key.E);
         control.Until(() => text.Value != greeting, "the trader's answer");
 
-        HeroControl.RunScript(
-            $"local events = require('events') events.raise(events.DAMAGE, {control.NearRam}, require('entities').heroId, 5, 2)");
+        HeroControl.ReportHit(control.NearRam, HeroControl.Data.id);
 
         control.Until(() => !IsShown("talk"), "the end of the talk");
     }
@@ -214,17 +231,20 @@ public sealed partial class InputJourney
     {
         const int HORN = 12;
         HeroControl control = EnterSinglePlayer(DANCER);
-        foreach ((Key key, bool isPressedBeforeEnd) in
-            (ReadOnlySpan<(Key, bool)>)[(Key.D1, false), (Key.E, false), (Key.D1, true), (Key.E, true)])
+        foreach (Key key in (Key[])[Key.D1, Key.E])
         {
-            control.Reset();
-            foreach (long ram in (long[])[control.NearRam, control.FarRam])
-                MoveMonster(ram, HeroControl.Home - new Vector3(6, 0, 0));
-            long monster = control.CreateEntity(EntityType.Monster, HeroControl.MOSSRAM, new(0.8f, 0, 1.5f));
-            HeroControl.Click(monster);
-            int attacksBefore = HeroControl.AttackCount;
-            control.Until(() => HeroControl.AttackCount > attacksBefore + 1, "the second attack");
+            CheckKey(key, isPressedBeforeEnd: false);
+            CheckKey(key, isPressedBeforeEnd: true);
+        }
 
+        // Some time later, the same key is for the next monster.
+        control.Step(CHOICE_TIME);
+        control.TapKey(Key.D1);
+        control.Until(() => HeroControl.State == State.RUN, "the way to the next monster");
+
+        void CheckKey(Key key, bool isPressedBeforeEnd)
+        {
+            long monster = StartFight(control);
             if (isPressedBeforeEnd)
                 control.TapKey(key);
             Scene.GetEntityData(monster)!.coreProp.SetProp(PropDefine.hp, 0L);
@@ -234,17 +254,26 @@ public sealed partial class InputJourney
                 control.TapKey(key);
             control.Until(() => HeroControl.State == State.COLLECT, $"the item, by {key}");
 
+            // When the hero has taken the item, the key does nothing.
             Vector3 position = HeroControl.Hero.position;
             control.Until(() => Scene.GetEntityData(item) is null && HeroControl.State == State.STAND, "the end of the taking");
             control.TapKey(key);
             control.Step(REACTION_TIME);
             Assert.True(Vector3.Distance(position, HeroControl.Hero.position) < 0.5f, $"The hero runs away by {key}.");
         }
+    }
 
-        // Some time later, the same key is for the next monster.
-        control.Step(CHOICE_TIME);
-        control.TapKey(Key.D1);
-        control.Until(() => HeroControl.State == State.RUN, "the way to the next monster");
+    /// <summary>Creates a monster in front of the hero, away from the others, and waits for the second attack on it.</summary>
+    private static long StartFight(HeroControl control)
+    {
+        control.Reset();
+        foreach (long ram in (long[])[control.NearRam, control.FarRam])
+            MoveMonster(ram, HeroControl.Home - new Vector3(6, 0, 0));
+        long monster = control.CreateEntity(EntityType.Monster, HeroControl.MOSSRAM, new(0.8f, 0, 1.5f));
+        HeroControl.Click(monster);
+        int attacksBefore = HeroControl.AttackCount;
+        control.Until(() => HeroControl.AttackCount > attacksBefore + 1, "the second attack");
+        return monster;
     }
 
     [Fact]

@@ -107,10 +107,12 @@ public sealed partial class InputJourney : GameJourney
         var faults = new List<string>();
         foreach (Activity activity in mActivities)
         {
-            // These lead the hero away from the entities that it would have to walk to.
-            bool leadsAway = activity.Name is FLIES or CHARGES;
-            foreach (Request request in mRequests.Where(request => !leadsAway || request.MaxFrames == REACTION_TIME))
+            foreach (Request request in mRequests)
             {
+                // A hero that flies or charges ends up far away from the entities to which it would have to walk.
+                bool isTooFarAway = activity.Name is FLIES or CHARGES && request.NeedsWalk;
+                if (isTooFarAway)
+                    continue;
                 string? fault = Try(control, activity, request);
                 if (fault is not null)
                     faults.Add($"The hero {activity.Name}, and the player wants {request.Name}: {fault}.");
@@ -368,10 +370,7 @@ public sealed partial class InputJourney : GameJourney
         {
             Key key = keys[presses % keys.Length];
             presses++;
-            // The button on the screen that has the same effect, the ground and the key.
-            HeroControl.RunScript($"require('play.controls').pressKey({(int)key})");
-            HeroControl.Click(start + new Vector3(3, 0, 0));
-            control.TapKey(key);
+            PressClickAndTouch(key);
             Assert.True(HeroControl.State == State.STAND, $"The state is {State.GetStateName(HeroControl.State)} after {key}.");
         }
         Assert.True(presses > keys.Length, "The test couldn't try all keys.");
@@ -384,6 +383,14 @@ public sealed partial class InputJourney : GameJourney
         control.Step(WALK_TIME);
         Assert.Equal(holdsMoveKey, Vector3.Distance(HeroControl.Hero.position, start) > 1);
         Assert.False(IsShown("menu") || IsShown("valley/say"));
+
+        void PressClickAndTouch(Key key)
+        {
+            // For players without a keyboard, the screen has a button with the same effect.
+            HeroControl.RunScript($"require('play.controls').pressKey({(int)key})");
+            HeroControl.Click(start + new Vector3(3, 0, 0));
+            control.TapKey(key);
+        }
     }
 
     /// <summary>The benchmarks play many more of these stories: "dotnet run --project benchmarks -- stories 300 1".</summary>
@@ -422,7 +429,10 @@ public sealed partial class InputJourney : GameJourney
     /// <param name="MaxFrames">The number of frames within which a free hero must fulfil the request.</param>
     /// <param name="IsAfterAttack">True if the request never interrupts an attack, not even where other requests can.</param>
     private sealed record Request(string Name, Action<HeroControl> Send, Func<Snapshot, bool> IsFulfilled, int MaxFrames = REACTION_TIME,
-        bool IsAfterAttack = false);
+        bool IsAfterAttack = false)
+    {
+        public bool NeedsWalk => MaxFrames > REACTION_TIME;
+    }
 
     /// <summary>The hero's state at one moment.</summary>
     private sealed class Snapshot(HeroControl control)

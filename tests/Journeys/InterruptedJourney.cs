@@ -68,15 +68,7 @@ public sealed class InterruptedJourney : GameJourney
     {
         StartGame();
         WaitUntilPlaying();
-        // Measure how long it takes without an interruption.
-        int duration = 0;
-        Begin(process);
-        Until(() =>
-        {
-            mPlayer.AnswerWindow();
-            duration++;
-            return duration > CALM_FRAMES && RandomPlayer.CanPlay;
-        }, $"the end of the {process}");
+        int duration = MeasureFrames(process);
 
         for (int i = 0; i < mTimes; i++)
         {
@@ -85,17 +77,36 @@ public sealed class InterruptedJourney : GameJourney
             bool isInterruptedAgain = mRandom.Next(3) == 0;
             if (isInterruptedAgain)
                 Interrupt(mRandom.Next(CALM_FRAMES));
+
             WaitUntilPlaying();
             SessionPhases.AssertIn("in a place", StateDescription);
             Assert.True(EventSystem.Current!.InputEnabled);
-
-            // The client still receives events, and can change the place.
-            int next = CurrentPlace == VALLEY ? HOLLOW : VALLEY;
-            mHistory += ", then the server sends the hero to the other place";
-            SendHeroTo(next);
-            WaitForPlace(next);
-            WaitUntilPlaying();
+            AssertServerCanSendHeroToOtherPlace();
         }
+    }
+
+    /// <summary>Returns the number of frames that a process takes without an interruption.</summary>
+    private int MeasureFrames(string process)
+    {
+        int frames = 0;
+        Begin(process);
+        Until(() =>
+        {
+            mPlayer.AnswerWindow();
+            frames++;
+            return frames > CALM_FRAMES && RandomPlayer.CanPlay;
+        }, $"the end of the {process}");
+        return frames;
+    }
+
+    /// <summary>Checks that the client still receives events, and can change the place.</summary>
+    private void AssertServerCanSendHeroToOtherPlace()
+    {
+        int next = CurrentPlace == VALLEY ? HOLLOW : VALLEY;
+        mHistory += ", then the server sends the hero to the other place";
+        SendHeroTo(next);
+        WaitForPlace(next);
+        WaitUntilPlaying();
     }
 
     /// <summary>Scripts can request a login in the middle of the game, and something else before it has ended.</summary>

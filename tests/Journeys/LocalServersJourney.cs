@@ -84,9 +84,9 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void Servers_that_have_died_start_again_with_the_same_address_and_data()
     {
-        // The servers take the port that they had the last time.
+        // The servers take the port that they had the last time, which is in this file.
         using (DataFolder folder = DataFolder.LockIfFree(DataPath)!)
-            folder.WriteAddresses(new(int.MaxValue, null, mPort, 0, 0));
+            folder.WriteAddresses(new(Process: int.MaxValue, Web: null, WebPort: mPort, LoginPort: 0, LogicPort: 0));
         LocalServers.KeepRunning(LocalServers.StartAsync(ServerCommand), ServerCommand);
         StartGame();
         string address = GlobalContext.webServer!;
@@ -95,6 +95,7 @@ public sealed class LocalServersJourney : GameJourney
         Until(() => GlobalContext.platformManager.areLocalServersDown, "the end of the servers");
         Until(() => !GlobalContext.platformManager.areLocalServersDown, "the new servers");
 
+        // The new servers use the same folder. With a wrong encoding of the "ö" in its name, there would be a second one.
         Assert.Equal([DataPath], Directory.GetDirectories(Folder, "J*"));
         Assert.Equal(address, GlobalContext.platformManager.serverKey);
 

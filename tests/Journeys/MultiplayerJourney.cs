@@ -134,37 +134,44 @@ public sealed class MultiplayerJourney : IDisposable
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
 
-        CheckPath("charges", start: mMeadow, observer: mOnlooker, minDistance: 13, mActions.ChargeAsRam(wren));
-        CheckPath("flies", start: new(9, 0, -1), observer: new(7, 0, 1), minDistance: 10, mActions.Interruptions["flies by a kite"](wren));
+        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(wren, mMeadow);
+        CheckPath("charges", wren, anna, minDistance: 13, mActions.ChargeAsRam(wren));
+
+        Vector3 nearKite = new(9, 0, -1);
+        mGame.MoveHero(anna, nearKite + new Vector3(-2, 0, 2));
+        mGame.MoveHero(wren, nearKite);
+        CheckPath("flies", wren, anna, minDistance: 10, mActions.Interruptions["flies by a kite"](wren));
+
         AssertNoProblems();
+    }
 
-        void CheckPath(string what, Vector3 start, Vector3 observer, float minDistance, IEnumerable<int> action)
+    /// <summary>Compares the path of a hero with the path that another player sees.</summary>
+    /// <param name="minDistance">The metres that the hero must get ahead.</param>
+    private void CheckPath(string what, GameClient hero, GameClient observer, float minDistance, IEnumerable<int> action)
+    {
+        // Metres from the real path, and metres in one frame.
+        const float MAX_DEVIATION = 2.3f, MAX_STEP = 0.7f;
+        // A message can come late now and then, also the one about the hero's stop. The hero then catches up with one long step.
+        const int MAX_LONG_STEPS = 3;
+        List<Vector3> realPath = [], seenPath = [];
+        mGame.OnFrame = () =>
         {
-            // Metres from the real path, and metres in one frame.
-            const float MAX_DEVIATION = 2.3f, MAX_STEP = 0.7f;
-            // A message can come late now and then, also the one about the hero's stop. The hero then catches up with one long step.
-            const int MAX_LONG_STEPS = 3;
-            mGame.MoveHero(anna, observer);
-            mGame.MoveHero(wren, start);
-            List<Vector3> realPath = [], seenPath = [];
-            mGame.OnFrame = () =>
-            {
-                realPath.Add(GetPosition(wren));
-                seenPath.Add(anna.GetEntityState(wren.HeroId).Position);
-            };
-            mActions.Run(action);
-            mGame.OnFrame = null;
+            realPath.Add(GetPosition(hero));
+            seenPath.Add(observer.GetEntityState(hero.HeroId).Position);
+        };
+        mActions.Run(action);
+        mGame.OnFrame = null;
 
-            Compare(wren, anna, what);
-            if (Vector3.Distance(realPath[0], realPath[^1]) < minDistance)
-                mProblems.Add($"She {what}, and gets only from {realPath[0]} to {realPath[^1]}.");
-            Vector3[] afterLongSteps = [.. seenPath.Skip(1).Where((position, i) => Vector3.Distance(position, seenPath[i]) > MAX_STEP)];
-            Vector3[] besidePath =
-                [.. seenPath.Where(position => realPath.Min(other => Vector3.Distance(position, other)) > MAX_DEVIATION)];
-            if (afterLongSteps.Length > MAX_LONG_STEPS || besidePath.Length > 0)
-                mProblems.Add($"She {what}, and Anna sees her jump to {string.Join(", ", afterLongSteps)}, " +
-                    $"and beside the path at {string.Join(", ", besidePath)}.");
-        }
+        Compare(hero, observer, what);
+        if (Vector3.Distance(realPath[0], realPath[^1]) < minDistance)
+            mProblems.Add($"{hero.Name} {what}, and gets only from {realPath[0]} to {realPath[^1]}.");
+        // Without the first position, each index is that of the position before.
+        Vector3[] afterLongSteps = [.. seenPath.Skip(1).Where((position, i) => Vector3.Distance(position, seenPath[i]) > MAX_STEP)];
+        Vector3[] besidePath = [.. seenPath.Where(position => realPath.Min(other => Vector3.Distance(position, other)) > MAX_DEVIATION)];
+        if (afterLongSteps.Length > MAX_LONG_STEPS || besidePath.Length > 0)
+            mProblems.Add($"{hero.Name} {what}, and {observer.Name} sees a jump to {string.Join(", ", afterLongSteps)}, " +
+                $"and positions beside the path: {string.Join(", ", besidePath)}.");
     }
 
     [Fact]

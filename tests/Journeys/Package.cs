@@ -33,6 +33,18 @@ internal static class Package
         return folder;
     }
 
+    /// <summary>Replaces the link to the client's bundles by a copy, so that a test can damage the package of its own client.</summary>
+    /// <returns>The folder with the bundles.</returns>
+    public static string CopyBundles(string package)
+    {
+        const string BUNDLES = "Windows";
+        string bundles = Path.Combine(package, BUNDLES);
+        // This removes only the link.
+        Directory.Delete(bundles);
+        CommonHelper.CopyDir(Path.Combine(Folder, BUNDLES), bundles, clear: false);
+        return bundles;
+    }
+
     /// <summary>
     /// Copies the game, so that a test can publish further versions: its source files to "content", and the packer's output to "game".
     /// </summary>

@@ -56,6 +56,7 @@ public sealed class PlacesJourney : GameJourney
         {
             GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
+            // The phases are the columns of the table in "docs/flow.md".
             SessionPhases.AssertIn("taking it up again");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
 

@@ -93,20 +93,21 @@ public sealed class ReloginJourney : GameJourney
     public void Errors_of_a_damaged_place_are_shown_one_after_another()
     {
         ExpectErrors();
-        string files = Path.Combine(App.PackagePath, "Windows");
-        Directory.Delete(files);
-        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
+        const string FIRST_MESSAGE = "install the game again";
+        // The client tries ten times to open a bundle.
+        const int TRIES = 10;
+        string bundles = Package.CopyBundles(App.PackagePath);
         GlobalContext.isTestUpdate = false;
         StartGame();
         LogInAndEnter();
-        File.WriteAllText(Path.Combine(files, "Resources", Package.LATER_BUNDLE), "no bundle");
+        File.WriteAllText(Path.Combine(bundles, "Resources", Package.LATER_BUNDLE), "no bundle");
 
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
 
-        const string FIRST_MESSAGE = "install the game again";
         Assert.Contains(FIRST_MESSAGE, WaitForQuestion());
-        Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= 10, "the last try");
+        Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= TRIES, "the last try");
         Step(60);
+        // The next message waits until the player has closed the first one.
         var questions = new List<MessagePanel>();
         CommonHelper.GetUIPopupParent()!.GetInChildren(questions, inactive: true);
         Assert.Single(questions);

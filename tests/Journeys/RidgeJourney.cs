@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
+using Kestrun.Game;
 
 namespace Kestrun.Journeys;
 
@@ -17,62 +18,105 @@ public sealed class RidgeJourney : GameJourney
     private const int ATTACK_TIME = 90;
     /// <summary>A hero that has moved by fewer metres than this has only taken a few steps to attack.</summary>
     private const float MAX_STEPS = 5;
+    /// <summary>A hero that is higher than this is still on the ridge.</summary>
     private const float RIDGE_HEIGHT = 2;
+    private const float MEADOW_HEIGHT = 0.1f;
     /// <summary>A position at the edge of the ridge. The meadow is to the west of it.</summary>
     private static readonly Vector3 mEdge = new(15.4f, 3.2f, 2.1f);
     private static readonly Vector3 mWest = -Vector3.UnitX;
 
-    /// <param name="key">The key of the skill, or null for a click on the ram.</param>
-    /// <param name="distanceToRam">Metres from the hero, to the west.</param>
-    /// <param name="distanceToEdge">Metres from the hero, to the west.</param>
+    private static SceneManager Scene => GlobalContext.sceneManager;
+
+    /// <param name="metresToRam">How far the ram is from the hero.</param>
+    /// <param name="metresToEdge">How far the edge of the ridge is from the hero.</param>
     [Theory]
-    [InlineData(ARCHER, null, 5, 0, true)]
-    [InlineData(ARCHER, null, 11, 0, true)]
-    [InlineData(ARCHER, null, 14, 0, true)]
-    [InlineData(ARCHER, null, 17, 4, true)]
-    [InlineData(ARCHER, Key.D1, 11, 0, true)]
-    [InlineData(ARCHER, Key.D2, 14, 0, true)]
-    [InlineData(ARCHER, Key.D3, 12, 0, true)]
-    [InlineData(ARCHER, Key.D4, 11, 0, false)]
-    [InlineData(DANCER, null, 11, 0, false)]
-    public void Only_an_archer_within_range_hits_a_ram_below_the_ridge_from_there(
-        int calling, Key? key, float distanceToRam, float distanceToEdge, bool isHitExpected)
+    [InlineData(5, 0)]
+    [InlineData(11, 0)]
+    [InlineData(14, 0)]
+    [InlineData(17, 4)]
+    public void An_archer_on_the_ridge_hits_a_clicked_ram_on_the_meadow(float metresToRam, float metresToEdge)
+    {
+        HeroControl control = EnterRidge(ARCHER, metresToRam, metresToEdge);
+
+        bool isHit = IsRamHitBy(control, () => HeroControl.Click(control.NearRam));
+
+        Assert.True(isHit);
+        Assert.True(HasHeroStayed(metresToEdge));
+    }
+
+    [Theory]
+    [InlineData(Key.D1, 11)]
+    [InlineData(Key.D2, 14)]
+    [InlineData(Key.D3, 12)]
+    public void An_archer_on_the_ridge_hits_a_ram_on_the_meadow_with_three_skills(Key skill, float metresToRam)
+    {
+        HeroControl control = EnterRidge(ARCHER, metresToRam);
+
+        bool isHit = IsRamHitBy(control, () => control.TapKey(skill));
+
+        Assert.True(isHit);
+        Assert.True(HasHeroStayed());
+    }
+
+    [Fact]
+    public void An_archer_doesnt_leave_the_ridge_to_use_a_skill_that_doesnt_reach_the_meadow()
+    {
+        const Key SHORT_SKILL = Key.D4;
+        HeroControl control = EnterRidge(ARCHER, metresToRam: 11);
+        // After this hit, the ram is the hero's target.
+        Assert.True(IsRamHitBy(control, () => HeroControl.Click(control.NearRam)));
+
+        bool isHit = IsRamHitBy(control, () => control.TapKey(SHORT_SKILL));
+
+        Assert.False(isHit);
+        Assert.True(HasHeroStayed());
+    }
+
+    [Fact]
+    public void A_dancer_walks_down_from_the_ridge_to_a_clicked_ram()
+    {
+        HeroControl control = EnterRidge(DANCER, metresToRam: 11);
+
+        bool isHit = IsRamHitBy(control, () => HeroControl.Click(control.NearRam));
+
+        // The walk takes longer than the time in which an arrow would hit.
+        Assert.False(isHit);
+        Assert.False(HasHeroStayed());
+    }
+
+    /// <summary>Puts a hero on the ridge and a ram on the meadow to the west of it.</summary>
+    private HeroControl EnterRidge(int calling, float metresToRam, float metresToEdge = 0)
     {
         HeroControl control = EnterSinglePlayer(calling);
         control.MoveRamsAway();
-        Vector3 start = mEdge - distanceToEdge * mWest;
+        Vector3 start = mEdge - metresToEdge * mWest;
         HeroControl.Hero.UpdateToPoint(start);
-        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
-        ram.UpdateToPoint((start + distanceToRam * mWest) with { Y = 0.1f });
+        Scene.GetObjectById<MonsterEntity>(control.NearRam)!.UpdateToPoint((start + metresToRam * mWest) with { Y = MEADOW_HEIGHT });
         HeroControl.TurnCamera(270);
         control.Step(ATTACK_TIME);
-        // The fourth skill doesn't reach so far. With a target that the hero has just hit, it must not make the hero walk there.
-        if (key == Key.D4)
-            Assert.True(AttackHits(null));
-
-        Assert.Equal(isHitExpected, AttackHits(key));
-        bool hasStayed = Vector3.Distance(start, HeroControl.Hero.position) < MAX_STEPS;
-        Assert.Equal(calling == ARCHER, hasStayed);
-
-        bool AttackHits(Key? skill)
-        {
-            PropData ramProps = GlobalContext.sceneManager.GetEntityData(ram.id)!.coreProp;
-            long health = ramProps.GetLongProp(PropDefine.hp);
-            if (skill is not null)
-                control.TapKey(skill.Value);
-            else
-                HeroControl.Click(ram.id);
-            for (int frame = 0; frame < ATTACK_TIME; frame++)
-            {
-                control.Step(1);
-                if (ramProps.GetLongProp(PropDefine.hp) < health)
-                    return true;
-                // The ram may regain health.
-                health = ramProps.GetLongProp(PropDefine.hp);
-            }
-            return false;
-        }
+        return control;
     }
+
+    /// <summary>Starts an attack, and returns whether the ram loses health soon after it.</summary>
+    private static bool IsRamHitBy(HeroControl control, Action attack)
+    {
+        PropData ramProps = Scene.GetEntityData(control.NearRam)!.coreProp;
+        long health = ramProps.GetLongProp(PropDefine.hp);
+        attack();
+        for (int frame = 0; frame < ATTACK_TIME; frame++)
+        {
+            control.Step(1);
+            if (ramProps.GetLongProp(PropDefine.hp) < health)
+                return true;
+            // The ram may regain health.
+            health = ramProps.GetLongProp(PropDefine.hp);
+        }
+        return false;
+    }
+
+    /// <summary>Returns whether the hero is still where <see cref="EnterRidge"/> has put it, except for a few steps.</summary>
+    private static bool HasHeroStayed(float metresToEdge = 0) =>
+        Vector3.Distance(mEdge - metresToEdge * mWest, HeroControl.Hero.position) < MAX_STEPS;
 
     [Theory]
     [InlineData(true)]
@@ -81,53 +125,82 @@ public sealed class RidgeJourney : GameJourney
     {
         HeroControl control = EnterSinglePlayer(ARCHER);
         control.MoveRamsAway();
-        Vector3 onRidge = mEdge - 2 * mWest, onMeadow = (mEdge + 8 * mWest) with { Y = 0.1f };
+        Vector3 onRidge = mEdge - 2 * mWest, onMeadow = (mEdge + 8 * mWest) with { Y = MEADOW_HEIGHT };
         Vector3 start = isHeroOnRidge ? onRidge : onMeadow;
         HeroControl.Hero.UpdateToPoint(start);
-        MonsterEntity ram = GlobalContext.sceneManager.GetObjectById<MonsterEntity>(control.NearRam)!;
+        MonsterEntity ram = Scene.GetObjectById<MonsterEntity>(control.NearRam)!;
         ram.UpdateToPoint(isHeroOnRidge ? onMeadow : onRidge);
         control.Step(ATTACK_TIME);
-        PropData ramProps = GlobalContext.sceneManager.GetEntityData(ram.id)!.coreProp;
+
+        float arrowDistance = ShootAndMeasureDistance(control, ram);
+
+        Assert.InRange(arrowDistance, 0, 1.5f);
+        Assert.True(Vector3.Distance(start, HeroControl.Hero.position) < MAX_STEPS, "The hero has walked to the ram.");
+    }
+
+    /// <summary>Shoots an arrow at a ram, and waits for the hit.</summary>
+    /// <returns>The smallest distance between the arrow and the middle of the ram's body.</returns>
+    private static float ShootAndMeasureDistance(HeroControl control, MonsterEntity ram)
+    {
+        PropData ramProps = Scene.GetEntityData(ram.id)!.coreProp;
         long health = ramProps.GetLongProp(PropDefine.hp);
-        long arrow = 0;
+        long arrowId = 0;
         Listeners<KxEventType> events = EventDispatcher.CreateListeners();
-        events.Listen(KxEventType.OnRoleCreate, (long id) => arrow = id);
+        events.Listen(KxEventType.OnRoleCreate, (long id) => arrowId = id);
 
         HeroControl.Click(ram.id);
         float minDistance = float.MaxValue;
         control.Until(() =>
         {
-            if (GlobalContext.sceneManager.GetObjectById<BulletEntity>(arrow) is { } bullet)
-                minDistance = Math.Min(minDistance, Vector3.Distance(bullet.position, ram.position + Vector3.UnitY));
+            BulletEntity? arrow = Scene.GetObjectById<BulletEntity>(arrowId);
+            if (arrow is not null)
+                minDistance = Math.Min(minDistance, Vector3.Distance(arrow.position, ram.position + Vector3.UnitY));
             return ramProps.GetLongProp(PropDefine.hp) < health;
         }, "the hit");
-        events.RemoveAll();
 
-        Assert.InRange(minDistance, 0, 1.5f);
-        Assert.True(Vector3.Distance(start, HeroControl.Hero.position) < MAX_STEPS);
+        events.RemoveAll();
+        return minDistance;
     }
 
-    /// <summary>The hero flies up to the ridge by the kite, and attacks one of the rams that live below it.</summary>
+    /// <summary>The hero attacks one of the rams that live below the ridge.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void An_archer_attacks_from_the_ridge_online_and_in_single_player(bool isOnline)
+    public void An_archer_stays_on_the_ridge_to_attack_online_and_in_single_player(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
         LogInAndEnter(calling: ARCHER);
         WaitForHero();
-        // From there, the client knows the kite.
-        HeroControl.Click(new Vector3(4, 0, 5));
+        FlyToRidge();
+        HeroControl.Click(mEdge);
+        MonsterData ram = WaitForNearestRam();
+
+        long health = ram.propertyData.GetLongProp(PropDefine.hp);
+        HeroControl.Click(ram.id);
+        Until(() => ram.propertyData.GetLongProp(PropDefine.hp) < health || HeroControl.Hero.position.Y < RIDGE_HEIGHT, "the hit");
+
+        Assert.True(HeroControl.Hero.position.Y > RIDGE_HEIGHT, $"The hero goes down to {ram.coreData.position}.");
+    }
+
+    /// <summary>Uses the kite that takes heroes up to the ridge.</summary>
+    private void FlyToRidge()
+    {
+        // The client knows the kite only when the hero is near it.
+        HeroControl.Click(HeroControl.Meadow);
         DoodadData? kite = null;
         Until(() =>
         {
             kite = FindNearby<DoodadData>().FirstOrDefault(doodad => doodad.coreData.configID == KITE);
             return kite is not null;
         }, "the kite");
+
         HeroControl.Click(kite!.id);
         Until(() => HeroControl.Hero.position.Y > 2.5f && HeroControl.State == State.STAND, "the ridge");
-        HeroControl.Click(mEdge);
+    }
+
+    private MonsterData WaitForNearestRam()
+    {
         MonsterData? ram = null;
         Until(() =>
         {
@@ -135,11 +208,6 @@ public sealed class RidgeJourney : GameJourney
                 .MinBy(monster => Vector3.Distance(monster.coreData.position, HeroControl.Hero.position));
             return ram is not null;
         }, "a ram");
-
-        long health = ram!.propertyData.GetLongProp(PropDefine.hp);
-        HeroControl.Click(ram.id);
-        Until(() => ram.propertyData.GetLongProp(PropDefine.hp) < health || HeroControl.Hero.position.Y < RIDGE_HEIGHT, "the hit");
-
-        Assert.True(HeroControl.Hero.position.Y > RIDGE_HEIGHT, $"The hero goes down to {ram.coreData.position}.");
+        return ram!;
     }
 }

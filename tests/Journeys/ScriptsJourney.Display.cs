@@ -14,6 +14,9 @@ public sealed partial class ScriptsJourney
 
     private static Vector3 HeroPosition => SceneHelper.GetHeroData()!.coreData.position;
 
+    /// <summary>The direction in which the camera looks over the ground.</summary>
+    private static Vector3 CameraDirection => Vector3.Normalize(Camera.Main!.Transform.Forward with { Y = 0 });
+
     /// <summary>The texts of the signs at the edge of the screen that point to friends.</summary>
     private static IEnumerable<string> FriendSigns
     {
@@ -83,16 +86,10 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
-    public void A_friend_has_a_sign_only_while_the_name_is_out_of_view_and_a_shade_can_go_there()
+    public void A_friend_has_a_sign_only_while_the_name_is_out_of_view()
     {
         EnterValley();
-        // Put the friend just below the picture, so that only the name above the head is in it.
-        Camera camera = Camera.Main!;
-        Vector3 ahead = Vector3.Normalize(camera.Transform.Forward with { Y = 0 });
-        Vector3 position = HeroPosition;
-        while (camera.WorldToViewport(position + HEAD_HEIGHT * Vector3.UnitY).Y > 0)
-            position -= ahead * 0.05f;
-        Assert.True(camera.WorldToViewport(position + NAME_HEIGHT * Vector3.UnitY).Y > 0.03f);
+        Vector3 position = FindPositionWithVisibleName();
         long friend = CreateFriend(position);
         Until(() => KxLuaWrapper.IsNameRead(friend), "the friend's name");
         for (int frame = 0; frame < 90; frame++)
@@ -101,21 +98,41 @@ public sealed partial class ScriptsJourney
             Assert.Empty(FriendSigns);
         }
 
-        // Further back, the name isn't visible any more, either.
-        Vector3 behindCamera = position - ahead * 6;
+        Vector3 behindCamera = position - 6 * CameraDirection;
         KxLuaWrapper.RolePosition(friend, behindCamera.X, behindCamera.Y, behindCamera.Z);
         Until(() => FriendSigns.SequenceEqual(["Dov"]), "the sign");
         Assert.False(KxLuaWrapper.IsNameRead(friend));
+    }
 
-        // A shade can go there, too. When the friend comes to meet it, nothing may be refused.
+    [Fact]
+    public void A_shade_can_go_to_a_friend_who_comes_to_meet_it()
+    {
+        EnterValley();
+        Vector3 behindCamera = FindPositionWithVisibleName() - 6 * CameraDirection;
+        long friend = CreateFriend(behindCamera);
+        Until(() => FriendSigns.Any(), "the friend");
+
         HeroControl.Data.coreProp.SetProp(PropDefine.isSoul, 1);
         HeroControl.RunScript($"local friends = require('play.friends') friends.goTo(friends.all[{friend}])");
         Step(5);
+        // From now on, nothing may be refused.
         HeroControl.RunScript("require('play.actions').refuse = function() error('refused') end");
         Vector3 start = HeroPosition;
         Vector3 meetingPoint = start + Vector3.Normalize(behindCamera - start) * 2.5f;
         KxLuaWrapper.RolePosition(friend, meetingPoint.X, meetingPoint.Y, meetingPoint.Z);
+
         Until(() => Vector3.Distance(HeroPosition, meetingPoint) < 2.2f, "the shade beside the friend");
+    }
+
+    /// <summary>Returns a position just below the picture, so that only the name above an entity's head is visible there.</summary>
+    private static Vector3 FindPositionWithVisibleName()
+    {
+        Camera camera = Camera.Main!;
+        Vector3 position = HeroPosition;
+        while (camera.WorldToViewport(position + HEAD_HEIGHT * Vector3.UnitY).Y > 0)
+            position -= CameraDirection * 0.05f;
+        Assert.True(camera.WorldToViewport(position + NAME_HEIGHT * Vector3.UnitY).Y > 0.03f);
+        return position;
     }
 
     [Fact]
@@ -160,23 +177,28 @@ public sealed partial class ScriptsJourney
     [Fact]
     public void Warnings_about_attacks_are_shown_even_when_the_client_shows_no_more_effects()
     {
+        const int RAM_CHARGE = 301, GUST = 302;
         EnterValley();
+        // So many effects are visible that the client shows no others.
         for (int i = 0; i < 100; i++)
             GlobalContext.performManager.EffectChange(isActive: true);
         Assert.False(SceneHelper.CanShowEffect());
+        // The ram is there already. These numbers are the type for monsters and the row of the windling.
+        HeroControl.RunScript("windling = Kestrun.KxLuaWrapper.CreateEntity(2, 22, x - 4, y, z)");
+        Step(5);
 
-        foreach ((string monster, int skill, string[] warnings) in
-            ((string, int, string[])[])[("ram", 301, ["warning_ram"]), ("windling", 302, ["warning_gust", "warning_gust_on"])])
-        {
-            HeroControl.RunScript("""
-                local W = Kestrun.KxLuaWrapper
-                windling = windling or W.CreateEntity(2, 22, x - 4, y, z)
-                """);
-            Step(5);
+        UseSkill("ram", RAM_CHARGE);
+        WaitForEffect("warning_ram");
+
+        UseSkill("windling", GUST);
+        WaitForEffect("warning_gust");
+        WaitForEffect("warning_gust_on");
+
+        void UseSkill(string monster, int skill) =>
             HeroControl.RunScript($"Kestrun.KxLuaWrapper.RoleSkill({monster}, {skill}, 0, 0, 1, 1, -1, false)");
-            foreach (string warning in warnings)
-                Until(() => SceneObject.Find("EffectContainer/" + warning).OrNull()?.ActiveInHierarchy == true, warning);
-        }
+
+        void WaitForEffect(string name) =>
+            Until(() => SceneObject.Find("EffectContainer/" + name).OrNull()?.ActiveInHierarchy == true, name);
     }
 
     /// <summary>The client uses the objects of removed texts again. Their old offset must not stay.</summary>

@@ -10,7 +10,8 @@ namespace Kestrun.Journeys;
 public sealed partial class ScriptsJourney : GameJourney
 {
     /// <summary>
-    /// Creates values for the calls below, and a function that calls an operation. That returns "fine" and the result, or the error.
+    /// Creates values for the calls below, and a function that calls an operation. This function returns "fine" and the result, or the
+    /// error. The first two arguments of CreateEntity are the type for monsters and the row of the mossram.
     /// </summary>
     private const string PREPARE = """
         local W = Kestrun.KxLuaWrapper
@@ -88,21 +89,28 @@ public sealed partial class ScriptsJourney : GameJourney
     private LuaMachine mMachine = null!;
 
     [Fact]
-    public void Every_operation_accepts_valid_arguments_and_refuses_others_with_a_clear_error()
+    public void The_table_of_calls_contains_every_operation()
     {
-        EnterValley();
         IEnumerable<string> operations = typeof(KxLuaWrapper)
             .GetMethods(BindingFlags.Static | BindingFlags.Public | BindingFlags.DeclaredOnly)
             .Select(operation => operation.Name).Distinct();
-        Assert.Equal([], operations.Except(mOperations.Select(row => row.Call.Split(' ')[0])));
+        IEnumerable<string> calledOperations = mOperations.Select(row => row.Call.Split(' ')[0]);
 
+        Assert.Equal([], operations.Except(calledOperations));
+    }
+
+    [Fact]
+    public void Every_operation_accepts_valid_arguments_refuses_others_with_a_clear_error_and_keeps_no_references()
+    {
+        EnterValley();
         // Missing rows, properties and meshes are logged.
         ExpectErrors("can't find", "must define", "not found", "needs its row", "font is null", "Mesh failed");
+
         List<string> problems = CallAll();
         Assert.True(problems.Count == 0, string.Join('\n', problems));
         CollectGarbage();
 
-        // The calls leave no references behind. The second round is only there because the greeting for a new hero ends meanwhile.
+        // The numbers of references can be compared only after a second round, because the greeting for a new hero ends during it.
         CallAll();
         CollectGarbage();
         int handlesBefore = mMachine.HandleCount, referencesBefore = mMachine.ReferenceCount;

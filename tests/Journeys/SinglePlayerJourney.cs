@@ -38,18 +38,9 @@ public sealed class SinglePlayerJourney : GameJourney
         Assert.Equal(MOSSRAM_HEALTH, ram.coreProp.GetLongProp(PropDefine.hpMax));
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "the ram's first steps");
 
-        // The player has chosen another monster. The one that the hero hits becomes the target instead.
-        HeroControl.RunScript($"""
-            local entities, target = require("entities"), require("play.target")
-            local ram, other = entities.all[{ram.id}], nil
-            for _, entity in pairs(entities.all) do
-                if target.isFoe(entity) and entity ~= ram and entities.getDistance(entities.getHero(), entity) < 20
-                    and (not other or entities.getDistance(ram, entity) > entities.getDistance(ram, other)) then other = entity end
-            end
-            target.choose(other)
-            assert(target.get() == other and entities.getDistance(ram, other) > 6)
-            """);
+        ChooseOtherMonster(ram);
         AttackUntil(() => GetHealthShare(ram) < 1, "the first hit");
+        // The monster that the hero hits is the player's target now.
         HeroControl.RunScript($"assert(require('play.target').get().id == {ram.id})");
         Until(() => GetHealthShare(Own) < 1, "the ram's hit");
 
@@ -71,6 +62,18 @@ public sealed class SinglePlayerJourney : GameJourney
             return condition();
         }, what);
     }
+
+    /// <summary>Chooses a target for the player: the monster that is farthest away from another one, but near the hero.</summary>
+    private static void ChooseOtherMonster(FightData monster) => HeroControl.RunScript($"""
+        local entities, target = require("entities"), require("play.target")
+        local monster, other = entities.all[{monster.id}], nil
+        for _, entity in pairs(entities.all) do
+            if target.isFoe(entity) and entity ~= monster and entities.getDistance(entities.getHero(), entity) < 20
+                and (not other or entities.getDistance(monster, entity) > entities.getDistance(monster, other)) then other = entity end
+        end
+        target.choose(other)
+        assert(target.get() == other and entities.getDistance(monster, other) > 6)
+        """);
 
     [Fact]
     public void After_a_minute_of_fast_frames_the_graphics_improve_again_but_only_twice()
@@ -269,14 +272,7 @@ public sealed class SinglePlayerJourney : GameJourney
         FindNearest(WINDLING);
         // After some frames, the scripts know the hero's position.
         Step(5);
-        HeroControl.RunScript("""
-            local horn = 12
-            for _, thief in pairs(require("entities").all) do
-                for _ = 1, thief.row == 22 and 12 or 0 do
-                    require("offline.theft").trySteal({ row = 21, x = thief.x, y = thief.y, z = thief.z }, horn)
-                end
-            end
-            """);
+        LetWindlingsSteal();
         Step(5);
 
         // A thief has only one sign, however many items it has stolen: a background with an icon. It stays when the window's size changes.
@@ -366,6 +362,18 @@ public sealed class SinglePlayerJourney : GameJourney
             return (bool)globals["isThere"]!;
         }, step);
     }
+
+    /// <summary>Beside each windling, a mossram leaves twelve drinking horns behind, which the windling may steal.</summary>
+    private static void LetWindlingsSteal() => HeroControl.RunScript($$"""
+        local HORN = 12
+        for _, entity in pairs(require("entities").all) do
+            if entity.row == {{WINDLING}} then
+                for _ = 1, 12 do
+                    require("offline.theft").trySteal({ row = {{MOSSRAM}}, x = entity.x, y = entity.y, z = entity.z }, HORN)
+                end
+            end
+        end
+        """);
 
     [Fact]
     public void Messages_about_buffs_say_what_they_change()
@@ -473,16 +481,22 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     [Fact]
+    public void A_deadly_hit_that_misses_doesnt_defeat_the_hero()
+    {
+        EnterValley();
+
+        // The client learns about a deadly hit before it lands. This one never does.
+        Own.dieHandler.killerID = FindNearest(MOSSRAM).id;
+        Step(90);
+
+        Assert.False(IsShown("valley/defeat"));
+        Assert.Equal(1, GetHealthShare(Own));
+    }
+
+    [Fact]
     public void A_defeated_hero_gets_up_at_the_shrine()
     {
         HeroEntity hero = EnterValley();
-        // The client learns about a deadly hit before it lands. This one misses.
-        Own.dieHandler.killerID = FindNearest(MOSSRAM).id;
-        Step(90);
-        Assert.False(IsShown("valley/defeat"));
-        Assert.Equal(1, GetHealthShare(Own));
-        Own.dieHandler.ClearKiller();
-
         Own.coreProp.SetProp(PropDefine.hp, 0);
         Until(() => Own.IsSoulState() && hero.IsStateOn(State.STAND), "the shade");
         // The player still holds the key for attacks, which doesn't make the hero get up.

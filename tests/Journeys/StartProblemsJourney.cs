@@ -64,10 +64,9 @@ public sealed class StartProblemsJourney : GameJourney
     public void Without_its_list_of_files_the_game_asks_the_player_to_install_it_again()
     {
         ExpectErrors("can't be");
-        string files = Path.Combine(App.PackagePath, "Windows");
-        Directory.Delete(files);
-        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
-        File.WriteAllText(Path.Combine(files, "version.txt"), "");
+        string bundles = Package.CopyBundles(App.PackagePath);
+        // This file contains the list.
+        File.WriteAllText(Path.Combine(bundles, "version.txt"), "");
 
         Assert.True(Desktop.FirstScene.Open());
 
@@ -78,10 +77,7 @@ public sealed class StartProblemsJourney : GameJourney
     public void A_scene_that_cannot_be_loaded_is_named_and_the_player_can_try_again()
     {
         ExpectErrors("There is no scene");
-        string files = Path.Combine(App.PackagePath, "Windows");
-        Directory.Delete(files);
-        CommonHelper.CopyDir(Path.Combine(Package.Folder, "Windows"), files, clear: false);
-        string versionFile = Path.Combine(files, "version.txt");
+        string versionFile = Path.Combine(Package.CopyBundles(App.PackagePath), "version.txt");
         string version = File.ReadAllText(versionFile);
         // The bundle of the login scene isn't loaded, because it isn't in the list of bundles for the login.
         JObject incomplete = JObject.Parse(version);

@@ -53,50 +53,12 @@ public sealed class WindowSizeJourney : WindowJourney
     [WindowFact]
     public void Hints_and_lessons_are_complete_and_cover_nothing_else_in_windows_of_any_size()
     {
+        const int PICTURE_INTERVAL = 9;
         EnterValley(isOnline: false);
         Until(() => Find(GAME + "lesson").SceneObject.ActiveSelf, "the first lesson");
-        // Fill all other parts of the window with the longest texts that they can have.
-        HeroControl.RunScript("""
-            local hint, tutorial, view = require("hint"), require("ui.tutorial"), require("view")
-            local valley = view.new(Engine.SceneObject.Find("Windows/valley").Transform)
-            for i = 1, 6 do require("messages").addTalk(("A line that goes on and on from side to side "):rep(3) .. i) end
-            for i = 1, 3 do valley:setText(("blessings/%d/name"):format(i), "Stone's Weight") end
-            valley:setText("warning", require("texts").slowConnection)
-            valley:setText("skill/name", "Updraft")
-            valley:setText("skill/text", require("texts").skills[104][2])
+        FillOtherParts();
+        PrepareLines();
 
-            lines = { lessons = {}, hints = {} }
-            local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
-            for _, language in ipairs({ "en", "cn" }) do
-                local texts = require("texts." .. language)
-                for _, name in ipairs({ "stone", "walk", "look", "strike", "talk", "roll" }) do
-                    table.insert(lines.lessons, texts.lessons[name])
-                    if texts.lessons[name].touch then table.insert(lines.lessons, { text = texts.lessons[name].touch }) end
-                end
-                for _, words in pairs(texts.quest) do table.insert(lines.lessons, { words[1], text = words.text:format(3) }) end
-                add(texts.storyEnds)
-                for _, gain in pairs(texts.gains) do
-                    add(texts.itemWorn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
-                end
-                for _, name in ipairs({ "roadblock", "fallenTree", "itemStolen", "itemReturned", "itemBrought", "tooFar", "noWay",
-                    "noFoe", "gateBarred", "gateIsExit", "nothingForKey", "noHorse", "isPassenger", "ownedBy",
-                    "driverFlew", "notSaved", "notRead" }) do
-                    add(texts[name])
-                end
-                for _, text in pairs(texts.driverLeft) do add(text) end
-                for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten", "cairnRests" }) do
-                    add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
-                end
-                for _, text in pairs(texts.codes) do add(text) end
-            end
-            -- Shows a hint and a lesson, and returns the number of all hints.
-            function showLines(number)
-                valley:setVisible("lesson", true)
-                tutorial.showLine(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
-                hint.showBrief(lines.hints[number])
-                return #lines.hints
-            end
-            """);
         var problems = new List<string>();
         foreach ((int width, int height) in ((int, int)[])
             [(500, 800), (800, 600), (1024, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
@@ -104,21 +66,74 @@ public sealed class WindowSizeJourney : WindowJourney
             Screen.Resize(width, height);
             Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
             Step(5);
-            int count = 1;
-            for (int number = 1; number <= count; number++)
+            // The first call of ShowLines returns how many hints there are.
+            int hintCount = 1;
+            for (int number = 1; number <= hintCount; number++)
             {
-                count = ShowLines(number);
+                hintCount = ShowLines(number);
                 Step(2);
                 foreach (string problem in FindProblems())
                     problems.Add($"{width} x {height}: {problem}");
-                if (number % 9 == 4)
+                bool hasPicture = number % PICTURE_INTERVAL == 0;
+                if (hasPicture)
                     SavePicture($"hints {width} {number}");
             }
         }
         Assert.True(problems.Count == 0, string.Join('\n', problems.Distinct()));
     }
 
-    /// <summary>The window becomes wider, higher or smaller while both are visible.</summary>
+    /// <summary>Fills all other parts of the game's window with the longest texts that they can have.</summary>
+    private static void FillOtherParts() => HeroControl.RunScript("""
+        local view = require("view")
+        local valley = view.new(Engine.SceneObject.Find("Windows/valley").Transform)
+        for i = 1, 6 do require("messages").addTalk(("A line that goes on and on from side to side "):rep(3) .. i) end
+        for i = 1, 3 do valley:setText(("blessings/%d/name"):format(i), "Stone's Weight") end
+        valley:setText("warning", require("texts").slowConnection)
+        valley:setText("skill/name", "Updraft")
+        valley:setText("skill/text", require("texts").skills[104][2])
+        """);
+
+    /// <summary>
+    /// Collects the texts of all hints and lessons, with the longest values in place of "%s" and "%d". Defines the function that
+    /// <see cref="ShowLines"/> calls.
+    /// </summary>
+    private static void PrepareLines() => HeroControl.RunScript("""
+        local hint, tutorial, view = require("hint"), require("ui.tutorial"), require("view")
+        local valley = view.new(Engine.SceneObject.Find("Windows/valley").Transform)
+        lines = { lessons = {}, hints = {} }
+        local function add(text) table.insert(lines.hints, (text:gsub("%%s", "Windling of the Ridge"))) end
+        for _, language in ipairs({ "en", "cn" }) do
+            local texts = require("texts." .. language)
+            for _, name in ipairs({ "stone", "walk", "look", "strike", "talk", "roll" }) do
+                table.insert(lines.lessons, texts.lessons[name])
+                if texts.lessons[name].touch then table.insert(lines.lessons, { text = texts.lessons[name].touch }) end
+            end
+            for _, words in pairs(texts.quest) do table.insert(lines.lessons, { words[1], text = words.text:format(3) }) end
+            add(texts.storyEnds)
+            for _, gain in pairs(texts.gains) do
+                add(texts.itemWorn:gsub("%%s", "Wanderer's Kite", 1):gsub("%%s", (gain:format(50):gsub("%%", "%%%%"))))
+            end
+            for _, name in ipairs({ "roadblock", "fallenTree", "itemStolen", "itemReturned", "itemBrought", "tooFar", "noWay",
+                "noFoe", "gateBarred", "gateIsExit", "nothingForKey", "noHorse", "isPassenger", "ownedBy",
+                "driverFlew", "notSaved", "notRead" }) do
+                add(texts[name])
+            end
+            for _, text in pairs(texts.driverLeft) do add(text) end
+            for _, name in ipairs({ "cairnWarning", "cairnGrow", "cairnDodge", "cairnBeaten", "cairnRests" }) do
+                add(texts.said:format(texts.squire, (texts[name]:gsub("%%d", "3"))))
+            end
+            for _, text in pairs(texts.codes) do add(text) end
+        end
+        -- Shows a hint and a lesson, and returns the number of all hints.
+        function showLines(number)
+            valley:setVisible("lesson", true)
+            tutorial.showLine(valley, lines.lessons[(number - 1) % #lines.lessons + 1])
+            hint.showBrief(lines.hints[number])
+            return #lines.hints
+        end
+        """);
+
+    /// <summary>The window becomes wider, higher and smaller while the player sees the messages and the news.</summary>
     [WindowFact]
     public void Messages_and_news_fit_their_background_after_the_window_was_resized()
     {
@@ -129,6 +144,7 @@ public sealed class WindowSizeJourney : WindowJourney
         HeroControl.RunScript(
             "require('messages').addTalk('A line that goes on and on from side to side, and on and on, so that it takes two')");
         Step(3);
+        // The window with the news hides the messages, so show them again.
         HeroControl.RunScript(
             """require("ui.notice"):open({ title = { en = "News" }, text = { en = ("It goes on and on. "):rep(99) } })""");
         HeroControl.RunScript(
@@ -146,7 +162,7 @@ public sealed class WindowSizeJourney : WindowJourney
         }
     }
 
-    /// <summary>Shows a hint and a lesson, and returns the number of all hints.</summary>
+    /// <summary>Shows the hint and the lesson with this number, and returns how many hints there are.</summary>
     private static int ShowLines(int number)
     {
         using LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();

@@ -26,7 +26,7 @@ public abstract partial class FightEntity
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mFightData is not { } fighter || IsAttackOfOtherMotion(type, action))
+        if (mMotionConfig is not { } action || mFightData is not { } fighter || IsKeyFrameOfOtherSkill(type, action))
             return;
         switch ((KeyFrameType)type)
         {
@@ -62,7 +62,7 @@ public abstract partial class FightEntity
     /// Returns whether this key frame must be ignored because its motion doesn't belong to the current skill. Without
     /// this check, motions such as "hit" would repeat the last skill's attack.
     /// </summary>
-    protected bool IsAttackOfOtherMotion(long type, ActionConfig action)
+    protected bool IsKeyFrameOfOtherSkill(long type, ActionConfig action)
     {
         bool isAttack = (KeyFrameType)type is KeyFrameType.CHECK_BOX or KeyFrameType.HIT_BOX or KeyFrameType.BULLET;
         return isAttack && mSkillConfig?.actionName != action.name;
@@ -70,8 +70,10 @@ public abstract partial class FightEntity
 
     /// <summary>
     /// Activates the box in which targets are found. The box is at the position in its row. If the row has targetCheck
-    /// set, the box is as far ahead as the current target.
+    /// set and there is a target, the box is as far ahead as the target.
     /// </summary>
+    /// <param name="step">The index of the check box in the skill's motion.</param>
+    /// <param name="isCheckOneTime">True if the skill can hit each target only once.</param>
     protected void ActiveCheckBox(CheckBoxStruct? box, int step, bool isCheckOneTime)
     {
         if (box is null)
@@ -85,13 +87,18 @@ public abstract partial class FightEntity
                 Transform? target = GetTargetTransform();
                 if (target == null)
                     return;
-                Vector3 center = MathHelper.ToVector3(box.hitBoxCenter);
-                float distance = Vector3.Distance(target.Position, position);
-                box = new() { hitBoxCenter = [center.X, center.Y, distance], hitBoxSize = box.hitBoxSize };
+                box = MoveToDistance(box, Vector3.Distance(target.Position, position));
             }
         }
         // At the first check box, all targets can be hit again.
         mAttack.ActiveBox(box, isCheckOneTime: step > 0 && isCheckOneTime);
+    }
+
+    /// <summary>Returns a copy of a box that is this many metres ahead of the fighter.</summary>
+    private static CheckBoxStruct MoveToDistance(CheckBoxStruct box, float distance)
+    {
+        Vector3 center = MathHelper.ToVector3(box.hitBoxCenter);
+        return new() { hitBoxCenter = [center.X, center.Y, distance], hitBoxSize = box.hitBoxSize };
     }
 
     /// <summary>
@@ -106,34 +113,47 @@ public abstract partial class FightEntity
         List<long> unknownTargets = record.reqList ??= [];
         targets.Clear();
         unknownTargets.Clear();
-        if (mSkillConfig is not { } skill || GetFightData() is not { } attacker ||
-            GetPossibleTargets(skill, attacker) is not { } candidates)
+        if (mSkillConfig is not { } skill || GetFightData() is not { } attacker)
+            return;
+        List<PosData>? candidates = GetPossibleTargets(skill, attacker);
+        if (candidates is null)
             return;
 
-        BaseBoxData attackBox = mEntityData.coreData.attackBox;
-        attackBox.SetBound(mAttack.bound, mFrameMovement);
+        mEntityData.coreData.attackBox.SetBound(mAttack.bound, mFrameMovement);
         RecordSkill(record, skill);
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
-            // The position is a part of the core data, which is a part of the entity's data.
-            if (candidates[i].parent is not BaseCoreData core || core.parent is not EntityData { isForbid: false } target)
-                continue;
-            if (!attackBox.IsCollide(core.behitBox.GetBound()))
+            EntityData? target = GetEntityInBox(candidates[i]);
+            if (target is null)
                 continue;
             // This also marks the target as hit.
             bool wasAlreadyHit = mAttack.IsWork(target.id);
             if (wasAlreadyHit || scene.IsPreventWorldBossSceneAttack(target as FightData))
                 continue;
             targets.Add(target.id);
-            // Request the properties of the target if this client doesn't have them.
-            if (target is FightData { propertyData: var props } && props.IsNeedReq() && props.CanReq())
-            {
-                unknownTargets.Add(target.id);
-                props.SetReqTime();
-            }
+            AddIfUnknown(unknownTargets, target);
         }
         if (skill.targetQuantity > 0 && targets.Count > skill.targetQuantity)
             KeepNearest(targets, skill.targetQuantity);
+    }
+
+    /// <summary>Returns the entity to which a position belongs, or null if it is outside the box or can't be hit now.</summary>
+    private EntityData? GetEntityInBox(PosData candidate)
+    {
+        // The position is a part of the core data, which is a part of the entity's data.
+        if (candidate.parent is not BaseCoreData core || core.parent is not EntityData { isForbid: false } target)
+            return null;
+        bool isInBox = mEntityData.coreData.attackBox.IsCollide(core.behitBox.GetBound());
+        return isInBox ? target : null;
+    }
+
+    /// <summary>Adds a target to the list if its properties on this client are outdated. The server then sends new ones.</summary>
+    private static void AddIfUnknown(List<long> unknownTargets, EntityData target)
+    {
+        if (target is not FightData { propertyData: var props } || !props.IsNeedReq() || !props.CanReq())
+            return;
+        unknownTargets.Add(target.id);
+        props.SetReqTime();
     }
 
     /// <summary>Writes to the record which skill is used, and from which position.</summary>
@@ -180,17 +200,19 @@ public abstract partial class FightEntity
         return first.GetDistance(hero).CompareTo(second.GetDistance(hero));
     }
 
-    /// <summary>Computes the damage for each target that the check box has found.</summary>
+    /// <summary>Computes the damage for each target that was found at a check box. The hits follow later, at the hit boxes.</summary>
+    /// <param name="step">The index of the check box in the skill's motion.</param>
     protected virtual void OnCheckBox(CheckBoxStruct box, int step)
     {
-        if (mFightData is not { } fighter)
+        if (mFightData is not { } ownData)
             return;
-        fighter.checkBoxStep = step + 1;
-        AoiSkillData record = fighter.aoiSkillData;
-        if (fighter.skillHandler.skillData is not { } order || mSkillConfig is null || record.skillID <= 0 ||
-            GetFightData() is not { } attacker)
+        ownData.checkBoxStep = step + 1;
+        AoiSkillData record = ownData.aoiSkillData;
+        bool isUsingSkill = mSkillConfig is not null && record.skillID > 0;
+        if (!isUsingSkill || ownData.skillHandler.skillData is not { } order || GetFightData() is not { } attacker)
             return;
-        fighter.coreData.attackBox.ClearDamage();
+
+        ownData.coreData.attackBox.ClearDamage();
         if (order.targetList is not { Count: > 0 } targets || box.hurtRate == 0)
             return;
         if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is null)
@@ -199,20 +221,25 @@ public abstract partial class FightEntity
             StopAttack();
             return;
         }
-        if (fighter.IsSingleMode())
-        {
-            List<FightData> found = [.. targets.Select(scene.GetEntityData).OfType<FightData>()];
-            attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, found);
-        }
+        if (ownData.IsSingleMode())
+            TriggerCheckBoxFeatures(attacker, targets);
         // The loop uses an index because the features (passive abilities) of a target may change the list.
         for (int i = 0; i < targets.Count; i++)
             if (scene.GetEntityData(targets[i]) is FightData target)
-                ComputeDamage(attacker, target, fighter);
+                ComputeDamage(attacker, target, ownData);
     }
 
+    /// <summary>Triggers the attacker's features (passive abilities) for the moment when a skill has found its targets.</summary>
+    private void TriggerCheckBoxFeatures(FightData attacker, List<long> targets)
+    {
+        List<FightData> found = [.. targets.Select(scene.GetEntityData).OfType<FightData>()];
+        attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, found);
+    }
+
+    /// <summary>Computes the total damage of the skill for one target, and stores it until the hits land.</summary>
     /// <param name="attacker">The fighter who uses the skill.</param>
-    /// <param name="fighter">The data of this entity: the attacker itself, or its bullet.</param>
-    private void ComputeDamage(FightData attacker, FightData target, FightData fighter)
+    /// <param name="ownData">The data of this entity: the attacker itself, or its bullet.</param>
+    private void ComputeDamage(FightData attacker, FightData target, FightData ownData)
     {
         if (target.isInvincible)
         {
@@ -226,11 +253,11 @@ public abstract partial class FightEntity
         int damage = DamageHelper.CalcDamage(attacker, target);
         if (damage >= 0)
         {
-            HitBoxData attackBox = fighter.coreData.attackBox;
+            HitBoxData attackBox = ownData.coreData.attackBox;
             attackBox.belongType = entityType;
             attackBox.AddDamage(target.id, damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
         }
-        if (!fighter.IsSingleMode())
+        if (!ownData.IsSingleMode())
             return;
         attacker.TriggerKillFeatures(target, damage);
         OnAttackTarget(target);
@@ -249,6 +276,7 @@ public abstract partial class FightEntity
         OnAttack(hitBox);
     }
 
+    /// <summary>Gives the target the part of its damage that belongs to this hit. Each target reacts by itself.</summary>
     /// <param name="hurt">The total damage for the target, or null if there is none.</param>
     private void ApplyHit(HitBoxStruct hitBox, FightData attacker, FightData target, HurtData? hurt)
     {

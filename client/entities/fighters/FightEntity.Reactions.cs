@@ -38,8 +38,10 @@ public abstract partial class FightEntity
         // the fighter stagger.
         if (!EntityUtil.IsEffectBehit(hit.belongType, entityType))
             reaction = State.RIGIDITY;
-        if (reaction is State.RIGIDITY or State.RigiditySlight && IsStateOn(reaction))
+        bool isStagger = reaction is State.RIGIDITY or State.RigiditySlight;
+        if (isStagger && IsStateOn(reaction))
         {
+            // The fighter is already staggering. The state stays the same, but its motion starts again.
             OnStateChange(reaction);
             return;
         }
@@ -56,10 +58,13 @@ public abstract partial class FightEntity
             SetParamValue(param, true);
     }
 
+    /// <summary>Takes the damage of a hit, and shows it.</summary>
+    /// <param name="hitId">The ID of the attacker.</param>
     protected virtual void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
     {
         if (mFightData is not { coreData.behitBox: var hit } fighter)
             return;
+        // The damage isn't shown if the server has sent the hit. It then sends the damage and the health separately.
         if (hurt > 0 && hit.isShowDamage)
             ReduceHealth(fighter, hurt);
         if (!hit.isAttackerHide && hit.isShowBehitEffect)

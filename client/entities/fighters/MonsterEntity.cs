@@ -89,10 +89,12 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     protected override void OnBehitStateHandler(BeHitBoxData hit)
     {
         int reaction = EntityUtil.GetState(hit.targetMotion);
-        if (mMonsterConfig.isEndure && reaction is State.FLOAT or State.FLY or State.STUN or State.FROZEN)
+        bool losesControl = reaction is State.FLOAT or State.FLY or State.STUN or State.FROZEN;
+        if (mMonsterConfig.isEndure && losesControl)
             return;
         // A hit throws a monster that is already in the air up again.
-        if (reaction is State.RIGIDITY or State.FLOAT && IsStateOn(State.FLOAT))
+        bool canBeThrownUpAgain = reaction is State.RIGIDITY or State.FLOAT;
+        if (canBeThrownUpAgain && IsStateOn(State.FLOAT))
             OnStateChange(State.FLOAT);
         else
             base.OnBehitStateHandler(hit);

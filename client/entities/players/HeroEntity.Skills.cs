@@ -61,7 +61,7 @@ public sealed partial class HeroEntity
 
     protected override void OnMotionKey(long type, int index)
     {
-        if (mMotionConfig is not { } action || mHeroData is null || IsAttackOfOtherMotion(type, action))
+        if (mMotionConfig is not { } action || mHeroData is null || IsKeyFrameOfOtherSkill(type, action))
             return;
         switch ((KeyFrameType)type)
         {

@@ -179,6 +179,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             walk.targetPos = Vector3.Zero;
             TickSendMove(force: true);
         }
+        // The path begins at the hero, so the second position is the first corner.
         else if (walk.path is [_, var corner, ..] && mHeroData is { } hero)
         {
             mCurFace = Vectors.NormalizeOrZero(corner - hero.coreData.position);

@@ -228,7 +228,8 @@ public partial class PlayerEntity
     {
         // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from now
         // on. In other states, the player can walk again as soon as they stand.
-        bool canWalkAgain = GetBoolValue(ParamConst.B_JUMP) && GetCurState() is State.STAND or State.SHOW or State.RUN;
+        bool isOnFeet = GetCurState() is State.STAND or State.SHOW or State.RUN;
+        bool canWalkAgain = isOnFeet && GetBoolValue(ParamConst.B_JUMP);
         SetParamValue(ParamConst.B_JUMP, false);
         if (canWalkAgain)
         {

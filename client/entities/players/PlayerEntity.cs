@@ -45,7 +45,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         SetCurState(State.STAND);
         PropData props = mPlayerData.coreProp;
         if (!mIsNetwork)
-            ApplyLevelStats(props);
+            SetOfflineProperties(props);
         props.SetProp(PropDefine.speed, mPlayerConfig?.base_speed ?? 0);
         props.SetProp(PropDefine.isSoul, 0);
         WatchProp(PropDefine.isSoul, OnSoulChange);
@@ -79,7 +79,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
     /// <summary>
     /// Sets the properties for the hero's level in offline play, where no server sends them, and makes the hero ride.
     /// </summary>
-    private static void ApplyLevelStats(PropData props)
+    private static void SetOfflineProperties(PropData props)
     {
         int level = GlobalContext.loginManager.playerInfo.level;
         if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, level) is { } row)

@@ -58,14 +58,16 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
     public override void Loop()
     {
         base.Loop();
-        ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
-        bool switchTips = info.type != GlobalContext.ProgressType.DownloadRes && AdvanceTipTime();
-        if (switchTips)
+        bool isDownloading = GlobalContext.progressInfo.type == GlobalContext.ProgressType.DownloadRes;
+        bool isTipOver = false;
+        // During a download, the same tip stays.
+        if (!isDownloading)
+            isTipOver = AdvanceTipTime();
+        if (isTipOver)
             ShowNextTip();
 
-        bool showInfo = GlobalContext.downloadMgr.IsDownloadingSceneAB ||
-            info.type == GlobalContext.ProgressType.DownloadRes;
-        SetText(txtLoading, GetProgressTips(stringBuilder, switchTips, showInfo));
+        bool showsDownloadedSize = isDownloading || GlobalContext.downloadMgr.IsDownloadingSceneAB;
+        SetText(txtLoading, GetProgressTips(stringBuilder, switchTips: isTipOver, showLoadingInfo: showsDownloadedSize));
         UpdateProgress(txtProgress, slider);
     }
 

@@ -43,45 +43,39 @@ public partial class SpCodec
         Span<byte> buffer = writer.Buffer;
         foreach (SpField field in type.OrderedFields)
         {
-            // Try the next member before searching, because members were usually added in the order of the fields.
-            int index = nextIndex < named.Length && ReferenceEquals(named[nextIndex].Name, field.Name)
-                ? nextIndex
-                : table.FindIndex(field.Name);
+            // Members were usually added in the order of the fields, so try the next one before searching.
+            bool isNextMember = nextIndex < named.Length && ReferenceEquals(named[nextIndex].Name, field.Name);
+            int index = isNextMember ? nextIndex : table.FindIndex(field.Name);
             if (index < 0)
                 continue;
             nextIndex = index + 1;
 
-            if (field.IsInteger && field.Tag == previousTag + 1 && part + LONG_PART_SIZE <= buffer.Length &&
-                members[index].TryGetLong(out long number))
+            // Most values are 64-bit numbers or small numbers without a gap before them. Write these directly.
+            bool hasGap = field.Tag != previousTag + 1;
+            if (!hasGap && field.IsInteger && part + LONG_PART_SIZE <= buffer.Length && members[index].TryGetLong(out long number))
             {
-                // Most values are 64-bit numbers, so write them directly. The words are before the parts, so if the
-                // part fits into the buffer, its word fits, too.
-                ref byte bytes = ref MemoryMarshal.GetReference(buffer);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, word), (short)0);
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, part), sizeof(long));
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref bytes, part + LENGTH_SIZE), number);
+                WriteLongField(buffer, word, part, number);
                 previousTag++;
                 word += WORD_SIZE;
                 part += LONG_PART_SIZE;
                 continue;
             }
-
-            if (!field.IsTable && field.Tag == previousTag + 1 && firstPart <= buffer.Length &&
-                members[index].TryGetWord(field.Kind, out short inlineValue))
+            if (!hasGap && !field.IsTable && firstPart <= buffer.Length && members[index].TryGetWord(field.Kind, out short inlineValue))
             {
-                Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), word), inlineValue);
+                WriteUnchecked(buffer, word, inlineValue);
                 previousTag++;
                 word += WORD_SIZE;
                 continue;
             }
 
+            // All other values.
             writer.Position = part;
             int skippedTags = field.Tag - previousTag - 1;
             int nextWord = EncodeField(field, members[index].Value, word, skippedTags, ref writer);
             if (nextWord < 0)
                 return false;
-            // The value was left out.
-            if (nextWord == word)
+            bool isLeftOut = nextWord == word;
+            if (isLeftOut)
                 continue;
             previousTag = field.Tag;
             word = nextWord;
@@ -94,6 +88,24 @@ public partial class SpCodec
         writer.MoveBack(firstPart, word);
         return true;
     }
+
+    /// <summary>
+    /// Writes the word and the part of a 64-bit number. The caller has checked that the part fits into the buffer. The words
+    /// are before the parts, so the word fits, too.
+    /// </summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    private static void WriteLongField(Span<byte> buffer, int word, int part, long number)
+    {
+        const short VALUE_IS_IN_PART = 0;
+        WriteUnchecked(buffer, word, VALUE_IS_IN_PART);
+        WriteUnchecked(buffer, part, sizeof(long));
+        WriteUnchecked(buffer, part + LENGTH_SIZE, number);
+    }
+
+    /// <summary>Writes a number without checking the position. This is faster, and the caller has already checked it.</summary>
+    [MethodImpl(MethodImplOptions.AggressiveInlining)]
+    private static void WriteUnchecked<T>(Span<byte> buffer, int position, T number) where T : unmanaged =>
+        Unsafe.WriteUnaligned(ref Unsafe.Add(ref MemoryMarshal.GetReference(buffer), position), number);
 
     /// <summary>
     /// Returns how many words a record needs: one for each field that it contains, and one for each gap between their

@@ -115,37 +115,40 @@ internal struct SpMember
         mReference = value.Reference;
     }
 
-    // These methods fill a new member, which has no value yet. If it still has a node from earlier use, the value is
-    // stored there, because other code will probably request it again.
+    // The following methods set the first value of a new member. Members are reused, so a new member can still have a
+    // node. Then the value goes into this node, because other code will probably request the node again.
 
+    /// <summary>Sets a number or a truth value, which is 0 or 1.</summary>
     public void InitValue(SpObject.ArgType kind, long number)
     {
-        if (mOwnNode is null)
+        bool hasNode = mOwnNode is not null;
+        if (hasNode)
         {
-            mKind = kind;
-            mNumber = number;
+            mOwnNode!.SetScalar(kind, number, value: null);
+            mKind = OWN_NODE;
             return;
         }
-
-        mOwnNode.SetScalar(kind, number, value: null);
-        mKind = OWN_NODE;
+        mKind = kind;
+        mNumber = number;
     }
 
-    /// <returns>True if the member stores the text itself, not in a node.</returns>
+    /// <summary>Sets a text.</summary>
+    /// <returns>True if the member itself refers to the text, so that it must be released later. False if its node does.</returns>
     public bool InitValue(string text)
     {
-        if (mOwnNode is null)
+        bool hasNode = mOwnNode is not null;
+        if (hasNode)
         {
-            mKind = SpObject.ArgType.String;
-            mReference = text;
-            return true;
+            mOwnNode!.SetScalar(SpObject.ArgType.String, number: 0, text);
+            mKind = OWN_NODE;
+            return false;
         }
-
-        mOwnNode.SetScalar(SpObject.ArgType.String, number: 0, text);
-        mKind = OWN_NODE;
-        return false;
+        mKind = SpObject.ArgType.String;
+        mReference = text;
+        return true;
     }
 
+    /// <summary>Sets a node, which contains a record or an array. Null for a record that couldn't be read.</summary>
     public void InitValue(SpObject? node)
     {
         mKind = SpObject.ArgType.Table;

@@ -162,7 +162,7 @@ public sealed partial class VoiceMgr : BaseMgr
     {
         while (mRecords.Count > Math.Max(CACHE_COUNT, 0))
             DeleteFile(mRecords.Dequeue());
-        // Keep the newest file, and also the one that is playing with all later ones, which may be waiting for their turn.
+        // Always keep the newest file. Never delete the file that is playing, nor the later ones, which may play next.
         while (mDownloads.Count > Math.Max(CACHE_COUNT, 1) && mDownloads[0].File != mPlayingFile)
         {
             DeleteFile(mDownloads[0].File);

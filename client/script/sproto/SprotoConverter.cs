@@ -31,6 +31,7 @@ internal static class SprotoConverter
             SpField? field = type.Fields.Values.FirstOrDefault(candidate => candidate.Name == name);
             if (value is null || field is null)
                 continue;
+            // A record becomes a table of its own. The outer table keeps it, so the reference here can be released.
             if (!field.IsTable)
             {
                 using LuaTable? record = value.IsTable() ? ToTable(machine, field.Type!, value) : null;

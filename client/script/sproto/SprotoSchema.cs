@@ -78,8 +78,13 @@ internal static class SprotoSchema
 
     private static string GetTypeName(SpObject typeRecord) => typeRecord["name"]?.AsString() ?? "";
 
-    private static string? FindFieldName(SpObject type, int tag) => type["fields"]?.AsTable()?
-        .FirstOrDefault(field => field.Value!["tag"]!.AsInt() == tag).Value?["name"]?.AsString();
+    private static string? FindFieldName(SpObject typeRecord, int tag)
+    {
+        foreach ((_, SpObject? field) in typeRecord["fields"]?.AsTable() ?? [])
+            if (field!["tag"]!.AsInt() == tag)
+                return field["name"]?.AsString();
+        return null;
+    }
 
     private static SpProtocol ReadProtocol(SpObject protocol, SpType[] types)
     {

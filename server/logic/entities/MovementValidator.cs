@@ -36,21 +36,31 @@ internal sealed class MovementValidator(Hero hero)
     private float MaxSpeed => Math.Max(hero.Speed, hero.SkillSpeed) * SPEED_TOLERANCE;
 
     /// <summary>Moves the hero to a reported position, if the hero can be there.</summary>
-    /// <param name="skillDistance">How many metres of the distance the hero covers by the motion of a skill.</param>
+    /// <param name="skillDistance">The metres that the motion of a skill moves the hero, in addition to its steps.</param>
+    /// <returns>False if the hero can't be there, so it stays where it is.</returns>
     public bool TryMoveTo(Vector3 position, float skillDistance = 0)
     {
-        float maxDistance = mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed) + skillDistance;
-        if (hero.Place is not { } place || hero.IsDead || IsFlying || hero.DistanceTo(position) > maxDistance)
+        // This also counts the time since the last move, so it must come first.
+        float walkDistance = mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed);
+        float maxDistance = walkDistance + skillDistance;
+        if (hero.Place is not { } place || hero.IsDead || IsFlying)
             return false;
+        if (hero.DistanceTo(position) > maxDistance)
+            return false;
+
         // Client and server have the same ground, so the reported height only helps to find the right spot on it.
         position.Y = Math.Clamp(position.Y, hero.Position.Y - maxDistance, hero.Position.Y + maxDistance);
-        Vector3 ground = place.Ground.FindNearest(position);
-        float distance = MeasurePath(place.Ground, ground);
-        float distanceToGround = ((ground - position) with { Y = 0 }).Length();
-        if (distanceToGround > GROUND_TOLERANCE || distance > maxDistance)
+        Vector3 spot = place.Ground.FindNearest(position);
+        bool isBesideGround = ((spot - position) with { Y = 0 }).Length() > GROUND_TOLERANCE;
+        if (isBesideGround)
             return false;
-        mDistance.Take(Math.Max(0, distance - skillDistance));
-        hero.Position = ground;
+
+        // Around obstacles, the hero's path can be longer than the direct distance.
+        float pathLength = MeasurePath(place.Ground, spot);
+        if (pathLength > maxDistance)
+            return false;
+        mDistance.Take(Math.Max(0, pathLength - skillDistance));
+        hero.Position = spot;
         return true;
     }
 

@@ -12,6 +12,8 @@ public sealed class CrowdCaseTests : EntityDataTest
     private const int FRAMES_PER_SECOND = 30;
     /// <summary>Parameters for the behaviour of monsters.</summary>
     private const int STAND_STILL = 0, NORMAL = 1, WALK_AROUND = 2;
+    /// <summary>The number of monsters in a group.</summary>
+    private const int MONSTERS = 3;
     private const long OTHER_PLAYER = 5, MONSTER = 6;
 
     private readonly HeroData mHero;
@@ -25,41 +27,74 @@ public sealed class CrowdCaseTests : EntityDataTest
     }
 
     [Theory]
-    [InlineData(3, 0, NORMAL, 0)]
-    [InlineData(3, 1, NORMAL, 0)]
-    [InlineData(3, 2, STAND_STILL, 3)]
-    // The behaviour of monsters is only stopped after more than a second.
-    [InlineData(3, 1, WALK_AROUND, 0)]
-    [InlineData(0, 1, STAND_STILL, 0)]
-    public void A_new_group_of_monsters_replaces_the_last_one_after_some_seconds(
-        int monsterCount, int seconds, int behaviour, int stoppedMonsterCount)
+    [InlineData(3, 0)]
+    [InlineData(3, 1)]
+    [InlineData(3, 2)]
+    [InlineData(0, 1)]
+    public void A_group_of_monsters_is_replaced_after_the_given_number_of_seconds(int monsterCount, int seconds)
     {
-        const int MONSTER_ROW = 1004101;
-        mHero.coreData.mode = EntityMode.MULT;
-        var monsters = new TestAddEntityCase();
-        monsters.Enter([$"{monsterCount}", $"{MONSTER_ROW}", $"{seconds}", $"{behaviour}"]);
+        TestAddEntityCase monsters = StartMonsterCase(monsterCount, seconds, NORMAL);
+        RunFrames(monsters, FRAMES_TO_CREATE);
+        AssertGroupStays();
 
-        for (int group = 0; group < 2; group++)
+        // The next group is created one frame after the first one was removed.
+        RunFrames(monsters, 1);
+        AssertGroupStays();
+
+        void AssertGroupStays()
         {
-            RunFrames(monsters, group == 0 ? FRAMES_TO_CREATE : 1);
             Assert.Equal(monsterCount, GetOtherEntities().Length);
-
-            mStoppedMonsters.Clear();
             RunFrames(monsters, seconds * FRAMES_PER_SECOND + 1);
             Assert.Equal(monsterCount, GetOtherEntities().Length);
-            Assert.Equal(stoppedMonsterCount, mStoppedMonsters.Count);
 
             RunFrames(monsters, 1);
             Assert.Empty(GetOtherEntities());
         }
+    }
 
-        // The client calculates the hero's attacks until the case ends.
-        RunFrames(monsters, 1);
+    /// <summary>
+    /// The normal behaviour needs a second to start, so it can't be stopped earlier. It must also stop if the case itself lets
+    /// the monsters walk around.
+    /// </summary>
+    [Theory]
+    [InlineData(NORMAL, 2, 0)]
+    [InlineData(STAND_STILL, 1, 0)]
+    [InlineData(STAND_STILL, 2, MONSTERS)]
+    [InlineData(WALK_AROUND, 1, 0)]
+    [InlineData(WALK_AROUND, 2, MONSTERS)]
+    public void The_normal_behaviour_of_monsters_is_stopped_after_a_second_if_another_one_was_chosen(
+        int behaviour, int seconds, int expectedStoppedMonsters)
+    {
+        TestAddEntityCase monsters = StartMonsterCase(MONSTERS, seconds, behaviour);
+
+        RunFrames(monsters, FRAMES_TO_CREATE + seconds * FRAMES_PER_SECOND + 1);
+
+        Assert.Equal(expectedStoppedMonsters, mStoppedMonsters.Count);
+    }
+
+    [Fact]
+    public void The_client_calculates_the_heros_attacks_on_the_monsters_until_the_case_ends()
+    {
+        mHero.coreData.mode = EntityMode.MULT;
+        TestAddEntityCase monsters = StartMonsterCase(MONSTERS, seconds: 1, NORMAL);
+        RunFrames(monsters, FRAMES_TO_CREATE);
         Assert.Equal(EntityMode.SINGLE, mHero.coreData.mode);
+
         monsters.Exit();
         Entities.ProcessRequests();
+
         Assert.Empty(GetOtherEntities());
         Assert.Equal(EntityMode.MULT, mHero.coreData.mode);
+    }
+
+    /// <summary>Starts the case that creates groups of monsters.</summary>
+    /// <param name="seconds">How long each group stays.</param>
+    private static TestAddEntityCase StartMonsterCase(int monsterCount, int seconds, int behaviour)
+    {
+        const int MONSTER_ROW = 1004101;
+        var monsters = new TestAddEntityCase();
+        monsters.Enter([$"{monsterCount}", $"{MONSTER_ROW}", $"{seconds}", $"{behaviour}"]);
+        return monsters;
     }
 
     [Fact]

@@ -104,17 +104,38 @@ public sealed class BulletTests : EntityTest
         Assert.Equal(1, hits);
     }
 
+    /// <summary>The client reports the target, and the server computes the damage. It finds the bullet's row by the seed.</summary>
+    [Fact]
+    public void If_a_server_decides_the_heros_bullet_ends_at_its_target_without_damage()
+    {
+        (float distance, int seed, int nextBullets) = ShootOnline(EntityType.HeroBullet);
+
+        Assert.Equal(HEALTH, RamHealth);
+        Assert.True(distance < MAX_DISTANCE_TO_RAM);
+        Assert.Equal(1, nextBullets);
+        Assert.Equal(ARROW, EntityUtil.GetBullet(seed));
+    }
+
+    [Fact]
+    public void If_a_server_decides_the_bullets_of_other_players_are_only_shown()
+    {
+        const int NO_BULLET = -1;
+
+        (float distance, int seed, int nextBullets) = ShootOnline(EntityType.Bullet);
+
+        Assert.Equal(HEALTH, RamHealth);
+        Assert.True(distance >= MAX_DISTANCE_TO_RAM);
+        Assert.Equal(0, nextBullets);
+        Assert.Equal(NO_BULLET, EntityUtil.GetBullet(seed));
+    }
+
     /// <summary>
-    /// If a server decides about hits, the client reports the targets of the hero's bullets, and the server finds their rows
-    /// by the seed. The bullets of other players are only shown.
+    /// Shoots an arrow that a server controls, and waits until it disappears. Another bullet follows it if it hits something.
     /// </summary>
-    [Theory]
-    [InlineData(EntityType.HeroBullet, true)]
-    [InlineData(EntityType.Bullet, false)]
-    public void A_bullet_causes_no_damage_if_a_server_decides(int type, bool isHeros)
+    /// <returns>How far the arrow got, the seed of its reported attack, and the number of bullets that followed.</returns>
+    private (float Distance, int Seed, int NextBullets) ShootOnline(int type)
     {
         const long BULLET_ID = 77;
-        const int NO_BULLET = -1;
         GetBulletRow(ARROW).hitTargetBulletId = RUNE_ARROW;
         int nextBullets = 0;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity, (long id, bool isLook) =>
@@ -137,12 +158,7 @@ public sealed class BulletTests : EntityTest
                 distance = Math.Max(distance, arrow.position.Z);
             return !Scene.IsEntityExist(BULLET_ID);
         });
-
-        Assert.Equal(HEALTH, RamHealth);
-        Assert.Equal(isHeros ? ARROW : NO_BULLET, EntityUtil.GetBullet(seed));
-        // Only the hero's bullet ends at the ram, where the next one follows.
-        Assert.Equal(isHeros, distance < MAX_DISTANCE_TO_RAM);
-        Assert.Equal(isHeros ? 1 : 0, nextBullets);
+        return (distance, seed, nextBullets);
     }
 
     [Fact]

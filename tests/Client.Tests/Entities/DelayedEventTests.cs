@@ -22,6 +22,8 @@ public sealed class DelayedEventTests : FightTest
     private const int THROW_DURATION = 50;
     /// <summary>The number of frames after which all events have had their whole effect.</summary>
     private const int LONG_PAUSE = 300;
+    /// <summary>A buff that reduces the health, and the health that the server sends for a fighter with this buff.</summary>
+    private const int CRUSHED = 112, CRUSHED_HEALTH = 850;
 
     private readonly ServerEvents mServer = new();
 
@@ -70,36 +72,37 @@ public sealed class DelayedEventTests : FightTest
         Until(() => player.IsStateOn(State.RUN), "a walk");
     }
 
-    /// <summary>
-    /// The buff reduces the health once. The health that the server sends already includes that, even if the event about the
-    /// buff comes later, or if a new entity arrives with both.
-    /// </summary>
-    [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void A_buff_does_not_reduce_the_health_from_the_server_again(bool isNewEntity)
+    /// <summary>The buff reduces the health once. The health that the server has sent already includes that.</summary>
+    [Fact]
+    public void A_buff_that_arrives_after_the_reduced_health_does_not_reduce_it_again()
     {
-        const int CRUSHED = 112;
-        const int REMAINING_HEALTH = 850;
-        long id = isNewEntity ? ID : HERO;
-        if (isNewEntity)
-        {
-            SpObject props = ServerEvents.CreateRecord(("hpMax", HEALTH), ("hp", REMAINING_HEALTH), ("fightState", 1));
-            mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0),
-                ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
-                ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", props))));
-            mServer.Send();
-        }
-        Until(() => Scene.GetObjectById<FightEntity>(id) is { isActive: true }, "the fighter");
-        if (!isNewEntity)
-        {
-            SendEvent(AOIType.EntityHp, HERO, ("hpMax", HEALTH), ("hp", REMAINING_HEALTH));
-            SendEvent(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
-        }
+        Until(() => Scene.GetObjectById<FightEntity>(HERO) is { isActive: true }, "the hero");
 
+        SendEvent(AOIType.EntityHp, HERO, ("hpMax", HEALTH), ("hp", CRUSHED_HEALTH));
+        SendEvent(AOIType.BuffAdd, HERO, ("info", ServerEvents.CreateBuff(CRUSHED)));
+
+        AssertCrushed(HERO);
+    }
+
+    [Fact]
+    public void A_buff_that_a_new_monster_already_has_does_not_reduce_its_health_again()
+    {
+        SpObject props = ServerEvents.CreateRecord(("hpMax", HEALTH), ("hp", CRUSHED_HEALTH), ("fightState", 1));
+        mServer.AddEntity(ID, EntityType.Monster, new(3, 0, 0),
+            ("buffs", ServerEvents.CreateList(ServerEvents.CreateBuff(CRUSHED))),
+            ("extra", mServer.Encode("MonsterExtraInfo", ("isAppearing", false), ("extraAttr", props))));
+
+        mServer.Send();
+        Until(() => Scene.GetObjectById<FightEntity>(ID) is { isActive: true }, "the monster");
+
+        AssertCrushed(ID);
+    }
+
+    private void AssertCrushed(long id)
+    {
         var data = (FightData)Scene.GetEntityData(id)!;
         Assert.True(data.buffData.IsHaveBuff(CRUSHED, 0));
-        Assert.Equal(REMAINING_HEALTH, data.propertyData.GetLongProp(PropDefine.hp));
+        Assert.Equal(CRUSHED_HEALTH, data.propertyData.GetLongProp(PropDefine.hp));
     }
 
     /// <param name="type">The event that revives the monster.</param>
@@ -234,43 +237,62 @@ public sealed class DelayedEventTests : FightTest
         Assert.Equal(1200, GetHealth(dancer));
     }
 
-    /// <param name="isJumping">True for a player who jumps, false for a frozen one.</param>
     [Theory]
-    [InlineData(AOIType.EntityFly, false)]
-    [InlineData(AOIType.EntityRoll, false)]
-    [InlineData(AOIType.EntitySkillNew, false)]
-    [InlineData(AOIType.EntityFly, true)]
-    [InlineData(AOIType.EntityRoll, true)]
-    [InlineData(AOIType.EntitySkillNew, true)]
-    public void Actions_during_a_jump_or_while_frozen_are_ignored_also_afterwards(AOIType action, bool isJumping)
+    [InlineData(AOIType.EntityFly)]
+    [InlineData(AOIType.EntityRoll)]
+    [InlineData(AOIType.EntitySkillNew)]
+    public void Actions_during_a_jump_are_ignored_also_afterwards(AOIType action)
     {
         Vector3 jumpEnd = new(0, 0, 8);
+        SetJumpPath(jumpEnd);
         PlayerEntity dancer = AddDancer();
-        if (isJumping)
-        {
-            List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
-            path.Clear();
-            path.Add(new()
-            {
-                continueTime = 1, downPos = [jumpEnd.X, jumpEnd.Y, jumpEnd.Z], jumpType = (int)JumpTweenType.Up,
-            });
-            QueueProps((PropDefine.jumpId, 1));
-        }
-        else
-            QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(FROZEN)));
+        QueueProps((PropDefine.jumpId, 1));
         mServer.Send();
-        Until(() => dancer.IsStateOn(isJumping ? State.JUMP : State.FROZEN), "the jump or the buff");
+        Until(() => dancer.IsStateOn(State.JUMP), "the jump");
 
+        SendActionToOtherPosition(action);
+        List<int> states = SendAndRecordStates(dancer);
+
+        Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
+        AssertRoundedPosition(jumpEnd, dancer);
+    }
+
+    [Theory]
+    [InlineData(AOIType.EntityFly)]
+    [InlineData(AOIType.EntityRoll)]
+    [InlineData(AOIType.EntitySkillNew)]
+    public void Actions_of_a_frozen_player_are_ignored_also_afterwards(AOIType action)
+    {
+        PlayerEntity dancer = AddDancer();
+        QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(FROZEN)));
+        mServer.Send();
+        Until(() => dancer.IsStateOn(State.FROZEN), "the effect of the buff");
+
+        SendActionToOtherPosition(action);
+        QueueEvent(AOIType.BuffRemove, ("id", FROZEN));
+        List<int> states = SendAndRecordStates(dancer);
+
+        Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
+        AssertRoundedPosition(default, dancer);
+    }
+
+    /// <summary>Makes the jump with the ID 1 lead straight to a position, in one second.</summary>
+    private static void SetJumpPath(Vector3 end)
+    {
+        List<JumpPathInfoConfig> path = ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, "1")!.paths;
+        path.Clear();
+        path.Add(new() { continueTime = 1, downPos = [end.X, end.Y, end.Z], jumpType = (int)JumpTweenType.Up });
+    }
+
+    /// <summary>
+    /// Sends a throw, a roll or a skill that would take the dancer 8 metres away. Each of them ignores the values of the others.
+    /// </summary>
+    private void SendActionToOtherPosition(AOIType action)
+    {
         QueueEvent(action, ("pos", new Vector3(-8, 0, 0)), ("duration", THROW_DURATION), ("exprId", REAPING_TURN),
             ("forward", Vector3.UnitX));
         mServer.Send();
         Step(10);
-        if (!isJumping)
-            QueueEvent(AOIType.BuffRemove, ("id", FROZEN));
-        List<int> states = SendAndRecordStates(dancer);
-
-        Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
-        AssertRoundedPosition(isJumping ? jumpEnd : default, dancer);
     }
 
     /// <summary>The jump can only start after the buff, and the server ends the buff by a later event.</summary>
@@ -383,6 +405,7 @@ public sealed class DelayedEventTests : FightTest
             }, "the change");
         }
 
+        // Queues the event that seats a player on the shared mount, or ends the shared ride.
         void QueueSeat(long id, bool isRidingAlong, int seat)
         {
             bool isDriver = id == ID;

@@ -150,33 +150,55 @@ public sealed class FightTests : FightTest
         Until(() => !Scene.IsEntityExist(ramId));
     }
 
-    /// <summary>
-    /// A transformed player can have separate health. Some transformations end when it is used up. In others, the player dies,
-    /// and the end of the transformation doesn't revive the player.
-    /// </summary>
-    /// <param name="endsWithout">The property without which the buff ends: "hp" for the health, or "" for none.</param>
-    [Theory]
-    [InlineData("hp", false)]
-    [InlineData("", true)]
-    public void A_transformed_player_without_health_dies_unless_the_transformation_ends(string endsWithout, bool isDeadAfterwards)
+    [Fact]
+    public void A_transformed_player_survives_if_the_transformation_ends_without_health()
+    {
+        TransformWithSeparateHealth(endsWithout: PropDefine.hp);
+
+        SendDeadlyDamageToTransformedDancer();
+
+        Assert.False(mDancer.IsStateOn(State.DIE));
+        Assert.Equal(HEALTH, GetHealth(mDancer));
+        AssertAfterTransformation(isDead: false);
+    }
+
+    [Fact]
+    public void A_transformed_player_who_dies_is_not_revived_by_the_end_of_the_transformation()
+    {
+        TransformWithSeparateHealth(endsWithout: "");
+
+        SendDeadlyDamageToTransformedDancer();
+
+        Assert.True(mDancer.IsStateOn(State.DIE));
+        Assert.Equal(0, GetHealth(mDancer));
+        AssertAfterTransformation(isDead: true);
+    }
+
+    /// <summary>Transforms the dancer into a ram, which has its own health.</summary>
+    /// <param name="endsWithout">The property that ends the transformation when it is 0, or an empty text for none.</param>
+    private void TransformWithSeparateHealth(string endsWithout)
     {
         ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero = endsWithout;
         ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, RAMS_COAT)!.GetLayerConfig(1)![0]
             .effectType = BuffEffectType.CosPlayProp;
-        FightData data = GetFightData(mDancer);
-        data.buffData.AddBuff(RAMS_COAT);
+        GetFightData(mDancer).buffData.AddBuff(RAMS_COAT);
         Until(() => mDancer.isActive, "the transformation");
+    }
 
-        data.propertyData.SetProp(PropDefine.hp, 20L);
+    private void SendDeadlyDamageToTransformedDancer()
+    {
+        GetFightData(mDancer).propertyData.SetProp(PropDefine.hp, 20L);
         SendDamageToDancer(30);
         Step(2);
-        Assert.Equal(isDeadAfterwards, mDancer.IsStateOn(State.DIE));
-        Assert.Equal(isDeadAfterwards ? 0 : HEALTH, GetHealth(mDancer));
+    }
 
+    private void AssertAfterTransformation(bool isDead)
+    {
+        FightData data = GetFightData(mDancer);
         data.buffData.RemoveBuff(RAMS_COAT);
         Step(2);
-        Assert.Equal(isDeadAfterwards, mDancer.IsStateOn(State.DIE));
-        Assert.Equal(isDeadAfterwards, data.isDead);
+        Assert.Equal(isDead, mDancer.IsStateOn(State.DIE));
+        Assert.Equal(isDead, data.isDead);
         Assert.Equal(DANCER, data.outlook.curModel);
     }
 

@@ -168,13 +168,19 @@ public sealed class InterruptedActionTests : FightTest
         Props.SetProp(PropDefine.jumpId, 0);
         Hero.PauseSM(isPaused: false);
         Step(2);
-        Assert.True(Hero.IsStateOn(State.RUN));
 
-        // During a roll, the hero still can't run, although a jump was cancelled.
+        Assert.True(Hero.IsStateOn(State.RUN));
+    }
+
+    [Fact]
+    public void A_rolling_hero_cannot_run_even_if_a_jump_was_cancelled()
+    {
         Data.rollHandler.DirtyData();
         Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
+
         Props.SetProp(PropDefine.jumpId, 1);
         Props.SetProp(PropDefine.jumpId, 0);
+
         Assert.False(Hero.CanMove(isForce: false));
     }
 

@@ -98,47 +98,60 @@ public sealed class MonsterAndPetTests : EntityTest
         Assert.Equal(target.X, ram.position.X, 0.1f);
     }
 
+    [Fact]
+    public void A_pet_cannot_be_hurt()
+    {
+        PetEntity pet = AddPet();
+
+        SendHit(pet, damage: 50);
+        StepFor(0.5);
+
+        // A pet always has a health of 1.
+        Assert.Equal(1, GetHealth(pet));
+        Assert.True(pet.isActive);
+    }
+
     /// <param name="ownerSpeed">0 for an owner whom the server has stopped. The pet follows nevertheless.</param>
     [Theory]
     [InlineData(6)]
     [InlineData(0)]
-    public void A_pet_follows_its_owner_and_cannot_be_hurt(int ownerSpeed)
+    public void A_pet_runs_after_its_owner_and_is_placed_there_if_the_owner_is_suddenly_far_away(int ownerSpeed)
     {
         const float MAX_DISTANCE = 4.1f;
-        PetEntity pet = AddEntity<PetEntity>(
-            new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [KESTREL_LOOKS] }, new(0, 0, 3));
+        PetEntity pet = AddPet();
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, ownerSpeed);
-        SendHit(pet, damage: 50);
         StepFor(0.5);
-        // A pet always has a health of 1.
-        Assert.Equal(1, GetHealth(pet));
-        Assert.True(pet.isActive);
 
-        Vector3 start = pet.position;
         hero.position = new(0, 0, 9);
         StepFor(0.4);
         Assert.True(pet.IsStateOn(State.RUN));
-        Assert.NotEqual(start, pet.position);
         Until(() => Vector3.Distance(pet.position, hero.position) < MAX_DISTANCE && pet.IsStateOn(State.STAND));
 
-        // If the owner is suddenly far away, the pet is placed there.
         hero.position = new(0, 0, -12);
         StepFor(0.3);
         Assert.InRange(Vector3.Distance(pet.position, hero.position), 0, MAX_DISTANCE);
     }
 
+    [Fact]
+    public void A_deputy_walks_where_it_is_sent()
+    {
+        DeputyEntity deputy = AddDeputy();
+
+        WalkTo(deputy, new(6, 0, 3));
+
+        Until(() => deputy.IsStateOn(State.RUN));
+        Until(() => deputy.IsStateOn(State.STAND));
+        Assert.Equal(6, deputy.position.X, 0.1f);
+    }
+
     /// <summary>The deputy looks like a dancer.</summary>
     [Fact]
-    public void A_deputy_wears_what_its_data_says_and_walks_where_it_is_sent()
+    public void A_deputy_wears_what_its_data_says_also_after_a_transformation()
     {
         const int RAMS_COAT = 103;
-        DeputyEntity deputy = AddEntity<DeputyEntity>(new DeputyCoreData
-        {
-            etype = EntityType.Deputy, prof = 1, fightAttrs = new() { [PropDefine.hpMax] = 300, [PropDefine.speed] = 5 },
-        }, new(3, 0, 3));
+        DeputyEntity deputy = AddDeputy();
         var data = (FightData)GetData(deputy);
-        Assert.Equal(300, GetHealth(deputy));
         Mesh ownMesh = GetMesh(deputy);
 
         data.magicalList = [HAT];
@@ -152,11 +165,21 @@ public sealed class MonsterAndPetTests : EntityTest
         Until(() => GetMesh(deputy) == meshWithHat, "the hat again");
         data.magicalList = [];
         Until(() => GetMesh(deputy).VertexCount == ownMesh.VertexCount, "the deputy without the hat");
+    }
 
-        WalkTo(deputy, new(6, 0, 3));
-        Until(() => deputy.IsStateOn(State.RUN));
-        Until(() => deputy.IsStateOn(State.STAND));
-        Assert.Equal(6, deputy.position.X, 0.1f);
+    /// <summary>Adds a pet of the hero.</summary>
+    private PetEntity AddPet() => AddEntity<PetEntity>(
+        new PetCoreData { etype = EntityType.Pet, configID = PET, belongID = HERO, magicalList = [KESTREL_LOOKS] }, new(0, 0, 3));
+
+    private DeputyEntity AddDeputy()
+    {
+        const int DEPUTY_HEALTH = 300;
+        DeputyEntity deputy = AddEntity<DeputyEntity>(new DeputyCoreData
+        {
+            etype = EntityType.Deputy, prof = 1, fightAttrs = new() { [PropDefine.hpMax] = DEPUTY_HEALTH, [PropDefine.speed] = 5 },
+        }, new(3, 0, 3));
+        Assert.Equal(DEPUTY_HEALTH, GetHealth(deputy));
+        return deputy;
     }
 
     private static Mesh GetMesh(DeputyEntity deputy) => deputy.transform!.GetComponent<SkinnedMeshRenderer>()!.Mesh!;

@@ -23,6 +23,8 @@ public sealed class NonFighterTests : EntityTest
 
     /// <summary>Where loot lies on the ground.</summary>
     private static readonly Vector3 mLootPosition = new(4, 0, 4);
+    /// <summary>The place of a follower, seen from its owner. It doesn't depend on the owner's direction.</summary>
+    private static readonly Vector3 mFollowerOffset = new(0, 0, 2.5f);
 
     /// <summary>If the model is still loading, nobody would see the throw.</summary>
     [Theory]
@@ -138,21 +140,24 @@ public sealed class NonFighterTests : EntityTest
     }
 
     [Fact]
-    public void A_copy_for_a_window_wears_and_rides_what_its_data_says()
+    public void A_copy_for_a_window_shows_the_effects_in_its_data()
     {
-        OpenBundles("resources_prefab*");
-        long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = 1 });
-        var copy = Scene.GetObjectById<OutlookEntity>(id)!;
-        EntityData data = GetData(copy);
-        data.outlook.curModel = 1;
-        Until(() => copy.isActive);
-        Assert.False(IsRiding(copy));
-        Assert.False(IsPlaying(copy, "ride_stand"));
+        OutlookEntity copy = AddCopyForWindow();
 
-        data.outlook.effectList.Add(BLESSING_EFFECT);
-        data.outlook.DirtyData();
+        GetData(copy).outlook.effectList.Add(BLESSING_EFFECT);
+        GetData(copy).outlook.DirtyData();
+
         Transform effect = CommonHelper.FindChild(copy.transform, "blessing")!;
         Assert.True(effect.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
+    }
+
+    [Fact]
+    public void A_copy_for_a_window_rides_as_long_as_its_data_says()
+    {
+        OutlookEntity copy = AddCopyForWindow();
+        EntityData data = GetData(copy);
+        Assert.False(IsRiding(copy));
+        Assert.False(IsPlaying(copy, "ride_stand"));
 
         data.coreProp.SetProp(PropDefine.rideId, 1);
         data.outlook.rideModelId = PONY;
@@ -164,8 +169,19 @@ public sealed class NonFighterTests : EntityTest
         Step();
         Assert.True(IsPlaying(copy, "stand"), "the copy still sits, but without its pony");
 
-        Scene.RemoveEntity(id);
+        Scene.RemoveEntity(copy.id);
         Assert.Null(copy.modelObject);
+    }
+
+    /// <summary>Adds a copy of a dancer, as windows show it.</summary>
+    private OutlookEntity AddCopyForWindow()
+    {
+        OpenBundles("resources_prefab*");
+        long id = Scene.CreateEntity(new BaseCoreData { etype = EntityType.Outlook, prof = 1 });
+        var copy = Scene.GetObjectById<OutlookEntity>(id)!;
+        GetData(copy).outlook.curModel = 1;
+        Until(() => copy.isActive);
+        return copy;
     }
 
     [Fact]
@@ -191,33 +207,42 @@ public sealed class NonFighterTests : EntityTest
     [Fact]
     public void A_follower_stays_at_the_same_side_of_its_owner()
     {
-        // Followers are at a fixed offset, which doesn't depend on the direction of the owner.
-        Vector3 offset = new(0, 0, 2.5f);
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
-        PropData heroProps = Scene.GetHeroData()!.coreProp;
-        heroProps.SetProp(PropDefine.speed, 5);
-        FollowEntity kestrel = AddEntity<FollowEntity>(
-            new FollowCoreData { etype = EntityType.Follow, configID = FEATHER, belongID = HERO });
-        Until(() => IsAt(offset), "the kestrel at its place");
+        FollowEntity kestrel = AddKestrel(ownerSpeed: 5);
+        Until(() => IsAt(kestrel, mFollowerOffset), "the kestrel at its place");
 
         // After a jump, both can be in the air.
-        kestrel.SetIntialTransform(offset + 3 * Vector3.UnitY, Quaternion.Identity);
-        Until(() => IsAt(offset), "the kestrel on the ground");
+        kestrel.SetIntialTransform(mFollowerOffset + 3 * Vector3.UnitY, Quaternion.Identity);
+        Until(() => IsAt(kestrel, mFollowerOffset), "the kestrel on the ground");
 
         hero.position = new(15, 0, 0);
-        Until(() => IsAt(hero.position + offset), "the kestrel beside the hero");
-
-        // The hero is moved far away while the kestrel is still on its way.
-        heroProps.SetProp(PropDefine.speed, 1);
-        hero.position = new(9, 0, 0);
-        Until(() => kestrel.position.X < 14.5f);
-        hero.position = new(-15, 0, 0);
-        Until(() => kestrel.position.X < 0);
-        Step(3);
-        Assert.Equal(-15, kestrel.position.X, 0.01f);
-
-        bool IsAt(Vector3 position) => Vector3.Distance(kestrel.position, position) < 0.01f;
+        Until(() => IsAt(kestrel, hero.position + mFollowerOffset), "the kestrel beside the hero");
     }
+
+    [Fact]
+    public void A_follower_that_is_still_on_its_way_is_placed_at_an_owner_who_is_suddenly_far_away()
+    {
+        HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
+        FollowEntity kestrel = AddKestrel(ownerSpeed: 1);
+        Until(() => IsAt(kestrel, mFollowerOffset), "the kestrel at its place");
+        hero.position = new(6, 0, 0);
+        Until(() => kestrel.position.X > 0.5f, "the kestrel on its way");
+
+        hero.position = new(-15, 0, 0);
+        Until(() => kestrel.position.X < 0, "the kestrel near the hero");
+        Step(3);
+
+        Assert.Equal(-15, kestrel.position.X, 0.01f);
+    }
+
+    /// <summary>Adds a kestrel that follows the hero. It is as fast as the hero.</summary>
+    private FollowEntity AddKestrel(float ownerSpeed)
+    {
+        Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, ownerSpeed);
+        return AddEntity<FollowEntity>(new FollowCoreData { etype = EntityType.Follow, configID = FEATHER, belongID = HERO });
+    }
+
+    private static bool IsAt(BaseEntity entity, Vector3 position) => Vector3.Distance(entity.position, position) < 0.01f;
 
     private static bool IsRiding(OutlookEntity copy) =>
         CommonHelper.FindChild(copy.modelObject!.Transform, KxAnimation.MOUNT_BONE) != null;

@@ -106,12 +106,12 @@ public sealed class PlayerActivityTests : FightTest
     public void A_player_whose_mount_cannot_be_loaded_does_not_ride()
     {
         Ride();
+        // This file has nothing to do with the mount.
         mDancer.LoadError("Prefab/Nothing/nothing.prefab");
         Assert.True(mData.isRide);
 
-        // After the first error, a default model is tried.
-        string mountPath = GetModelRow(mData.outlook.rideModelId).modelPath!;
-        mDancer.LoadError(mountPath);
+        // After the first error, the player gets the default mount, which is missing, too.
+        mDancer.LoadError(GetModelRow(mData.outlook.rideModelId).modelPath!);
         mDancer.LoadError(GetModelRow(mData.outlook.rideModelId).modelPath!);
         Assert.False(mData.isRide);
     }
@@ -299,16 +299,26 @@ public sealed class PlayerActivityTests : FightTest
     [Fact]
     public void The_model_of_a_rider_also_shows_the_passenger_whose_own_model_is_hidden()
     {
-        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0));
-        EntityData archerData = GetData(archer);
-        Ride();
-        SetSeat(mData.coreProp, seat: 1);
-        SetSeat(archerData.coreProp, seat: 2);
-        mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
-        Until(() => FindPassenger() != null);
+        PlayerEntity archer = RideWithPassenger();
         Assert.False(archer.isActive);
 
-        // The passenger wears what the archer wears.
+        // Scripts that show the archer again don't show the archer beside the mount.
+        GetData(archer).SetHideState(true);
+        GetData(archer).SetHideState(false);
+        Assert.False(archer.isActive);
+
+        // The passenger gets off.
+        mData.coreProp.SetProp(PropDefine.passengerProfs, "");
+        GetData(archer).coreProp.SetProp(PropDefine.driverId, 0L);
+        Step(5);
+        Assert.True(FindPassenger() == null);
+        Assert.True(archer.isActive);
+    }
+
+    [Fact]
+    public void The_passenger_on_a_riders_model_wears_the_passengers_items()
+    {
+        EntityData archerData = GetData(RideWithPassenger());
         SkinnedMeshRenderer passenger = FindPassenger()!.GetChild(0).GetComponent<SkinnedMeshRenderer>()!;
         foreach (int[] items in (int[][])[[ARCHERS_HAT], [ARCHERS_HAT, MOON_BOW], []])
         {
@@ -316,17 +326,19 @@ public sealed class PlayerActivityTests : FightTest
             archerData.magicalList = items;
             Until(() => passenger.Mesh != oldMesh, "the passenger's new items");
         }
+    }
 
-        // Scripts that show the archer again don't show the archer beside the mount.
-        archerData.SetHideState(true);
-        archerData.SetHideState(false);
-        Assert.False(archer.isActive);
-
-        mData.coreProp.SetProp(PropDefine.passengerProfs, "");
-        archerData.coreProp.SetProp(PropDefine.driverId, 0L);
-        Step(5);
-        Assert.True(FindPassenger() == null);
-        Assert.True(archer.isActive);
+    /// <summary>Adds an archer, who mounts the dancer's pony as a passenger.</summary>
+    private PlayerEntity RideWithPassenger()
+    {
+        PlayerEntity archer = AddPlayer(ARCHER, new(2, 0, 0));
+        Ride();
+        SetSeat(mData.coreProp, seat: 1);
+        SetSeat(GetData(archer).coreProp, seat: 2);
+        // The professions of the riders: a dancer and an archer.
+        mData.coreProp.SetProp(PropDefine.passengerProfs, """["1", "2"]""");
+        Until(() => FindPassenger() != null);
+        return archer;
 
         void SetSeat(PropData props, int seat)
         {
@@ -334,9 +346,10 @@ public sealed class PlayerActivityTests : FightTest
             props.SetProp(PropDefine.passengerId, seat);
             props.SetProp(PropDefine.driverId, mDancer.id);
         }
-
-        Transform? FindPassenger() => CommonHelper.FindChild(mDancer.transform, "passenger_archer");
     }
+
+    /// <summary>Returns the passenger on the dancer's model, or null if there is none.</summary>
+    private Transform? FindPassenger() => CommonHelper.FindChild(mDancer.transform, "passenger_archer");
 
     [Fact]
     public void A_player_hidden_by_scripts_stays_hidden_when_its_items_or_its_mount_change()

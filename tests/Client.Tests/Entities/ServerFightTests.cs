@@ -39,25 +39,38 @@ public sealed class ServerFightTests : FightTest
     public void A_skill_from_the_server_plays_at_the_given_position_and_hurts_nobody()
     {
         SendSkill(mDancer, REAPING_TURN, new(1, 0, 0), forward: Vector3.UnitX);
+
         Until(() => mDancer.IsStateOn(State.SKILL));
         Assert.Equal(1, mDancer.forward.X, 0.01f);
         Step(10);
         Assert.Equal(1, mDancer.position.X, 0.05f);
-
-        // The same skill again doesn't restart the motion.
-        float motionTime = GetMotion(mDancer, "attack2").Time;
-        SkillHandler handler = GetFightData(mDancer).skillHandler;
-        handler.UseSkill();
-        Step();
-        Assert.True(GetMotion(mDancer, "attack2").Time > motionTime);
         Assert.Empty(RecordLosses(mRam, 1.5));
         Assert.Equal(State.STAND, mDancer.GetCurState());
+    }
 
-        // The server can also stop a skill.
-        handler.UseSkill();
+    [Fact]
+    public void A_skill_that_the_server_sends_twice_does_not_start_again()
+    {
+        SendSkill(mDancer, REAPING_TURN, new(1, 0, 0), forward: Vector3.UnitX);
         Until(() => mDancer.IsStateOn(State.SKILL));
-        handler.StopAttack();
+        Step(10);
+        float motionTime = GetMotion(mDancer, "attack2").Time;
+
+        GetFightData(mDancer).skillHandler.UseSkill();
+        Step();
+
+        Assert.True(GetMotion(mDancer, "attack2").Time > motionTime);
+    }
+
+    [Fact]
+    public void The_server_can_stop_a_skill()
+    {
+        SendSkill(mDancer, REAPING_TURN, new(1, 0, 0), forward: Vector3.UnitX);
+        Until(() => mDancer.IsStateOn(State.SKILL));
+
+        GetFightData(mDancer).skillHandler.StopAttack();
         Step(2);
+
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 

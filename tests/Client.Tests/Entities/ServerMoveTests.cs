@@ -146,7 +146,8 @@ public sealed class ServerMoveTests : FightTest
 
         mPlayer.FollowServer(new(stop, stop, Speed: 0, Forward: Vector3.UnitX));
 
-        Assert.Equal((0, SPEED), (mPlayer.position.X, Speed));
+        Assert.Equal(0, mPlayer.position.X);
+        Assert.Equal(SPEED, Speed);
         Step(LONG_WALK);
         Assert.Equal(stop.X, mPlayer.position.X, TOLERANCE);
     }

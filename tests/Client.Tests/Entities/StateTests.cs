@@ -162,33 +162,43 @@ public sealed class StateTests : FighterTest
     }
 
     [Fact]
-    public void A_reused_state_machine_has_its_states_but_no_values_of_the_last_owner()
+    public void A_paused_state_machine_keeps_its_state()
     {
         var machine = new MonsterSM();
-        KxListener listener = StartMachine(machine, null);
-        List<long> states = [];
-        listener.AddEvent(ComEvent.STATE_CHANGE_EVENT, states.Add);
+        StartMachine(machine, null);
         machine.SetCurState(State.STAND);
         machine.SetParamValue(B_MOVE, true);
         machine.Pause(true);
         // A paused machine doesn't start to run.
         machine.Loop();
-        Assert.Equal([State.STAND], states);
+        Assert.Equal(State.STAND, machine.GetCurState());
 
         machine.Pause(false);
         machine.Loop();
-        Assert.Equal([State.STAND, State.RUN], states);
+        Assert.Equal(State.RUN, machine.GetCurState());
+    }
+
+    [Fact]
+    public void A_reused_state_machine_has_its_states_but_no_values_of_the_last_owner()
+    {
+        var machine = new MonsterSM();
+        KxListener listener = StartMachine(machine, null);
+        List<long> raisedStates = [];
+        listener.AddEvent(ComEvent.STATE_CHANGE_EVENT, raisedStates.Add);
+        machine.SetCurState(State.RUN);
+        machine.SetParamValue(B_MOVE, true);
 
         machine.Destroy();
         machine.Create();
         Assert.Equal(-1, machine.GetCurState());
         Assert.False(machine.GetBoolValue(B_MOVE));
 
-        // Without B_MOVE, the entity stops running.
+        // Without B_MOVE, the next owner stops running.
         machine.AddData(DataDefine.Root, null);
+        raisedStates.Clear();
         machine.SetCurState(State.RUN);
         machine.Loop();
-        Assert.Equal([State.STAND, State.RUN, State.RUN, State.STAND], states);
+        Assert.Equal([State.RUN, State.STAND], raisedStates);
     }
 
     /// <summary>Runs one frame with this duration.</summary>

@@ -27,23 +27,34 @@ public sealed class VoiceTests : EntityDataTest
     private static string VoiceFolder => Path.Combine(App.PersistentPath, "Voice");
 
     [Fact]
+    public void The_service_starts_when_the_hero_exists()
+    {
+        Assert.Empty(mService.Requests);
+
+        CreateHero();
+        Step();
+
+        // The app's ID and key are empty, because there is no table with parameters.
+        Assert.Equal(
+            [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
+            mService.Requests[..6]);
+    }
+
+    [Fact]
     public void Messages_are_possible_when_the_service_has_accepted_the_player()
     {
         const int ERRORS = 4;
         Assert.False(Scene.StartRecord());
 
+        // After each error, the client requests the key again.
         CreateHero();
         for (int i = 0; i < ERRORS; i++)
             mService.Replies.Enqueue(() => mService.ReplyToKeyRequest(ERROR));
         Step(ERRORS + 1);
         Assert.False(Scene.StartRecord());
+        Assert.Equal(ERRORS + 1, mService.Requests.Count(request => request == APPLY_KEY));
 
         AcceptPlayer();
-        Assert.Equal(ERRORS + 1, mService.Requests.Count(request => request == APPLY_KEY));
-        // The app's ID and key are empty, because there is no table with parameters.
-        Assert.Equal(
-            [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
-            mService.Requests[..6]);
         Assert.True(Scene.StartRecord());
     }
 
@@ -117,37 +128,63 @@ public sealed class VoiceTests : EntityDataTest
         Assert.DoesNotContain(mService.Requests, request => request.StartsWith("UploadRecordedFile", StringComparison.Ordinal));
     }
 
+    /// <summary>The IDs come from other players, so they must not become a part of the file's path.</summary>
     [Fact]
-    public void Messages_play_one_after_another_and_the_music_pauses()
+    public void The_file_of_a_message_does_not_contain_its_id()
     {
-        // The ID comes from another player, so it must not become a part of the file's path.
         const string MALICIOUS_ID = "../../x";
         CreateHero();
         AcceptPlayer();
 
         Assert.True(Scene.PlayVoice(MALICIOUS_ID, playNow: false));
-        string firstFile = Path.Combine(VoiceFolder, "download_1.data");
-        Assert.Equal($"DownloadRecordedFile {MALICIOUS_ID} {firstFile}", mService.Requests[^1]);
-        SendReply(() => mService.ReplyToDownload(firstFile, MALICIOUS_ID));
-        Assert.Equal("OnMusicPause 1", mEvents[^1]);
-        Assert.Equal($"PlayRecordedFile {firstFile}", mService.Requests[^1]);
+
+        Assert.Equal($"DownloadRecordedFile {MALICIOUS_ID} {GetDownloadedFile(1)}", mService.Requests[^1]);
+    }
+
+    [Fact]
+    public void Messages_play_one_after_another_and_are_downloaded_only_once()
+    {
+        CreateHero();
+        AcceptPlayer();
+        PlayAndDownload("a", GetDownloadedFile(1));
+        Assert.Equal($"PlayRecordedFile {GetDownloadedFile(1)}", mService.Requests[^1]);
 
         // The second message waits for the end of the first one.
         Assert.False(Scene.PlayVoice("b", playNow: false));
-        SendReply(() => mService.ReportEndOfPlaying(firstFile));
-        string secondFile = Path.Combine(VoiceFolder, "download_2.data");
-        Assert.Equal($"DownloadRecordedFile b {secondFile}", mService.Requests[^1]);
-        SendReply(() => mService.ReplyToDownload(secondFile, "b"));
+        SendReply(() => mService.ReportEndOfPlaying(GetDownloadedFile(1)));
+        Assert.Equal($"DownloadRecordedFile b {GetDownloadedFile(2)}", mService.Requests[^1]);
+        SendReply(() => mService.ReplyToDownload(GetDownloadedFile(2), "b"));
 
-        // A message that was already downloaded isn't downloaded again. Here it replaces the current message.
+        // Now the file is there, so the message can replace the current one at once.
         Assert.True(Scene.PlayVoice("b", playNow: true));
-        Assert.Equal(["StopPlaying", $"PlayRecordedFile {secondFile}"], mService.Requests[^2..]);
+        Assert.Equal(["StopPlaying", $"PlayRecordedFile {GetDownloadedFile(2)}"], mService.Requests[^2..]);
+    }
 
-        // If the service doesn't report the end, the message ends after its length and two seconds, rounded to 6 seconds.
+    [Fact]
+    public void The_music_pauses_until_the_end_of_a_message_even_if_the_service_does_not_report_the_end()
+    {
+        CreateHero();
+        AcceptPlayer();
+
+        PlayAndDownload("a", GetDownloadedFile(1));
+        Assert.Equal("OnMusicPause 1", mEvents[^1]);
+
+        // The message ends after its length of 3.5 seconds and two more seconds, rounded to 6 seconds.
         Step(1, 5.9f);
         Assert.Equal("OnMusicPause 1", mEvents[^1]);
         Step(2, 0.1f);
         Assert.Equal("OnMusicPause 0", mEvents[^1]);
+    }
+
+    /// <summary>Returns the file of a downloaded message.</summary>
+    /// <param name="number">The number of the download, from 1.</param>
+    private static string GetDownloadedFile(int number) => Path.Combine(VoiceFolder, $"download_{number}.data");
+
+    /// <summary>Requests a message, and lets the service deliver its file.</summary>
+    private void PlayAndDownload(string messageId, string file)
+    {
+        Assert.True(Scene.PlayVoice(messageId, playNow: false));
+        SendReply(() => mService.ReplyToDownload(file, messageId));
     }
 
     [Fact]
@@ -155,7 +192,7 @@ public sealed class VoiceTests : EntityDataTest
     {
         CreateHero();
         AcceptPlayer();
-        string[] files = [.. Enumerable.Range(1, 4).Select(number => Path.Combine(VoiceFolder, $"download_{number}.data"))];
+        string[] files = [.. Enumerable.Range(1, 4).Select(GetDownloadedFile)];
         Assert.True(Scene.PlayVoice("a", playNow: false));
         Assert.True(Scene.PlayVoice("b", playNow: false));
 
