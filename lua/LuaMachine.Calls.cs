@@ -43,6 +43,7 @@ public partial class LuaMachine
     internal bool Call(nint L, int arguments, int results)
     {
         mCallDepth++;
+        // The error handler is below the function, and the function is below its arguments.
         int error = Native.lua_pcallk(L, arguments, results, handler: -arguments - 2, context: 0, continuation: 0);
         mCallDepth--;
         if (error != 0)

@@ -47,6 +47,7 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     public override void Loop()
     {
+        // Destroy only one object in each frame.
         EngineObject? newest = null;
         lock (mObjectsToDestroy)
         {

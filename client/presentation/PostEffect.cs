@@ -52,6 +52,7 @@ public sealed class PostEffect : Behaviour
 
     protected override void OnImage(RenderTexture source, RenderTexture? destination)
     {
+        // Find the last enabled effect. Only this one draws to the destination.
         DeterminEndPhase();
         if (mEndPhase == PostEffectPhase.None || mMaterialBCS == null || mMaterialRadialBlur == null)
         {

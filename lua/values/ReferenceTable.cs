@@ -10,8 +10,8 @@ internal sealed class ReferenceTable(LuaMachine machine)
     /// <summary>The references that <see cref="ReleaseDropped"/> has to release.</summary>
     private readonly ConcurrentQueue<int> mDropped = [];
     /// <summary>
-    /// The <see cref="LuaFunction"/> of each script function, by the address of the function in Lua. Each function has
-    /// only one, so that all delegates of the function are equal.
+    /// The <see cref="LuaFunction"/> of each script function, by the address of the function in Lua. If a script passes the
+    /// same function twice, C# code receives the same object. So a listener can be removed with the function that was added.
     /// </summary>
     private readonly Dictionary<nint, (int Reference, WeakReference<LuaFunction> Function)> mFunctions = [];
     /// <summary>The address of the function that belongs to each reference.</summary>

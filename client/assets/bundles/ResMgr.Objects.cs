@@ -100,6 +100,7 @@ public sealed partial class ResMgr
         string file = path;
         if (subName is not null && path.Contains('.'))
         {
+            // The sprite "moon" of "UI/sky.png" has a file of its own there: "UI/sky/moon.png".
             string extension = path[path.IndexOf('.')..];
             key = CommonHelper.PathCombine(RemoveExtension(path), subName);
             file = key + extension;

@@ -62,6 +62,7 @@ public sealed partial class ResMgr
     public EngineObject? LoadSubResource(string path, string subName, Type type)
     {
         path = CommonHelper.StandardizePath(path);
+        // The asset "moon" of "UI/sky.png" is in the cache as "UI/sky/moon".
         string key = path.Contains('.') ? CommonHelper.PathCombine(RemoveExtension(path), subName) : path;
         EngineObject? asset = LoadResourceFromStreamingAssets(path, type, subName);
         if (asset == null)
@@ -85,7 +86,8 @@ public sealed partial class ResMgr
         if (pathStart == path)
             throw new ArgumentException($"{path} has no extension", nameof(path));
         string extension = path[pathStart.Length..];
-        // Search the cache for all files first, because loading takes longer.
+        // The files have numbers, such as "UI/sky1.png" and "UI/sky2.png". Search the cache for all of them first, because
+        // loading takes longer.
         for (int i = 1; i <= pathCount; i++)
         {
             EngineObject? cached = GetCacheObj(CommonHelper.PathCombine(pathStart + i, subName));

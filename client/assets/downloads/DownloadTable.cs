@@ -134,6 +134,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         {
             while (true)
             {
+                // Skip files that were downloaded in the meantime.
                 FileInfoStruct? file = TakeNextReadyFile(mBackgroundFiles);
                 if (file is null || GlobalContext.verMgr.IsContentMissing(file))
                     return file;
@@ -184,6 +185,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     {
         lock (mLock)
         {
+            // A transfer that was cancelled isn't in this list any more.
             bool isKnown = mTransfers.Remove(client);
             if (isKnown)
                 mEndedTransfers.Add(client);

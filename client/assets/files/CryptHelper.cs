@@ -88,6 +88,7 @@ public static class CryptHelper
         /// <param name="k">The key. A short one is filled up with zeros.</param>
         public static uint[] Encrypt(uint[] v, uint[] k)
         {
+            // The variables have the same names as in the published description of XXTEA.
             int n = v.Length - 1;
             if (n < 1)
                 return v;
@@ -111,6 +112,7 @@ public static class CryptHelper
         /// <summary>Deciphers words in place.</summary>
         public static uint[] Decrypt(uint[] v, uint[] k)
         {
+            // This does the steps of Encrypt in the opposite order.
             int n = v.Length - 1;
             if (n < 1)
                 return v;

@@ -99,6 +99,7 @@ public sealed class VersionFile
         private string GetPackagePath()
         {
             string path = localFilePath;
+            // Some packages give their files other names.
             string? nameInPackage = GlobalContext.verMgr.IsMixAbCfg(name);
             if (nameInPackage is not null)
             {

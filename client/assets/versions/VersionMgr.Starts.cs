@@ -181,6 +181,7 @@ public sealed partial class VersionMgr
     {
         mStartMarker = new StartMarkerFile(CommonHelper.PathCombine(AppManager.sdAbPath, START_MARKER_NAME));
         mPackageId = GetPackageId();
+        // The text consists of the version, its number of failures, and the ID of the package.
         string[] parts = mStartMarker.PreviousText.Split(' ', count: 3);
         if (parts.Length < 3 || parts[2] != mPackageId)
             return false;

@@ -58,6 +58,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     /// </summary>
     private void OnRenderChanged(long _)
     {
+        // Remember these values, because RestoreMaterials resets them.
         Look? look = mLook;
         bool wasFadingOut = mIsFadingOut;
         RestoreMaterials();
@@ -145,6 +146,7 @@ public sealed partial class KxMaterial() : KxComponent(COM_MATERIAL), IMaterial
     {
         while (node != null && node != mTransform)
         {
+            // Another material component changes the objects below this one.
             if (node.SceneObject.Tag == tagName)
                 return false;
             node = node.Parent;

@@ -75,6 +75,7 @@ public partial class KxModel
             return;
         Vector3 offset = point - mTransform.Position;
         offset.Y = 0;
+        // If the point is too near, there is no clear direction to it, and the model keeps its own.
         if (offset.Length() < MIN_FACE_DISTANCE)
             mRealForward = mTransform.Forward;
         else

@@ -31,6 +31,7 @@ internal sealed class Mount
             foreach (Transform node in CommonHelper.FindChildList(skeleton, name)!)
                 mOrnaments.Add((node.SceneObject, quality));
 
+        // The rider's collider gets the size of the mount's.
         CapsuleCollider? body = sceneObject.GetComponent<CapsuleCollider>();
         mRiderCollider = body == null ? null : rider.GetComponent<CapsuleCollider>();
         if (mRiderCollider != null)
@@ -39,6 +40,7 @@ internal sealed class Mount
             (mRiderCollider.Center, mRiderCollider.Height, mRiderCollider.Radius) = (body!.Center, body.Height, body.Radius);
         }
 
+        // Only the skeleton becomes a visible part of the rider's model.
         skeleton.SetParent(rider.Transform, keepWorld: false);
         CommonHelper.SetGOLayer(skeleton, rider.Layer);
         sceneObject.SetActive(false);
@@ -73,6 +75,7 @@ internal sealed class Mount
     /// <summary>Separates the mount from its rider and restores both.</summary>
     public void Detach()
     {
+        // Show all ornaments, because the mount returns to the pool.
         ShowOrnaments(int.MaxValue);
         if (mRiderCollider != null)
             (mRiderCollider.Center, mRiderCollider.Height, mRiderCollider.Radius) = mRiderColliderSize;

@@ -133,6 +133,7 @@ public sealed partial class PlayerModel
     /// </summary>
     private void ShowOrnaments()
     {
+        // All ornaments are visible at first, so nothing has to be done if they always stay visible.
         if (mMount is null || mAlwaysEffect)
             return;
         int quality = GlobalContext.performManager.GetQuality();

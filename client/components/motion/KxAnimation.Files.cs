@@ -133,6 +133,7 @@ public sealed partial class KxAnimation
         if (file == null)
             return false;
         AnimationPlayer? source = file.Root.GetComponent<AnimationPlayer>();
+        // A file without motions counts as loaded, too.
         if (source == null)
             return true;
         foreach (AnimationState motion in source)

@@ -72,6 +72,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
             return;
         ClearMixMotion();
         mCurMixMotion = motion;
+        // This motion only moves the bones of the mount.
         Transform? mount = CommonHelper.FindChild(mTransform, MOUNT_BONE);
         if (mount != null)
             motion.AddMixing(mount);
@@ -128,6 +129,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
         AnimationState? motion = mAnimation[mMotionName];
         if (motion is null)
         {
+            // The missing motion ends after this time, so that the state of the entity can end.
             mDurationTime = MISSING_MOTION_TIME;
             return;
         }
@@ -163,6 +165,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     private bool CheckPlayEnd() => mCurrMotion switch
     {
         null => mDurationTime > 0 && mProccess >= mDurationTime,
+        // The time of such a clip returns to 0 at its end.
         { Wrap: WrapMode.Once } => mProccess > 0 && mCurrMotion.NormalizedTime == 0,
         { Wrap: WrapMode.ClampForever } => mCurrMotion.NormalizedTime > 1,
         _ => mProccess >= mLength,

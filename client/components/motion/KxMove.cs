@@ -69,6 +69,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
         mMoveSpeed = speed;
         mKeepMoveDirection = Vectors.NormalizeOrZero(direction);
         mIsKeepMoving = true;
+        // Without a target, the entity moves until it is stopped.
         if (target == Vector3.Zero)
             return;
         float distance = ((target - mTransform!.Position) with { Y = 0 }).Length();
@@ -212,6 +213,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
         // The last step is shorter, so that the entity doesn't pass its target.
         float seconds = Math.Clamp(mEndTime - mPassedTime, 0, Time.Delta);
         mNav!.NextPosition = mTransform!.Position + mKeepMoveDirection * (mMoveSpeed * seconds);
+        // The agent has corrected this position, so that it is on the navigation mesh.
         mTransform.Position = mNav.NextPosition;
         mPassedTime += Time.Delta;
         if (mPassedTime >= mEndTime)

@@ -42,6 +42,7 @@ public static partial class GlobalContext
         /// </summary>
         public void Set(string? tips, float progress, ProgressType ptype, float nextProgress)
         {
+            // A new text begins a new step. Forget the numbers of the last one.
             if (tips is not null && tips != this.tips)
             {
                 Clear();

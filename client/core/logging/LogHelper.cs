@@ -53,6 +53,7 @@ public static partial class LogHelper
     {
         if (GlobalContext.isMobilePlatform)
             return;
+        // The first call with a tag starts a stopwatch, and the second one stops it.
         if (mWatchDic.Remove(tag, out Stopwatch? running))
         {
             running.Stop();

@@ -90,7 +90,8 @@ public sealed class TestAddPlayerCase : WaveCase
                 SimulatedPlayers.Revive(fighter);
             return;
         }
-        if (fighter is not { stateData.state: not (State.RUN or State.SKILL), config: PlayerConfig row })
+        bool isBusy = fighter.stateData.state is State.RUN or State.SKILL;
+        if (isBusy || fighter.config is not PlayerConfig row)
             return;
         int[] skills = row.keyboardSkillIds ?? [];
         // The index after the last skill stands for the normal attack.

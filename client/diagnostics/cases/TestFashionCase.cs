@@ -113,6 +113,7 @@ public sealed class TestFashionCase : CrowdCase
             if (Scene.GetEntityData(id) is not FightData fighter)
                 return;
             fighter.outlook.rideModelId = mMountList[mountIndex];
+            // 1 means that the player is riding.
             fighter.propertyData.SetProp(PropDefine.rideId, 1);
         }
         mountIndex = (mountIndex + 1) % mMountList.Count;

@@ -13,6 +13,8 @@ namespace Kestrun.Test;
 public sealed class TestWarCase : CrowdCase
 {
     private const int ANY_WITHOUT_TITLES = 6;
+    /// <summary>Values of the parameter for the players' behaviour.</summary>
+    private const int FIGHT_AT_FIXED_LEVEL = 1, DANCE = 2, FIGHT = 3;
     private const int FIGHTER_LEVEL = 60;
     private const int PLAYERS_PER_RING = 10;
     /// <summary>Metres between two rings.</summary>
@@ -45,10 +47,10 @@ public sealed class TestWarCase : CrowdCase
         ENTITY_COUNT = ParseInt(param, 0);
         isCreatePet = ParseInt(param, 1) == 1;
         PROF = ParseInt(param, 2);
-        int mode = ParseInt(param, 3);
-        isAttack = mode is 1 or 3;
-        isDance = mode == 2;
-        isDisableFeature = mode == 1;
+        int behaviour = ParseInt(param, 3);
+        isAttack = behaviour is FIGHT_AT_FIXED_LEVEL or FIGHT;
+        isDance = behaviour == DANCE;
+        isDisableFeature = behaviour == FIGHT_AT_FIXED_LEVEL;
         isShowTitle = PROF != ANY_WITHOUT_TITLES;
         if (PROF >= ANY_WITHOUT_TITLES)
             PROF = 0;
@@ -215,11 +217,13 @@ public sealed class TestWarCase : CrowdCase
         if (normalCount < maxCount)
             return;
 
+        // All players change between normal attacks and skills.
         normalCount = 0;
         isUseSkill = !isUseSkill;
         SKILL_INTERVAL = isUseSkill ? SKILL_FRAMES : ATTACK_FRAMES;
         if (!isUseSkill)
             return;
+        // The skills can be used again at once.
         foreach (int skill in skills)
             fighter.skillCDData.Change(skill, CDHandleType.CLEAR);
     }

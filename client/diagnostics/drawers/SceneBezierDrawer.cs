@@ -31,7 +31,8 @@ public sealed class SceneBezierDrawer : LineDrawer
         int curveCount = points.Count / POINTS_PER_NODE - 1;
         int curve = Math.Clamp((int)(progress * curveCount), 0, curveCount - 1);
         float progressInCurve = progress * curveCount - curve;
-        // A curve needs its first node, the two control points between the nodes, and its second node.
+        // The list has three points for each node: a control point, the node itself, and another control point. A curve
+        // needs its first node, the two control points between the nodes, and its second node.
         int node = curve * POINTS_PER_NODE + 1;
         return MathHelper.GetBezierPoint(
             points[node], points[node + 1], points[node + 2], points[node + 3], progressInCurve);

@@ -64,6 +64,7 @@ public sealed class SurfaceShaders
             material.Set(ENABLE_RAIN, choice == WITH_RAIN ? 1 : 0);
             material.SetKeyword(RAIN, choice == WITH_RAIN);
         }
+        // Only the plain shader has this property.
         else if (mTiling is [var a, var b, var c, var d])
         {
             material.Set("_SplatTiling", new System.Numerics.Vector4(a, b, c, d));

@@ -47,6 +47,7 @@ public sealed partial class SceneRoamingController : Behaviour
         Vector3 offset = cameraParams.offset;
         Vector3 target = Transform.Position + right * offset.X + Vector3.UnitY * offset.Y + forward * offset.Z;
 
+        // The view distance is the height of the camera above its target.
         float height = cameraParams.viewDistance;
         float distance = height / MathF.Tan(ToRadians(cameraParams.pitchAngle));
         (float sin, float cos) = MathF.SinCos(ToRadians(cameraParams.yawAngle - 90));

@@ -156,6 +156,7 @@ public sealed partial class BaseEffect
         {
             if (mRemovedNodeName is null)
                 return false;
+            // An empty name stands for the model itself.
             Node = mRemovedNodeName == "" ? newModel : CommonHelper.FindChild(newModel, mRemovedNodeName);
             if (Node == null)
                 Node = newModel;

@@ -155,6 +155,7 @@ public sealed partial class BaseEffect : KxObject
             mLoadCount--;
             return;
         }
+        // Wait longer before each new try.
         mLoadTimes++;
         mLoadCount = LOAD_DELAY * mLoadTimes;
         CreateByPath(path);

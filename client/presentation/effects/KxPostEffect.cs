@@ -52,6 +52,7 @@ public sealed partial class KxPostEffect : Behaviour
             mCamera = GetComponent<Camera>();
         if (mCamera == null)
             return;
+        // A camera without a target draws to the screen. It then needs a texture, which the effects can read.
         mIsBlitToScreen = mCamera.Target == null;
         if (!mIsBlitToScreen)
             mCameraRT = mCamera.Target;
@@ -139,6 +140,7 @@ public sealed partial class KxPostEffect : Behaviour
         }
         else if (IsAnyPostEffectEnabled())
         {
+            // The effects can't read a texture while they draw to it.
             RenderTexture copy = RenderTexture.GetTemporary(mCameraRT.Width, mCameraRT.Height);
             Graphics.Blit(mCameraRT, copy, mega, COPY_PASS);
             Graphics.Blit(copy, mCameraRT, mega, FINAL_PASS);

@@ -22,6 +22,7 @@ public sealed partial class ScreenEffect
     public void SetCustomEnable(bool enable, bool hideMainCamera)
     {
         mCustomEnable = enable;
+        // The image can only be frozen while the cover shows it.
         hideMainCamera &= enable;
         if (!hideMainCamera)
         {
@@ -66,6 +67,7 @@ public sealed partial class ScreenEffect
         if (camera == null)
             return;
         camera.Target = null;
+        // 0 means that the image is frozen already. Then the stored mask is still the right one.
         if (camera.CullingMask != 0)
             mPreCullingMask = camera.CullingMask;
         camera.CullingMask = cullingMask;

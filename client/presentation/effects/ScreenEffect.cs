@@ -124,6 +124,7 @@ public sealed partial class ScreenEffect
             CurType = ScreenEffectType.None;
             SetCoverShader(ResourceDefine.imageEffectNoneShader);
         }
+        // The cover continues to show the world, but without an effect.
         if (!mCustomEnable && mCoverRenderer != null)
             EnableDummyImageEffect();
     }

@@ -119,9 +119,9 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
         // Only the middle column and row of the grid are stretched.
         Vector2 lowerLeftBorder = new Vector2(sprite.Border.X, sprite.Border.Y) / textureSize;
         Vector2 upperRightBorder = new Vector2(sprite.Border.Z, sprite.Border.W) / textureSize;
-        AddCells(
-            color, outlineWidth, [start, start + lowerLeftBorder / density, end - upperRightBorder / density, end],
-            [from, from + lowerLeftBorder, to - upperRightBorder, to], density, info.fillAmount);
+        Span<Vector2> positions = [start, start + lowerLeftBorder / density, end - upperRightBorder / density, end];
+        Span<Vector2> coordinates = [from, from + lowerLeftBorder, to - upperRightBorder, to];
+        AddCells(color, outlineWidth, positions, coordinates, density, info.fillAmount);
     }
 
     private static Vector2 GetSize(in SpriteInfo info) =>

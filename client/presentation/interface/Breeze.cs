@@ -77,10 +77,12 @@ public sealed class Breeze : MeshEffect
     /// <param name="point">The position in the image, from (0, 0) to (1, 1).</param>
     private UIVertex CreateVertex(Vector2 point, float movementCount)
     {
+        // The movement runs over the image like a wave, so it reaches each point at another time.
         float phase = MathF.Tau * (movementCount - Vector2.Dot(wave, point));
         float movement = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
         Vector2 source = point - movement * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
 
+        // The vertex stays at its place, but shows a point of the image beside it.
         UIVertex lowerLeft = mCorners[0];
         UIVertex upperRight = mCorners[2];
         return lowerLeft with

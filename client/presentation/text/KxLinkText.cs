@@ -72,6 +72,7 @@ public sealed partial class KxLinkText : Text, IPointerClick
     /// <summary>Creates a rectangle around the link's letters in each line.</summary>
     private void UpdateLinkBoxes(LinkInfo link)
     {
+        // The link gets one box on each line that it touches. Its indices count the corners of the characters.
         link.boxes.Clear();
         int start = link.startIndex / CORNERS;
         int end = Math.Min(link.endIndex / CORNERS + 1, Generator.VisibleCharacters);

@@ -26,6 +26,7 @@ public sealed class SpriteAsset
     /// </summary>
     public SpriteInfor GetSprite(string name)
     {
+        // "#5" means the sprite with the ID 5. Every other text is a sprite's name.
         int id = -1;
         bool isNumber = name.StartsWith('#')
             && int.TryParse(name.AsSpan(1), NumberStyles.None, CultureInfo.InvariantCulture, out id);

@@ -62,6 +62,7 @@ internal static partial class ArithTokenizer
             return true;
         }
 
+        // After a value, a minus is an operator. Otherwise it is the sign of a number.
         bool isAfterValue = previousTypes.Count > 0 && previousTypes[^1] is ArithPartType.Number or ArithPartType.Word;
         Regex numberPattern = isAfterValue ? NumberPattern() : SignedNumberPattern();
         Match number = numberPattern.Match(rest);

@@ -38,6 +38,7 @@ public static partial class JsonHelper
         if (data is not { IsObject: true })
             return data;
 
+        // The original object keeps the names, but with this text as their value.
         foreach (string key in keys)
         {
             if (data.Has(key))

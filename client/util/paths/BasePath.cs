@@ -212,6 +212,7 @@ public abstract class BasePath
         if (!isOnMesh && !mIsHitWall)
             OnHitWall(meshPosition with { Y = expected.Y });
         bool isBelowGround = expected.Y < before.Y && expected.Y < meshPosition.Y - GROUND_TOLERANCE;
+        // SetLimitToMesh decides whether an object beyond the edge of the mesh can still touch the ground.
         bool canHitGround = isOnMesh || (mIsXLimitToMesh && mIsZLimitToMesh);
         if (isBelowGround && canHitGround && !mIsHitGround)
             OnHitGround(meshPosition);

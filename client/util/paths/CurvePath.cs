@@ -14,7 +14,9 @@ public sealed class CurvePath(Transform transform, JToken? data) : SampledPath(P
     private float mV0;
     /// <summary>The acceleration.</summary>
     private float mA;
+    /// <summary>Metres between two crossings of the middle line.</summary>
     private float mCycle;
+    /// <summary>The total width of the swing in metres.</summary>
     private float mRange;
 
     protected override void ReadParameters(JArray parameters)

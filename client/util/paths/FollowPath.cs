@@ -11,6 +11,7 @@ namespace Kestrun;
 public sealed class FollowPath(Transform transform, JToken? data, Vector3 target)
     : RunningPath(PathType.Follow, transform, data, target)
 {
+    /// <summary>The degrees that the object turns in each metre.</summary>
     private float mAngleSpeed;
 
     protected override void ReadParameters(JArray parameters)

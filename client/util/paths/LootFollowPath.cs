@@ -18,6 +18,7 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
     protected override void ReadParameters(JArray parameters)
     {
         base.ReadParameters(parameters);
+        // The parameter with the index 2 isn't used.
         mStopDistance = GetFloat(parameters, 3);
         mLimitSpeed = GetFloat(parameters, 4);
     }

@@ -80,7 +80,7 @@ public sealed class PatrolPath : BasePath
             return true;
         }
 
-        // Don't move beyond the waypoint.
+        // mDirSpeed is the movement in one frame. Don't move beyond the waypoint.
         bool isLastStep = mDirSpeed.LengthSquared() > toWaypoint.LengthSquared();
         SetPosOffset(isLastStep ? toWaypoint : mDirSpeed);
         return true;

@@ -28,6 +28,7 @@ public sealed class TargetParabolaPath(Transform transform, JToken? data, Vector
         float distance = hasTarget ? new Vector2(toTarget.X, toTarget.Z).Length() : 0;
         if (hasTarget && toTarget != Vector3.Zero)
             transform.Rotation = Angles.LookRotation(toTarget, Vector3.UnitY);
+        // The object now looks at its target, so it is thrown forward.
         MoveData = new(0, mHeight, distance);
         InitXYZV0();
     }

@@ -83,6 +83,7 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
         }
 
         SetPosOffset(offset);
+        // The owner turns towards the centre.
         onForward?.Invoke([center]);
         return true;
     }

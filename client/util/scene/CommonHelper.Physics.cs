@@ -105,6 +105,7 @@ public static partial class CommonHelper
             return center;
         Vector3 fromContact = center - contact with { Y = center.Y };
         float contactDistance = fromContact.Length();
+        // If the body would reach the contact point, place it so that it just touches this point.
         bool isReached = contactDistance < radius + distance;
         return isReached ? center + Vectors.NormalizeOrZero(fromContact) * (radius - contactDistance) : center;
     }

@@ -40,6 +40,7 @@ public static partial class CommonHelper
         if (before == null || parent == null || before == parent)
             return;
 
+        // Another camera is on top now. Move the open messages there.
         var popups = new List<MessagePanel>();
         before.GetInChildren(popups, inactive: true);
         foreach (MessagePanel popup in popups)

@@ -55,6 +55,7 @@ public static class WindowHelper
     public static void InitSceen()
     {
         float aspect = (float)Screen.Width / Screen.Height;
+        // A wide screen has borders on the left and right of the design area. A high screen has them above and below.
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
@@ -79,6 +80,7 @@ public static class WindowHelper
         GetFullScreenSize(out width, out height);
         float srcAspect = srcWidth / srcHeight;
         float fullAspect = width / height;
+        // Enlarge the side that would be too short for the proportions of the source.
         if (srcAspect > fullAspect)
             width += (srcAspect - fullAspect) * DesignHeight;
         else
