@@ -195,11 +195,15 @@ public static class Files
 
     private static void MoveAndOverwrite(string file, string target) => File.Move(file, target, overwrite: true);
 
-    /// <summary>True if an access to a file has failed because another program has the file open.</summary>
-    internal static bool IsInUse(Exception e)
+    /// <summary>True if replacing or deleting a file may have failed because another program has the file open.</summary>
+    private static bool IsInUse(Exception e) => e is UnauthorizedAccessException ? IsAccessDeniedWhenInUse : IsLocked(e);
+
+    /// <summary>
+    /// True if reading a file has failed because another program has the file open. False if the game has no permission
+    /// to read it, because waiting wouldn't help then.
+    /// </summary>
+    public static bool IsLocked(Exception e)
     {
-        if (e is UnauthorizedAccessException)
-            return IsAccessDeniedWhenInUse;
         // The lower half of the result contains the system's error code.
         int errorCode = e.HResult & ushort.MaxValue;
         return e is IOException && errorCode is LINUX_LOCKED or WINDOWS_SHARING_VIOLATION or WINDOWS_LOCK_VIOLATION;

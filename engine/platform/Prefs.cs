@@ -239,7 +239,7 @@ public static class Prefs
         {
             return ParseFile();
         }
-        catch (Exception e) when (Files.IsInUse(e))
+        catch (Exception e) when (Files.IsLocked(e))
         {
             mIsFileInUse = true;
             Log.Warning($"{FilePath} can't be read yet: {e.Message}");

@@ -118,6 +118,20 @@ public sealed class PrefsTests : WorldTest
         Assert.Equal([FilePath], Directory.GetFiles(App.PersistentPath, "prefs.json*"));
     }
 
+    /// <summary>On Windows, missing permissions cause the same error as replacing a file that another program has open.</summary>
+    [Fact]
+    public void A_file_without_read_permission_does_not_count_as_open_in_another_program()
+    {
+        ExpectErrors("can't be read");
+        using var windows = new WindowsMoveRule();
+        // Opening a folder as a file fails like opening a file without permission.
+        Directory.CreateDirectory(FilePath);
+
+        Assert.True(Prefs.TryRead());
+
+        Assert.NotNull(Prefs.Aside);
+    }
+
     [Fact]
     public void A_file_that_another_program_has_open_is_written_later_and_keeps_its_other_values()
     {
