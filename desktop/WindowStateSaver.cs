@@ -19,17 +19,16 @@ internal sealed class WindowStateSaver : Behaviour
     private const string WIDTH = "window_width";
     private const string HEIGHT = "window_height";
 
+    private static WindowPlace SavedPlace =>
+        new(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
+    private static bool HasSavedPlace => SavedPlace is { Width: > 0, Height: > 0 };
+
     /// <summary>Restores the window and begins to save its state regularly.</summary>
     public static void RestoreAndWatch()
     {
-        var savedPlace = new WindowPlace(Prefs.GetInt(LEFT), Prefs.GetInt(TOP), Prefs.GetInt(WIDTH), Prefs.GetInt(HEIGHT));
-        bool isFirstStart = savedPlace.Width <= 0 || savedPlace.Height <= 0;
-        if (isFirstStart)
+        if (!HasSavedPlace)
             Screen.Enlarge();
-        else
-            Screen.Place = savedPlace;
-        Screen.IsMaximised = Prefs.GetInt(MAXIMISED) == 1;
-        Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
+        Restore();
 
         var sceneObject = new SceneObject(nameof(WindowStateSaver));
         Persist(sceneObject);
@@ -37,8 +36,23 @@ internal sealed class WindowStateSaver : Behaviour
         component.StartRoutine(SaveRegularly());
     }
 
+    private static void Restore()
+    {
+        if (HasSavedPlace)
+            Screen.Place = SavedPlace;
+        Screen.IsMaximised = Prefs.GetInt(MAXIMISED) == 1;
+        Screen.FullScreen = Prefs.GetInt(FULL_SCREEN) == 1;
+    }
+
     private static IEnumerator SaveRegularly()
     {
+        if (Prefs.IsFileInUse)
+        {
+            // The saved state is still unknown. The loading scene asks the player to try again.
+            while (Prefs.IsFileInUse)
+                yield return null;
+            Restore();
+        }
         while (true)
         {
             yield return Wait.RealSeconds(INTERVAL);
@@ -48,11 +62,11 @@ internal sealed class WindowStateSaver : Behaviour
 
     /// <summary>
     /// Saves the window's state. Size and position are only saved while the window is neither minimised, maximised nor
-    /// in full screen, so that it can return to them.
+    /// in full screen, so that it can return to them. Nothing is saved while the last saved state can't be read.
     /// </summary>
     public static void Save()
     {
-        if (Screen.IsMinimised)
+        if (Screen.IsMinimised || Prefs.IsFileInUse)
             return;
         Prefs.Set(FULL_SCREEN, Screen.FullScreen ? 1 : 0);
         if (Screen.FullScreen)

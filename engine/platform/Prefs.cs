@@ -27,7 +27,6 @@ public static class Prefs
     /// <summary>The time, on the clock <see cref="Time.RealNow"/>, at which changes are written next.</summary>
     private static double mNextWriteTime;
     private static string? mDamagedFile;
-    /// <summary>True if the file has the player's values, but another program didn't let the game read them.</summary>
     private static bool mIsFileInUse;
 
     /// <summary>
@@ -35,6 +34,12 @@ public static class Prefs
     /// damaged file the game has started without the player's saved values.
     /// </summary>
     public static string? Aside => Values is null ? null : mDamagedFile;
+
+    /// <summary>
+    /// True if another program has prevented the game from reading the player's saved values. The game can call
+    /// <see cref="TryRead"/> to try again.
+    /// </summary>
+    public static bool IsFileInUse => Values is not null && mIsFileInUse;
 
     /// <summary>True if the last attempt to write the changes has failed.</summary>
     public static bool HasFailed { get; private set; }
