@@ -1,3 +1,4 @@
+using System.Text;
 using Engine;
 
 namespace Kestrun.Game;
@@ -34,6 +35,11 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     private ulong mInstalledResVersion;
     /// <summary>True if the folder for downloads was filled for the package that is installed now.</summary>
     private bool mIsWritableCopyCurrent;
+    /// <summary>
+    /// True if another program has prevented this start from reading the version of the writable copy. This start then
+    /// uses the package, and leaves the copy unchanged for the next start.
+    /// </summary>
+    private bool mIsWritableCopyLocked;
     private ulong mServerAppVersion;
     private ulong mServerResVersion;
 
@@ -58,8 +64,9 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// </summary>
     public void LoadPublishInSD()
     {
-        mIsWritableCopyCurrent =
-            File.Exists(PackageMarkerPath) && CommonHelper.ReadTxtFile(PackageMarkerPath) == GetPackageId();
+        mIsWritableCopyLocked = false;
+        byte[]? packageId = ReadFileOfWritableCopy(PackageMarkerPath);
+        mIsWritableCopyCurrent = packageId is not null && Encoding.UTF8.GetString(packageId) == GetPackageId();
         mResVersionInSD = 0;
         if (mIsWritableCopyCurrent && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
             mResVersionInSD = version;
@@ -102,13 +109,11 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     {
         ResetUpdate();
         string path = GetCurVersionFilePath();
-        VersionFile? file = ReadVersionFile(path);
         bool isWritableCopy = path == WritableVersionPath;
-        bool isCopyDamaged = isWritableCopy && (file is null || !IsWritableVersionFileIntact());
-        if (isCopyDamaged)
+        VersionFile? file = isWritableCopy ? ReadWritableVersionFile() : ReadVersionFile(path);
+        if (isWritableCopy && file is null)
         {
             // Use the package until the next update, which finds the downloads again.
-            LogHelper.Warning($"{path} was damaged since it was downloaded.");
             mResVersionInSD = 0;
             isWritableCopy = false;
             file = ReadVersionFile(PackedVersionPath);
@@ -174,7 +179,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// </summary>
     public void UpdateResVersionInSd()
     {
-        if (mIsWritableCopyCurrent && mResVersionInSD >= GetResVersionInPack())
+        bool isUpToDate = mIsWritableCopyCurrent && mResVersionInSD >= GetResVersionInPack();
+        if (isUpToDate || mIsWritableCopyLocked)
             return;
         try
         {
@@ -317,14 +323,38 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         return checksums;
     }
 
-    /// <summary>True if the writable copy's version file has the checksum that was saved with it.</summary>
-    private bool IsWritableVersionFileIntact()
+    /// <summary>Reads the version file of the writable copy. Returns null if it is damaged or can't be read.</summary>
+    private VersionFile? ReadWritableVersionFile()
     {
+        byte[]? bytes = ReadFileOfWritableCopy(WritableVersionPath);
+        if (bytes is null)
+            return null;
+        using var reader = new StreamReader(new MemoryStream(bytes));
+        VersionFile? file = CommonHelper.GetVersionFile(reader.ReadToEnd());
         string savedChecksum = Prefs.GetText(SD_RESVERSION_MD5);
         // Older clients didn't save a checksum.
-        if (savedChecksum == "")
-            return true;
-        return CheckMD5(savedChecksum, CommonHelper.GetFileMD5(WritableVersionPath));
+        bool isUnchanged = savedChecksum == "" || CheckMD5(savedChecksum, CommonHelper.GetMD5Code(bytes, bytes.Length));
+        if (isUnchanged && file?.resources is not null)
+            return file;
+        LogHelper.Warning($"{WritableVersionPath} was damaged since it was downloaded.");
+        return null;
+    }
+
+    /// <summary>Returns the content of a file, or null if it is missing or can't be read.</summary>
+    private byte[]? ReadFileOfWritableCopy(string path)
+    {
+        if (!File.Exists(path))
+            return null;
+        try
+        {
+            return Files.RetryWhileInUse(() => File.ReadAllBytes(path));
+        }
+        catch (Exception e) when (CommonHelper.IsFileError(e))
+        {
+            LogHelper.Warning($"{path} can't be read: {e.Message}");
+            mIsWritableCopyLocked |= Files.IsLocked(e);
+            return null;
+        }
     }
 
     /// <summary>Saves the version of the writable copy, and the checksum of its version file.</summary>

@@ -123,6 +123,23 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal("3", Prefs.GetText("sd_version"));
     }
 
+    [Theory]
+    [InlineData("version.txt")]
+    [InlineData("package.txt")]
+    public void An_update_is_kept_if_another_program_has_one_of_its_files_open_during_a_start(string file)
+    {
+        mGame.PublishVersion2();
+        StartClient();
+        GlobalContext.isTestUpdate = false;
+
+        using (new LockedFile(Path.Combine(mGame.WritableFolder, file), staysLocked: true))
+            Restart();
+        Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
+
+        Restart();
+        Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
+    }
+
     [Fact]
     public void A_version_file_of_another_package_that_can_not_be_deleted_does_not_stop_the_start()
     {
