@@ -61,8 +61,13 @@ public sealed partial class VersionMgr
     {
         get
         {
-            ulong version = GlobalContext.isUpdateEnabled ? mServerResVersion : mInstalledResVersion;
-            return mTriedVersionFailures >= MAX_FAILURES && mTriedVersion == version;
+            if (mTriedVersionFailures < MAX_FAILURES)
+                return false;
+            if (GlobalContext.isUpdateEnabled)
+                return mTriedVersion == mServerResVersion;
+            // The failed version may be newer than the installed one, and not be complete yet. Its files have replaced
+            // those of the installed version, so the installed version counts as failed, too.
+            return mInstalledResVersion > GetResVersionInPack();
         }
     }
 

@@ -159,6 +159,24 @@ public sealed class WrongUpdateTests : WorldTest
         }
     }
 
+    /// <summary>The game already uses the downloaded files of such a version, together with the last complete version.</summary>
+    [Fact]
+    public void An_offline_player_is_also_asked_if_the_failed_version_still_had_files_to_download()
+    {
+        ExpectErrors();
+        InstallValidUpdate();
+        mVersion++;
+        mGame.PublishAlteredVersion(mVersion, Change(CONFIG, """{ "langId": "en", "news": 1 }"""), AddBackgroundFile);
+        StartClient(isOffline: false);
+        Until(HasLoginWindow, "the incomplete update");
+        QuitAndRestart();
+        WriteMarkerFile(MAX_FAILURES);
+
+        StartClient(isOffline: true);
+
+        Until(HasVersionFailed, "the question");
+    }
+
     [Fact]
     public void The_failed_starts_of_another_package_do_not_count()
     {
