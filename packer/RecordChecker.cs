@@ -88,17 +88,16 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// </summary>
     private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
-        JToken? typeInFile = source[key]![nameof(doodad.type)];
-        if (typeInFile is not null && $"{typeInFile}" != $"{doodad.type}")
-            file.Report(GetPlace(key, nameof(doodad.type), $"{typeInFile}"),
-                $"type: must be \"{doodad.type}\", not \"{typeInFile}\", because scripts compare it with exactly this text");
-
         var row = all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
         // A malformed type is reported by the check of the table.
         bool isTypeKnown = Enum.TryParse($"{row?[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable);
+        string typeInFile = $"{source[key]![nameof(doodad.type)]}";
         if (row is not null && isTypeKnown && typeInTable != doodad.type)
-            file.Report(GetPlace(key, nameof(doodad.type), $"{doodad.type}"),
+            file.Report(GetPlace(key, nameof(doodad.type), typeInFile),
                 $"type: must be {typeInTable}, as for {doodad.configId} in the table \"{ResourceDefine.DoodadCfg}\", not {doodad.type}");
+        else if (typeInFile != "" && typeInFile != $"{doodad.type}")
+            file.Report(GetPlace(key, nameof(doodad.type), typeInFile),
+                $"type: must be \"{doodad.type}\", not \"{typeInFile}\", because scripts compare it with exactly this text");
         if (doodad.type == DoodadType.Default)
             CheckBlessings(key);
     }

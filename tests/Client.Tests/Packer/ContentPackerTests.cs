@@ -268,6 +268,18 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
+    public void A_type_that_is_misspelt_and_also_wrong_gets_only_one_message()
+    {
+        WriteFile("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        WriteFile("tables/doodad.json", """{ "4": { "configId": 4, "modelId": 1, "doodadType": "JumpBlock" } }""");
+        WriteFile("resources/Config/distribute/1001.txt",
+            """{ "doodad": { "1": { "configId": 4, "type": "airBlock", "spawnPos": [0, 0, 0] } } }""");
+
+        string problem = Assert.Single(GetProblems(Pack()), problem => problem.Contains("type:"));
+        Assert.Contains("type: must be JumpBlock", problem);
+    }
+
+    [Fact]
     public void The_address_for_updates_must_be_a_web_address()
     {
         WriteFile("resources/Config/config.txt", """{ "cdn": "game.example.org" }""");
