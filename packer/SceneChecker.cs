@@ -1,4 +1,5 @@
 using Engine;
+using Kestrun.Config;
 using Newtonsoft.Json.Linq;
 
 namespace Kestrun.Packer;
@@ -25,5 +26,20 @@ internal static class SceneChecker
         if (!texts.Contains(script.Name) && !texts.Contains(script.FullName!))
             file.Report(JsonAsset.GetPlace(scene),
                 $"needs an object with the component \"{script.FullName}\", because the game can't go on in this scene without it");
+        if (script == typeof(RoleScript))
+            WarnOfMissingRecord(all, file);
+    }
+
+    /// <summary>Warns if the table "scene" doesn't list the scene of the heroes, which the game looks up there.</summary>
+    private static void WarnOfMissingRecord(AssetChecker all, CheckedAsset file)
+    {
+        const string NAME = GlobalConstant.SCENE_LEVEL_CREATE;
+        bool hasTable = file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
+        JObject? rows = all.GetRows(ResourceDefine.SceneCfg);
+        if (hasTable && rows is not null && !rows.PropertyValues().Any(IsRecord))
+            file.Warn("", $"the table \"{ResourceDefine.SceneCfg}\" has no record with the sceneName \"{NAME}\", " +
+                "so the game can't load this scene after the login");
+
+        static bool IsRecord(JToken row) => (string?)(row as JObject)?[nameof(SceneConfig.sceneName)] == NAME;
     }
 }

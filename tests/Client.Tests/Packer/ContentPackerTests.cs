@@ -319,6 +319,22 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Empty(GetProblems(Pack()));
     }
 
+    [Theory]
+    [InlineData("LevelsACreate", 0)]
+    [InlineData("valley", 1)]
+    public void The_scene_of_the_heroes_needs_a_record_in_the_table_of_scenes(string recordedScene, int warnings)
+    {
+        WriteFile("scene/LevelsACreate.scene", """{ "components": [ { "type": "RoleScript" } ] }""");
+        WriteFile("scene/valley.scene", "{}");
+        WriteFile("tables/scene.json",
+            $$"""{ "1": { "sceneName": "{{recordedScene}}", "scenePath": "Assets/Scene/{{recordedScene}}.scene" } }""");
+
+        PackResult result = Pack();
+
+        Assert.Empty(GetProblems(result));
+        Assert.Equal(warnings, result.Warnings.Count(warning => warning.Text.Contains("no record with the sceneName \"LevelsACreate\"")));
+    }
+
     /// <summary>Some editors save files with such a mark.</summary>
     [Fact]
     public void A_byte_order_mark_at_the_start_of_a_file_is_ignored()
