@@ -75,16 +75,21 @@ internal static partial class ScriptChecker
     {
         // The lines of the keys in the current table.
         var lines = new Dictionary<string, int>();
+        int rowIndent = 0;
         foreach (Match row in KeyRowPattern().Matches(text))
         {
             Group key = row.Groups["key"];
+            int indent = row.Groups["indent"].Length;
             if (!key.Success)
             {
-                // The table ends here. Another table can use the same keys for something else.
-                lines.Clear();
+                // A brace further to the left than the rows ends the table. Another table can use the same keys for
+                // something else. Other braces belong to the rows.
+                if (indent < rowIndent)
+                    lines.Clear();
                 continue;
             }
 
+            rowIndent = indent;
             int line = GetLine(text, key);
             bool isNew = lines.TryAdd(key.Value, line);
             if (!isNew)
@@ -140,9 +145,9 @@ internal static partial class ScriptChecker
     private static partial Regex NamePattern();
 
     /// <summary>
-    /// Matches a row of a Lua table that assigns an action to a key, such as "[key.R] = toggleRiding,", and the end of
-    /// such a table.
+    /// Matches a row of a Lua table that assigns an action to a key, such as "[key.R] = toggleRiding,", and a closing
+    /// brace at the beginning of a line.
     /// </summary>
-    [GeneratedRegex(@"^[ \t]*\[(Engine\.Key|key)\.(?<key>\w+)\][ \t]*=|^\}", RegexOptions.Multiline)]
+    [GeneratedRegex(@"^(?<indent>[ \t]*)(\[(Engine\.Key|key)\.(?<key>\w+)\][ \t]*=|\})", RegexOptions.Multiline)]
     private static partial Regex KeyRowPattern();
 }

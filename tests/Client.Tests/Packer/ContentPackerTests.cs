@@ -629,6 +629,20 @@ public sealed class ContentPackerTests : WorldTest
         ], Pack().Warnings.Select(warning => (warning.Place, warning.Text)));
     }
 
+    [Fact]
+    public void Two_tables_in_a_function_can_use_the_same_key_but_one_table_can_not()
+    {
+        const string ROW = "        [key.R] = { ride },\n";
+        // The braces of a row on several lines don't end the table.
+        const string LONG_ROW = "        [key.T] = {\n            talk,\n        },\n";
+        const string START = "function step()\n    use({\n", BETWEEN = "    })\n    use({\n", END = "    })\nend\n";
+        WriteFile("scripts/controls.lua", "local key = Engine.Key\n" + START + ROW + BETWEEN + ROW + END);
+        Assert.Empty(Pack().Warnings);
+
+        WriteFile("scripts/controls.lua", "local key = Engine.Key\n" + START + ROW + LONG_ROW + ROW + END);
+        Assert.Contains("the key \"R\" already has another action", Assert.Single(Pack().Warnings).Text);
+    }
+
     /// <summary>
     /// The script contains the table of the sample game, so that this test fails if the table gets another form.
     /// </summary>
