@@ -29,7 +29,7 @@ public sealed class ScrollBar : Selectable, IDrag
     public override void OnPointerDown(PointerEvent e)
     {
         base.OnPointerDown(e);
-        if (!IsInteractable || !TryGetTrackPosition(e, out float position))
+        if (!e.IsPrimary || !IsInteractable || !TryGetTrackPosition(e, out float position))
             return;
         float handleStart = mValue * (1 - mSize);
         bool isOnHandle = position >= handleStart && position <= handleStart + mSize;
@@ -40,7 +40,7 @@ public sealed class ScrollBar : Selectable, IDrag
 
     public void OnDrag(PointerEvent e)
     {
-        if (IsInteractable && TryGetTrackPosition(e, out float position))
+        if (e.IsPrimary && IsInteractable && TryGetTrackPosition(e, out float position))
             MoveHandle(position);
     }
 

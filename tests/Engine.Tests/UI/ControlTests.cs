@@ -180,6 +180,23 @@ public sealed class ControlTests : InterfaceTest
         Assert.Equal(VIEW_HEIGHT, view.Content.LocalPosition.Y);
     }
 
+    [Fact]
+    public void The_right_mouse_button_does_not_move_a_scroll_bar()
+    {
+        const int RIGHT_BUTTON = 1;
+        ScrollView view = AddList();
+        AddScrollBar(view);
+        view.Position = Vector2.Zero;
+        Step();
+
+        MoveMouse(205, VIEW_HEIGHT / 2);
+        Input.Simulate.Button(RIGHT_BUTTON, down: true);
+        Step();
+        MoveMouse(205, VIEW_HEIGHT);
+
+        Assert.Equal(0, view.Position.Y);
+    }
+
     /// <summary>Adds a vertical scroll bar on the right of a list.</summary>
     private ScrollBar AddScrollBar(ScrollView view)
     {
