@@ -88,7 +88,7 @@ public sealed class NavAgent : Behaviour
             UpdateSurface();
             if (mSurface is not null)
                 return mWalker.Position;
-            return mPositionOffMesh ?? Transform.Position;
+            return mPositionOffMesh ?? GetPositionUnderObject();
         }
         set
         {

@@ -138,6 +138,21 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
+    public void A_disabled_agent_also_gives_the_position_of_the_ground_below_a_floating_object()
+    {
+        const float HEIGHT = 1.5f;
+        NavMesh.Active = Ground.CreateFlat(20);
+        AddAgent(new(1, 0, 2));
+        mAgent.BaseOffset = HEIGHT;
+        Step();
+        Assert.Equal(new(1, HEIGHT, 2), mAgent.Transform.Position);
+
+        mAgent.Enabled = false;
+
+        Assert.Equal(new(1, 0, 2), mAgent.NextPosition);
+    }
+
+    [Fact]
     public void A_moved_agent_slides_along_the_border_of_the_ground()
     {
         // The ground ends at x = 10.
