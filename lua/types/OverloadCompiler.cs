@@ -138,7 +138,7 @@ internal static class OverloadCompiler
     {
         Type type = member is FieldInfo field ? field.FieldType : ((PropertyInfo)member).PropertyType;
         // The value is the second argument. The first one is the object, or the class for a static member.
-        Expression value = CallValues(nameof(Values.ConvertTo), type, Expression.Constant(2));
+        Expression value = CallValuesMethod(nameof(Values.ConvertTo), type, Expression.Constant(2));
         Expression noResults = Expression.Constant(0);
         if (IsStatic(member))
             return CompileBlock([], [Assign(null), noResults]);
@@ -163,8 +163,8 @@ internal static class OverloadCompiler
     private static Expression ReadArgument(ParameterInfo parameter, Type type, int index)
     {
         if (parameter.IsDefined(typeof(ParamArrayAttribute)))
-            return CallValues(nameof(Values.ToParamsArray), type.GetElementType()!, Expression.Constant(index));
-        Expression passedValue = CallValues(nameof(Values.ConvertTo), type, Expression.Constant(index));
+            return CallValuesMethod(nameof(Values.ToParamsArray), type.GetElementType()!, Expression.Constant(index));
+        Expression passedValue = CallValuesMethod(nameof(Values.ConvertTo), type, Expression.Constant(index));
         if (!parameter.HasDefaultValue)
             return passedValue;
 
@@ -176,13 +176,13 @@ internal static class OverloadCompiler
     }
 
     private static Expression ReadTarget(Type type, int index) =>
-        CallValues(nameof(Values.ToRequired), type, Expression.Constant(index));
+        CallValuesMethod(nameof(Values.ToRequired), type, Expression.Constant(index));
 
     private static Expression StoreTarget(Expression target) =>
-        CallValues(nameof(Values.StoreStructure), target.Type, Expression.Constant(1), target);
+        CallValuesMethod(nameof(Values.StoreStructure), target.Type, Expression.Constant(1), target);
 
-    private static Expression PushResult(Expression value) => CallValues(nameof(Values.Push), value.Type, value);
+    private static Expression PushResult(Expression value) => CallValuesMethod(nameof(Values.Push), value.Type, value);
 
-    private static Expression CallValues(string name, Type type, params Expression[] arguments) =>
+    private static Expression CallValuesMethod(string name, Type type, params Expression[] arguments) =>
         Expression.Call(typeof(Values).GetMethod(name)!.MakeGenericMethod(type), [mState, .. arguments]);
 }

@@ -60,7 +60,7 @@ public sealed partial class ResMgr
         // During an update, an older copy is good enough, because the update will download the right one. After the
         // update, only a new login can do that, so inform the player.
         bool isUpdateOver = versions.currentResVersion != 0;
-        if (isUpdateOver && !versions.IsContentInApp(record))
+        if (isUpdateOver && !versions.CanUsePackedFile(record))
         {
             bool isFirstReport = mCheckedABs.Add(record.name);
             if (isFirstReport)

@@ -157,7 +157,7 @@ public sealed partial class VersionMgr
                 // An earlier update that was interrupted may have downloaded the file. Or the server went back to a
                 // version whose files are in the package.
                 file.InitLoadPath(isNeedCheckMd5: true);
-                if (IsFileInSd(file, isNeedCheckMD5: true) || IsSameContentInApp(file))
+                if (IsFileInSd(file, isNeedCheckMD5: true) || IsPackedWithSameChecksum(file))
                 {
                     mAlreadyFetchedFiles.Add(file.name);
                     continue;
@@ -192,7 +192,7 @@ public sealed partial class VersionMgr
             foreach (VersionFile.FileInfoStruct file in mCurVersionFile.Values)
             {
                 bool isDownloaded = IsFileInSd(file, isNeedCheckMD5: true);
-                bool isPacked = !isDownloaded && IsContentInApp(file);
+                bool isPacked = !isDownloaded && CanUsePackedFile(file);
                 file.loadPath = isPacked ? file.localFullFilePath : file.sdFilePath;
                 if (!isDownloaded && !isPacked)
                     AddMissingResourceFile(file);
@@ -326,7 +326,7 @@ public sealed partial class VersionMgr
         VersionFile.FileInfoStruct? current = mCurVersionFile?.GetValueOrDefault(file.name);
         if (current is null || !CheckMD5(file.md5, current.md5))
             return false;
-        return IsFileInSd(current, isNeedCheckMD5: true) || IsContentInApp(file);
+        return IsFileInSd(current, isNeedCheckMD5: true) || CanUsePackedFile(file);
     }
 
     private static bool TrySaveFile(string path, byte[] bytes)

@@ -239,7 +239,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// True if the package has a file of this name, and the package's version file doesn't give it another checksum. If
     /// the version file has no checksum for the file, the same content is assumed.
     /// </summary>
-    public bool IsContentInApp(VersionFile.FileInfoStruct file)
+    public bool CanUsePackedFile(VersionFile.FileInfoStruct file)
     {
         if (!IsFileInApp(file.name))
             return false;
@@ -248,7 +248,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     }
 
     /// <summary>True if the package has the file, and the package's version file gives it the same checksum.</summary>
-    private bool IsSameContentInApp(VersionFile.FileInfoStruct file) =>
+    private bool IsPackedWithSameChecksum(VersionFile.FileInfoStruct file) =>
         IsFileInApp(file.name) && CheckMD5(mPackedChecksums.GetValueOrDefault(file.name), file.md5);
 
     /// <summary>Returns the name that a file has in the package; null if it is the usual name.</summary>

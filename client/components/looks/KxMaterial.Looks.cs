@@ -59,7 +59,7 @@ public sealed partial class KxMaterial
             case EffectType.Xray:
                 ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, isDefault: (bool)args[4]!);
                 break;
-            case EffectType.UIPlayer: ShowForWindow(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
+            case EffectType.UIPlayer: ShowWithExtraLight(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
             case EffectType.Texture: ApplyLook(ShaderType.Texture); break;
             case EffectType.KxPlayer: ApplyLook(ShaderType.KxPlayer); break;
             case EffectType.KxPlayerUltimate: ShowUltimate(args); break;
@@ -155,7 +155,7 @@ public sealed partial class KxMaterial
     }
 
     /// <summary>Shows the look for windows of the interface, which has an additional light.</summary>
-    private void ShowForWindow(float height, float power, float intensity) => ApplyLook(ShaderType.UIPlayer, look =>
+    private void ShowWithExtraLight(float height, float power, float intensity) => ApplyLook(ShaderType.UIPlayer, look =>
     {
         look.SetKeyword("ON_SHOW", true);
         look.Set("_StraightSpec", 1);

@@ -66,7 +66,7 @@ public sealed class EffectModel : KxModel, IEffectModel
         mTransform.LocalRotation = mInitialRot;
     }
 
-    protected override void StorePosition(Transform old)
+    protected override void StorePositionAndRotation(Transform old)
     {
         mCurPos = old.LocalPosition;
         mInitialRot = old.LocalRotation;

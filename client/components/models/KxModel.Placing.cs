@@ -111,7 +111,7 @@ public partial class KxModel
     /// <summary>
     /// Stores the position and direction of the current model object, so that the next object gets them.
     /// </summary>
-    protected virtual void StorePosition(Transform old)
+    protected virtual void StorePositionAndRotation(Transform old)
     {
         mCurPos = old.Position - ParentPosition;
         mInitialRot = old.Rotation;

@@ -39,7 +39,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         if (string.IsNullOrEmpty(path))
             return;
         if (mTransform != null)
-            StorePosition(mTransform);
+            StorePositionAndRotation(mTransform);
         CreateOriginObject(path);
     }
 

@@ -31,29 +31,29 @@ public sealed partial class LogManager
 
     protected override void OnAppQuit() => WriteResLog();
 
-    private void StartBundleLog()
+    private void StartListingBundles()
     {
         mLogLoadAB = Prefs.GetInt(Setting.IS_LOG_LOADING_AB) == 1;
         if (!mLogLoadAB)
             return;
-        OpenBundleLog();
+        OpenBundleLogFile();
         GlobalContext.onLoadResourceAB += OnLoadResourcesAB;
         Scenes.Loaded += OnSceneLoaded;
     }
 
-    private void StopBundleLog()
+    private void StopListingBundles()
     {
         GlobalContext.onLoadResourceAB -= OnLoadResourcesAB;
         Scenes.Loaded -= OnSceneLoaded;
     }
 
-    private void OpenBundleLog()
+    private void OpenBundleLogFile()
     {
         if (mLogLoadAB)
             mResLogWriter ??= new KxLogWriter(BUNDLE_LOG_USER, rewrite: true);
     }
 
-    private void CloseBundleLog()
+    private void CloseBundleLogFile()
     {
         mResLogWriter?.Destroy();
         mResLogWriter = null;

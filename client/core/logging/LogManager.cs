@@ -43,13 +43,13 @@ public sealed partial class LogManager : KxSingleton<LogManager>
         }
         if (mWriteLog)
             Log.Received += LogCallbackFunc;
-        StartBundleLog();
+        StartListingBundles();
     }
 
     public override void Uninit()
     {
         Log.Received -= LogCallbackFunc;
-        StopBundleLog();
+        StopListingBundles();
     }
 
     /// <summary>
@@ -65,7 +65,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
             Destroy();
         if (mWriteLog)
             mLogWriter = new KxLogWriter(user, rewrite: false);
-        OpenBundleLog();
+        OpenBundleLogFile();
     }
 
     /// <summary>Writes the waiting lines and closes the files. The manager itself continues to exist.</summary>
@@ -77,7 +77,7 @@ public sealed partial class LogManager : KxSingleton<LogManager>
             mLogWriter?.Destroy();
             mLogWriter = null;
         }
-        CloseBundleLog();
+        CloseBundleLogFile();
     }
 
     public void WriteFile()

@@ -127,6 +127,7 @@ public sealed class TrackTests : StageTest
     [Theory]
     [InlineData("[1]")]
     [InlineData("[[]]")]
+    // Type 8 is a patrol, which needs waypoints.
     [InlineData("[[8, false], []]")]
     public void An_invalid_path_is_skipped(string path)
     {
