@@ -80,15 +80,23 @@ public sealed class LoginWindowsJourney : WindowJourney
         Assert.NotEmpty(GetText("login/panel/problem"));
     }
 
-    /// <summary>A message that is too long stays in the input field until the player has shortened it.</summary>
+    /// <summary>
+    /// A message that is too long stays in the input field until the player has shortened it. Only such a message gives way to the number
+    /// of its letters.
+    /// </summary>
     private void WriteTooLongMessage()
     {
         const int MAX_LENGTH = 120;
         Press(Key.Enter);
+        RectTransform text = FindPart("valley/say/text"), count = FindPart("valley/say/count");
+        Assert.InRange(text.Rect.Width, 0.9f * FindPart("valley/say").Rect.Width, float.PositiveInfinity);
+
         TypeText(new string('a', MAX_LENGTH + 1));
         Press(Key.Enter);
         Step(3);
         Assert.Equal("1 too many", GetText("valley/say/count"));
+        float countStart = count.OffsetMax.X - count.GetComponent<Text>()!.PreferredWidth;
+        Assert.InRange(text.OffsetMax.X, float.NegativeInfinity, countStart);
         SavePicture("message too long");
         Press(Key.Backspace);
         Assert.Equal("0 left", GetText("valley/say/count"));

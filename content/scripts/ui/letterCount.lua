@@ -7,6 +7,8 @@ local texts = require("texts")
 local MAX_LENGTH = 120
 -- The number appears when at most this many letters are left.
 local SHOWN_FROM = 20
+-- In design units: the margin at the end of the field, and the gap between the player's text and the number.
+local MARGIN, GAP = 16, 12
 local NORMAL_COLOR, WARNING_COLOR = Engine.Color(0.95, 0.9, 0.78, 0.7), Engine.Color(0.94, 0.54, 0.48, 1)
 
 local letterCount = {}
@@ -17,16 +19,24 @@ local function getRemaining(text)
     return MAX_LENGTH - utf8.len(text) - rareLetters
 end
 
+-- Gives the player's text the whole field, or leaves room for the number at the end.
+local function updateTextArea(field, count, isCountShown)
+    local rect = field.TextView.Rect
+    local reserved = isCountShown and MARGIN + count.PreferredWidth + GAP or MARGIN
+    rect.OffsetMax = Engine.Vector2(-reserved, rect.OffsetMax.Y)
+end
+
 -- Shows the number for a field of a window. The field needs a part "count".
 function letterCount.bind(window, path)
-    local field, countPath = window:getPart(path, Engine.InputField), path .. "/count"
+    local field, count = window:getPart(path, Engine.InputField), window:getPart(path .. "/count", Engine.Text)
     local function update(text)
         local remaining = getRemaining(text)
-        local isTooLong = remaining < 0
+        local isTooLong, isShown = remaining < 0, remaining <= SHOWN_FROM
         local label = isTooLong and texts.lettersOver or texts.lettersLeft
-        window:setVisible(countPath, remaining <= SHOWN_FROM)
-        window:setText(countPath, label:format(math.abs(remaining)))
-        window:getPart(countPath, Engine.Text).Color = isTooLong and WARNING_COLOR or NORMAL_COLOR
+        count.Value = label:format(math.abs(remaining))
+        count.Color = isTooLong and WARNING_COLOR or NORMAL_COLOR
+        count.SceneObject:SetActive(isShown)
+        updateTextArea(field, count, isShown)
     end
     window:listen(field.Changed, update)
     update(field.Value)

@@ -18,6 +18,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     private Text? mTextView;
     private Graphic? mPlaceholder;
     private Vector2 mScroll;
+    /// <summary>The size of the text view for which the scroll position was calculated.</summary>
+    private Vector2 mViewSize;
     private double mBlinkStart;
     /// <summary>
     /// True if the player was already holding a key when the field was selected, for example to walk. The field ignores
@@ -164,7 +166,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         HandleKeys();
         if (before != mEditor.Text)
             OnTextEdited(before);
-        else if (caret != mEditor.Caret || anchor != mEditor.Anchor)
+        else if (caret != mEditor.Caret || anchor != mEditor.Anchor || IsViewResized)
             UpdateView();
         else
             Blink();
@@ -293,6 +295,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         mEditor.MoveTo(FindCaretIndex(new Vector2(caret.X, middleOfNext)), selecting);
     }
 
+    private bool IsViewResized => mTextView != null && mTextView.Rect.Rect.Size != mViewSize;
+
     /// <summary>
     /// True if the text view has laid out the current text, so that the positions of its characters are known.
     /// </summary>
@@ -350,7 +354,8 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         view.Wrap = Multiline;
         view.Overflow = true;
         view.Value = Kind == InputKind.Password ? new string(BULLET, mEditor.Text.Length) : mEditor.Text;
-        view.Generator.Populate(view.Value, view.GetSettings(view.Rect.Rect.Size));
+        mViewSize = view.Rect.Rect.Size;
+        view.Generator.Populate(view.Value, view.GetSettings(mViewSize));
         mScroll = GetScrollPosition(view);
         view.ScrollOffset = mScroll;
         ShowCaret(view);
@@ -405,6 +410,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         if (mCaret == null)
             mCaret = FindOrCreateCaret(view);
         CaretGraphic caret = mCaret;
+        CopyArea(view.Rect, caret.Rect);
         caret.Enabled = true;
         caret.Text = view;
         caret.Start = mEditor.Start;
@@ -443,14 +449,18 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         RectTransform textRect = view.Rect;
         rect.SetParent(textRect.Parent, keepWorld: false);
         rect.SiblingIndex = textRect.SiblingIndex;
-        rect.AnchorMin = textRect.AnchorMin;
-        rect.AnchorMax = textRect.AnchorMax;
-        rect.Pivot = textRect.Pivot;
-        rect.SizeDelta = textRect.SizeDelta;
-        rect.AnchoredPosition = textRect.AnchoredPosition;
         element.AddComponent<LayoutElement>().Ignore = true;
         CaretGraphic caret = element.AddComponent<CaretGraphic>();
         caret.RaycastTarget = false;
         return caret;
+    }
+
+    private static void CopyArea(RectTransform from, RectTransform to)
+    {
+        to.AnchorMin = from.AnchorMin;
+        to.AnchorMax = from.AnchorMax;
+        to.Pivot = from.Pivot;
+        to.SizeDelta = from.SizeDelta;
+        to.AnchoredPosition = from.AnchoredPosition;
     }
 }

@@ -443,6 +443,23 @@ public sealed class ControlTests : InterfaceTest
         Assert.Equal(0, view.ScrollOffset.Value.X);
     }
 
+    [Fact]
+    public void The_caret_stays_visible_when_the_text_view_becomes_narrower()
+    {
+        const float NARROW_WIDTH = FIELD_WIDTH / 2;
+        InputField field = AddField(0);
+        field.Focus();
+        TypeText(new string('m', 60));
+        Text view = field.TextView!;
+
+        view.Rect.SetSize(new(NARROW_WIDTH, 30));
+        Step();
+
+        float caret = view.Generator.Carets[^1].X + view.ScrollOffset!.Value.X;
+        Assert.InRange(caret, NARROW_WIDTH - 50, NARROW_WIDTH);
+        Assert.Equal(view.Rect.Rect, field.SceneObject.GetInChildren<CaretGraphic>()!.Rect.Rect);
+    }
+
     private const float FIELD_WIDTH = 200;
 
     private InputField AddField(float y)
