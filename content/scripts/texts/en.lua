@@ -233,6 +233,7 @@ return {
         { "E", does = "Take, talk, touch" },
         { "5", "6", "7", does = "Wave, dance, sit" },
         { "Enter", does = "Say something" },
+        { "Click a name", does = "In chat: write to that player alone" },
         { "Esc", does = "Menu" },
         { "F11", does = "Full screen" },
     },
