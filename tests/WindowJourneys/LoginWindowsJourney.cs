@@ -53,6 +53,7 @@ public sealed class LoginWindowsJourney : WindowJourney
         SavePicture("valley");
         WriteTooLongMessage();
         UseFullScreen();
+        CheckLabelsOfNarrowMenu();
         Click("menu/panel/quit");
         WaitForWindow("question");
         SavePicture("quit");
@@ -122,6 +123,29 @@ public sealed class LoginWindowsJourney : WindowJourney
         Click("menu/panel/choices/fullScreen");
         Until(() => (Screen.Width, Screen.Height) == sizeBefore, "the window's old size");
         SavePicture("menu");
+    }
+
+    /// <summary>In a narrow window the letters are larger, compared with the panel. They must not reach the controls beside them.</summary>
+    private void CheckLabelsOfNarrowMenu()
+    {
+        (int width, int height) = (Screen.Width, Screen.Height);
+        ResizeWindow(420, 800);
+        SavePicture("narrow menu");
+        foreach (string name in (string[])["choices/music", "choices/effects", "choices/quality", "choices/frames", "sight/players"])
+        {
+            RectTransform control = FindPart("menu/panel/" + name), label = FindPart($"menu/panel/{name}Label");
+            Text text = label.GetComponent<Text>()!;
+            float textWidth = text.PreferredWidth * text.Generator.FittedSize / text.FontSize;
+            Assert.True(label.OffsetMin.X + textWidth <= control.OffsetMin.X, $"\"{text.Value}\" reaches its control.");
+        }
+        ResizeWindow(width, height);
+    }
+
+    private void ResizeWindow(int width, int height)
+    {
+        Screen.Resize(width, height);
+        Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's new size");
+        Step(5);
     }
 
     [WindowFact]
