@@ -49,7 +49,7 @@ public class CrowdBenchmarks
         mBoneAngle++;
         foreach (Transform bone in mBones)
             bone.LocalEulerAngles = new(0, mBoneAngle, 0);
-        CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
+        CameraRenderer.MarkAndCollectVisible(mCamera, mCamera.View, mCamera.Projection, mList);
         return mList.Count;
     }
 

@@ -40,6 +40,6 @@ public class HudBenchmarks
     {
         mCrowd.Change();
         mCamera.Render();
-        CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
+        CameraRenderer.MarkAndCollectVisible(mCamera, mCamera.View, mCamera.Projection, mList);
     }
 }

@@ -54,7 +54,7 @@ public class MovingObjectsBenchmarks
     {
         mHost.Step();
         Camera camera = Camera.Main!;
-        CameraRenderer.FindVisible(camera, camera.View, camera.Projection, mList);
+        CameraRenderer.MarkAndCollectVisible(camera, camera.View, camera.Projection, mList);
     }
 
     private sealed class Mover : Behaviour

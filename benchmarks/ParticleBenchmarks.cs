@@ -46,5 +46,5 @@ public class ParticleBenchmarks
     public void Simulate() => mHost.Step();
 
     [Benchmark]
-    public void CreateVertices() => CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, mList);
+    public void CreateVertices() => CameraRenderer.MarkAndCollectVisible(mCamera, mCamera.View, mCamera.Projection, mList);
 }

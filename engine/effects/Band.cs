@@ -23,6 +23,7 @@ internal readonly record struct BandStyle(float StartWidth, float EndWidth, Colo
             (Vector3 position, float progress) = points[i];
             int previous = Math.Max(i - 1, 0), next = Math.Min(i + 1, count - 1);
             Vector3 direction = points[next].Position - points[previous].Position;
+            // The band extends to both sides of the point, at a right angle to its direction and to the view.
             Vector3 side = Vector3.Cross(direction, cameraPosition - position);
             float length = side.Length();
             if (length > 1e-6f)

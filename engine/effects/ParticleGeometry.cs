@@ -94,10 +94,12 @@ internal static class ParticleGeometry
     private static void Stretch(ref Vector3 x, ref Vector3 y, Vector3 movement, float halfSize)
     {
         Vector3 right = x / halfSize, up = y / halfSize;
+        // The movement as the camera sees it, in the plane of the square.
         Vector2 visibleMovement = new(Vector3.Dot(movement, right), Vector3.Dot(movement, up));
         float length = visibleMovement.Length();
         if (length < 1e-4f || halfSize <= 0)
             return;
+        // Turn the y axis into this direction and lengthen it. The x axis stays at a right angle to it.
         Vector2 direction = visibleMovement / length;
         y = (right * direction.X + up * direction.Y) * (halfSize + length);
         x = (right * direction.Y - up * direction.X) * halfSize;

@@ -239,7 +239,7 @@ public sealed class ParticleSystem : EffectRenderer
         {
             int particleCount = (int)(mRandom.NextFloat(burst.Count) + 0.5f);
             for (int j = 0; j < particleCount; j++)
-                Spawn(part: 0, seconds, movement);
+                Spawn(ageInSteps: 0, seconds, movement);
         }
     }
 
@@ -254,10 +254,12 @@ public sealed class ParticleSystem : EffectRenderer
     }
 
     /// <summary>Adds a particle, unless there are too many already.</summary>
-    /// <param name="part">
+    /// <param name="ageInSteps">
     /// How long ago the particle started, as a part of the current step: from 0 (now) to 1 (at the start of the step).
     /// </param>
-    private void Spawn(float part, float seconds, Vector3 movement)
+    /// <param name="seconds">The length of the step.</param>
+    /// <param name="movement">How far the system has moved in the step.</param>
+    private void Spawn(float ageInSteps, float seconds, Vector3 movement)
     {
         if (mParticles.Count >= MaxParticles)
             return;
@@ -267,11 +269,12 @@ public sealed class ParticleSystem : EffectRenderer
         float size = mRandom.NextFloat(StartSize);
         if (Space == ParticleSpace.World)
         {
-            position = Transform.TransformPoint(position) - movement * part;
+            // The system was further back on its path when the particle started.
+            position = Transform.TransformPoint(position) - movement * ageInSteps;
             velocity = Transform.TransformVector(velocity);
             size *= ParticleGeometry.GetMeanScale(Transform.LocalToWorld);
         }
-        float age = part * seconds;
+        float age = ageInSteps * seconds;
         mParticles.Add(new Particle
         {
             Position = position + velocity * age,

@@ -88,11 +88,11 @@ internal static class WindowImage
             return 0;
         var hash = new HashCode();
         hash.Add(Input.HasFocus);
-        bool areCamerasStill = CameraRenderer.IsStill(ref hash);
-        if (!areCamerasStill)
+        bool areCamerasAdded = CameraRenderer.TryAddToFrameHash(ref hash);
+        if (!areCamerasAdded)
             return 0;
-        bool areCanvasesStill = CanvasSystem.IsStill(ref hash);
-        if (!areCanvasesStill)
+        bool areCanvasesAdded = CanvasSystem.TryAddToFrameHash(ref hash);
+        if (!areCanvasesAdded)
             return 0;
         return hash.ToHashCode() | 1; // Never 0, which has another meaning.
     }

@@ -79,9 +79,9 @@ public static class Graphics
     }
 
     /// <summary>
-    /// The resolution at which cameras draw with software rendering, as a factor from 0 to 1 for the window's width and
-    /// height. Small images ignore the factor. Very large images have a lower resolution even if the factor is 1. The
-    /// user interface always has the full resolution.
+    /// The resolution at which cameras draw into the window with software rendering, as a factor from 0 to 1 for its
+    /// width and height. Small images ignore the factor. Very large images have a lower resolution even if the factor
+    /// is 1. The user interface always has the full resolution.
     /// </summary>
     public static float Fineness
     {
@@ -105,8 +105,8 @@ public static class Graphics
     }
 
     /// <summary>
-    /// Returns the factor for the width and height of an image with which it doesn't exceed the limit for software
-    /// rendering.
+    /// Returns the largest factor, up to 1, for the width and height of an image that keeps it within the limit for
+    /// software rendering.
     /// </summary>
     internal static float GetMaxFineness(float width, float height) =>
         MathF.Min(1, MathF.Sqrt(MAX_SOFTWARE_PIXELS / (width * height)));
@@ -177,7 +177,7 @@ public static class Graphics
             if (isCopied)
                 return;
         }
-        CameraRenderer.SetBlock(CameraBlock.CreateFlat(width, height));
+        CameraRenderer.SetCameraBlock(CameraBlock.CreateFlat(width, height));
         DrawFullTarget(source, isCopy ? GetCopyMaterial(source, width, height) : material!, pass);
     }
 
@@ -248,7 +248,7 @@ public static class Graphics
     {
         (int width, int height) = DrawTarget.Size;
         bool isCameraDrawing = CameraRenderer.Current is not null;
-        CameraRenderer.SetBlock(isCameraDrawing ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
+        CameraRenderer.SetCameraBlock(isCameraDrawing ? CameraRenderer.CurrentBlock : CameraBlock.CreateFlat(width, height));
         mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
     }
 

@@ -7,8 +7,8 @@ namespace Engine;
 internal sealed class ImageStream(byte[] file) : MemoryStream(file, false)
 {
     /// <summary>
-    /// The number of bytes that the decoder may request beyond the end of the file. It has to be allowed some, because
-    /// it always reads a few bytes ahead.
+    /// The number of bytes that the decoder may request beyond the end of the file. Even for a complete file, it
+    /// requests a few bytes too many, because it reads ahead.
     /// </summary>
     private const int MAX_BYTES_BEYOND_END = 1000;
 

@@ -21,9 +21,9 @@ public sealed class Material : EngineObject
     private Shader? mShader;
     private int mQueue = -1;
     private int mShaderChanges;
-    private uint mVariant;
-    /// <summary>The shader and the versions of the keywords for which <see cref="mVariant"/> was computed.</summary>
-    private (int Shader, int OwnKeywords, int GlobalKeywords) mVariantKey;
+    private uint mKeywordBits;
+    /// <summary>The shader and the versions of the keywords for which <see cref="mKeywordBits"/> was computed.</summary>
+    private (int Shader, int OwnKeywords, int GlobalKeywords) mKeywordBitsKey;
 
     public Material(Shader? shader)
     {
@@ -134,14 +134,14 @@ public sealed class Material : EngineObject
     }
 
     /// <summary>Returns a bit for each of the shader's keywords that is enabled in this material or globally.</summary>
-    internal uint GetVariant(Shader shader)
+    internal uint GetKeywordBits(Shader shader)
     {
         (int, int, int) key = (shader.SortId, mKeywords.Version, Graphics.Keywords.Version);
-        if (mVariantKey == key)
-            return mVariant;
-        mVariantKey = key;
-        mVariant = mKeywords.GetMask(shader.Keywords) | Graphics.Keywords.GetMask(shader.Keywords);
-        return mVariant;
+        if (mKeywordBitsKey == key)
+            return mKeywordBits;
+        mKeywordBitsKey = key;
+        mKeywordBits = mKeywords.GetMask(shader.Keywords) | Graphics.Keywords.GetMask(shader.Keywords);
+        return mKeywordBits;
     }
 
     internal static IEnumerable<Material> GetAllInMemory()

@@ -29,6 +29,7 @@ internal sealed class MeshCombiner
             if (entry.Mesh == null)
                 continue;
             Matrix4x4 transform = useTransforms ? entry.Transform : Matrix4x4.Identity;
+            // The next submesh of the same mesh belongs to the same copy. If submeshes repeat, another copy begins.
             bool sharesBones = ReferenceEquals(entry.Mesh, previous.Mesh) && entry.Submesh > previous.Submesh;
             if (!sharesBones)
             {
@@ -123,6 +124,7 @@ internal sealed class MeshCombiner
     private static void TransformVertices(in MeshCopy copy, Vector3[] positions, Vector3[] normals, Vector4[] tangents)
     {
         Matrix4x4 transform = copy.Transform;
+        // With this matrix, normals stay at a right angle to the surface even if the scale is uneven.
         Matrix4x4.Invert(transform, out Matrix4x4 inverse);
         Matrix4x4 normalTransform = Matrix4x4.Transpose(inverse);
         foreach (ref Vector3 p in GetSlice(copy, positions))

@@ -80,6 +80,7 @@ internal sealed class MeshSimplifier
     /// <summary>Collects data about the original surface. Call this before <see cref="Simplify"/>.</summary>
     public void Prepare()
     {
+        // Vertices at the same position have the same place: the index of the first one.
         var places = new Dictionary<Vector3, int>(mPositions.Length);
         for (int i = 0; i < mPositions.Length; i++)
         {
@@ -134,6 +135,7 @@ internal sealed class MeshSimplifier
             int place = mPlaces[from], target = mPlaces[to];
             if (mMustWait[place] || mMustWait[target])
                 continue;
+            // If the places can be merged, this fills mMoves, which MoveCorners applies below.
             bool canMerge = TryFindMoves(place, target);
             if (!canMerge)
                 continue;
@@ -179,6 +181,7 @@ internal sealed class MeshSimplifier
         foreach (int t in GetTrianglesAround(place))
             for (int i = t * 3; i < t * 3 + 3; i++)
             {
+                // The shape has changed around all of these places, so they wait for the next round.
                 int cornerPlace = mPlaces[mCorners[i]];
                 mMustWait[cornerPlace] = true;
                 if (cornerPlace == place)
@@ -228,8 +231,16 @@ internal sealed class MeshSimplifier
     {
         if (WouldBreakThinPart(place, target))
             return false;
+        bool hasReplacements = TryMatchVertices(place, target);
+        return hasReplacements && CanMoveTriangles(place, target);
+    }
 
-        // Triangles between both places disappear. Their vertices show which vertex replaces which.
+    /// <summary>
+    /// Fills <see cref="mMoves"/>. Triangles between both places disappear, and their vertices show which vertex
+    /// replaces which. Returns false if a vertex would need two different replacements.
+    /// </summary>
+    private bool TryMatchVertices(int place, int target)
+    {
         mMoves.Clear();
         foreach (int t in GetTrianglesAround(place))
         {
@@ -242,8 +253,15 @@ internal sealed class MeshSimplifier
             if (knownTarget < 0)
                 mMoves.Add((from, to));
         }
+        return true;
+    }
 
-        // The other triangles remain, but one of their corners moves.
+    /// <summary>
+    /// True if the triangles that remain can follow a place when it moves to another one: their vertices have
+    /// replacements, and no triangle turns too far or covers another one.
+    /// </summary>
+    private bool CanMoveTriangles(int place, int target)
+    {
         foreach (int t in GetTrianglesAround(place))
         {
             bool disappears = FindVertexAt(t, target) >= 0;
@@ -445,6 +463,7 @@ internal sealed class MeshSimplifier
             mQuadrics[mPlaces[from]].AddPlane(normal, position, area, countedWeight: area);
             if (!IsBorder(triangle, from, to))
                 continue;
+            // Add a plane through the border, at a right angle to the triangle. It keeps the border where it is.
             Vector3 side = Vector3.Normalize(Vector3.Cross(edge, normal));
             double borderWeight = edge.LengthSquared() * BORDER_WEIGHT;
             mQuadrics[mPlaces[from]].AddPlane(side, position, borderWeight, countedWeight: 0);
@@ -483,6 +502,8 @@ internal sealed class MeshSimplifier
         /// </param>
         public void AddPlane(Vector3 normal, Vector3 point, double weight, double countedWeight)
         {
+            // A point (px, py, pz) has the distance x * px + y * py + z * pz + d from the plane. The sums contain the factors
+            // of the square of this distance.
             double x = normal.X, y = normal.Y, z = normal.Z, d = -(x * point.X + y * point.Y + z * point.Z);
             mXX += weight * x * x;
             mXY += weight * x * y;

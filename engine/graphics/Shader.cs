@@ -19,8 +19,9 @@ public sealed class Shader : EngineObject
     private readonly Dictionary<(int Pass, uint Variant), ShaderProgram?> mPrograms = [];
     private readonly HashSet<int> mDeclaredIds = [];
     /// <summary>
-    /// The bits of the keywords that are enabled automatically: "PLAIN" if a material has no main texture, the others
-    /// as <see cref="GetVertexLightBit"/> and <see cref="ApplyLighting"/> say. 0 if the shader doesn't have the keyword.
+    /// The bits of the keywords that the engine enables by itself; 0 if the shader doesn't have the keyword. "PLAIN" is
+    /// for materials without a main texture. <see cref="GetVertexLightBit"/> explains "FACETS" and "FINE", and <see
+    /// cref="ApplyLighting"/> explains "SUNLESS".
     /// </summary>
     private readonly uint mPlainBit, mFacetsBit, mFineBit, mSunlessBit;
 
@@ -110,7 +111,7 @@ public sealed class Shader : EngineObject
             Shader? shader = material.Shader == null ? null : material.Shader.FindForDetail(Graphics.DetailLevel);
             if (shader is null)
                 continue;
-            uint keywords = shader.GetVariant(material);
+            uint keywords = shader.GetKeywordBits(material);
             for (int pass = 0; pass < shader.PassCount; pass++)
                 foreach (uint sceneFeatures in combinations)
                     shader.CompileVariants(pass, material, keywords, sceneFeatures);
@@ -123,7 +124,7 @@ public sealed class Shader : EngineObject
     private void CompileVariants(int pass, Material material, uint keywords, uint sceneFeatures)
     {
         uint rigid = keywords | sceneFeatures;
-        // The same material can be used on rigid and on skinned meshes.
+        // The same material can be used on rigid and on skinned meshes. GetProgram compiles a variant that is new.
         foreach (uint variant in (ReadOnlySpan<uint>)[rigid, rigid | ShaderFeatures.SKINNED])
         {
             GetProgram(pass, variant);
@@ -171,9 +172,9 @@ public sealed class Shader : EngineObject
 
     /// <summary>Returns the bits of the keywords that are enabled for a material, including "PLAIN".</summary>
     /// <param name="mainTexture">Replaces the material's own main texture; null keeps it.</param>
-    internal uint GetVariant(Material material, Texture? mainTexture = null)
+    internal uint GetKeywordBits(Material material, Texture? mainTexture = null)
     {
-        uint variant = material.GetVariant(this);
+        uint variant = material.GetKeywordBits(this);
         if (mPlainBit == 0)
             return variant;
         Texture? texture = mainTexture == null ? material.MainTexture : mainTexture;

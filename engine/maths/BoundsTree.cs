@@ -52,6 +52,7 @@ internal sealed class BoundsTree
     {
         if (mNodes.Count == 0)
             return;
+        // The nodes that must still be visited. The last one is visited next.
         Span<(int Node, float Distance)> waiting = stackalloc (int, float)[MAX_DEPTH];
         waiting[0] = (0, visitor.DistanceTo(mNodes[0].Box));
         int count = 1;
@@ -63,7 +64,8 @@ internal sealed class BoundsTree
             if (!isInReach)
                 continue;
             Node node = mNodes[index];
-            if (node.Count > 0)
+            bool isLeaf = node.Count > 0;
+            if (isLeaf)
             {
                 VisitLeaf(node, ref visitor);
                 continue;
@@ -71,7 +73,7 @@ internal sealed class BoundsTree
             int firstChild = index + 1, secondChild = node.FirstItemOrChild;
             float firstDistance = visitor.DistanceTo(mNodes[firstChild].Box);
             float secondDistance = visitor.DistanceTo(mNodes[secondChild].Box);
-            // The child that is added last is visited next.
+            // Visit the nearer child first.
             if (firstDistance <= secondDistance)
             {
                 waiting[count] = (secondChild, secondDistance);

@@ -51,6 +51,7 @@ public record struct Color(float R, float G, float B, float A = 1)
 
     /// <summary>Repeats each of the four hexadecimal digits: 0x12AF becomes 0x1122AAFF.</summary>
     private static uint RepeatDigits(uint rgba) =>
+        // Move each digit into its own byte. Multiplying by 0x11 then repeats it.
         0x11 * ((rgba & 0xF000) << 12 | (rgba & 0xF00) << 8 | (rgba & 0xF0) << 4 | rgba & 0xF);
 }
 

@@ -40,7 +40,7 @@ internal static class Behaviours
         if (behaviour.JoinedHookLists == HookKind.None)
             return;
         foreach (HookList list in mLists)
-            list.Remove(behaviour);
+            list.RemoveLater(behaviour);
     }
 
     /// <summary>

@@ -26,7 +26,7 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
     /// <summary>
     /// Makes the next pass remove a disabled behaviour from the list first, unless it has been enabled again by then.
     /// </summary>
-    public void Remove(Behaviour behaviour)
+    public void RemoveLater(Behaviour behaviour)
     {
         bool isInList = (behaviour.JoinedHookLists & kind) != 0;
         if (isInList)

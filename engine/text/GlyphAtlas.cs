@@ -58,6 +58,7 @@ internal sealed class GlyphAtlas
             Texture.Resize(Width, Height * 2);
             return;
         }
+        // The new half on the right is empty.
         mSkyline.Add(new SkylineStep(Width, GAP, Width));
         Texture.Resize(Width * 2, Height);
     }
@@ -125,6 +126,7 @@ internal sealed class GlyphAtlas
     /// <summary>Inserts a step for a new glyph, and removes the steps or parts of steps that it covers.</summary>
     private void RaiseSkyline(int index, SkylineStep added)
     {
+        // Remove what the new step covers: whole steps, and the start of the last one.
         mSkyline.Insert(index, added);
         int end = added.X + added.Width, nextIndex = index + 1;
         while (nextIndex < mSkyline.Count)

@@ -140,6 +140,7 @@ public sealed class Canvas : Behaviour, IInterfaceElement
 
     private void PlaceInFrontOfCamera(Camera camera, RectTransform rect, Vector2 pixels)
     {
+        // The height of the camera's view at the distance of the canvas, in metres.
         float halfFieldOfView = camera.FieldOfView * MathF.PI / 360; // In radians.
         float visibleHeight = camera.Orthographic
             ? camera.OrthographicSize * 2

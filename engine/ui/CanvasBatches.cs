@@ -42,7 +42,9 @@ internal sealed class CanvasBatches
     private UIVertex[] mVertices = [];
     private int[] mIndices = [];
     private int mUsedVertices, mIndexCount;
-    private bool mClipsInPixels, mIsFilled;
+    private bool mSkipsHidden;
+    /// <summary>True if the vertices and indices on the GPU are up to date.</summary>
+    private bool mIsFilled;
 
     public int Count => mBatches.Count;
     /// <summary>
@@ -100,11 +102,13 @@ internal sealed class CanvasBatches
         Generation = ++mLastGeneration;
     }
 
-    /// <param name="clipsInPixels">True if masks and elements use the same pixel coordinates. Elements that a mask
-    /// hides completely are then left out.</param>
-    public void Begin(bool clipsInPixels)
+    /// <param name="skipsHidden">
+    /// True to leave out elements that a mask hides completely. This needs masks and elements with the same pixel
+    /// coordinates; see <see cref="CanvasSpace.AreMasksInCanvasPixels"/>.
+    /// </param>
+    public void Begin(bool skipsHidden)
     {
-        mClipsInPixels = clipsInPixels;
+        mSkipsHidden = skipsHidden;
         mGraphics.Clear();
         mBatches.Clear();
     }
@@ -113,7 +117,8 @@ internal sealed class CanvasBatches
     public void Add(Graphic graphic)
     {
         GraphicMesh mesh = graphic.Mesh;
-        if (mesh.Indices.Length == 0 || (mClipsInPixels && !Overlaps(mesh.Bounds, mesh.Clip)))
+        bool isHiddenByMask = mSkipsHidden && !Overlaps(mesh.Bounds, mesh.Clip);
+        if (mesh.Indices.Length == 0 || isHiddenByMask)
             return;
         int index = mGraphics.Count;
         mGraphics.Add(graphic);
@@ -121,8 +126,8 @@ internal sealed class CanvasBatches
 
         Material? material = graphic.Material;
         Texture? texture = graphic.MainTexture;
-        int found = FindBatch(mesh, material, texture);
-        if (found < 0)
+        int batchIndex = FindBatch(mesh, material, texture);
+        if (batchIndex < 0)
         {
             mBatches.Add(new Batch
             {
@@ -135,7 +140,7 @@ internal sealed class CanvasBatches
             });
             return;
         }
-        ref Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[found];
+        ref Batch batch = ref CollectionsMarshal.AsSpan(mBatches)[batchIndex];
         mGraphics[batch.LastGraphic].Mesh.NextInBatch = index;
         batch.LastGraphic = index;
         batch.Bounds = Unite(batch.Bounds, mesh.Bounds);
@@ -156,10 +161,11 @@ internal sealed class CanvasBatches
     }
 
     /// <summary>
-    /// Adds everything that determines the look of the canvas to a hash. Returns false if the look can change while the
-    /// hash stays the same, because of a render texture or a material other than the default one.
+    /// Adds the textures of the canvas to a hash, so that a frame with the same hash doesn't have to be drawn again.
+    /// Returns false if this isn't possible: a render texture, or a material other than the default one, may change the
+    /// image at any time.
     /// </summary>
-    public bool IsStill(ref HashCode hash)
+    public bool TryAddToFrameHash(ref HashCode hash)
     {
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
@@ -258,6 +264,7 @@ internal sealed class CanvasBatches
                 && batch.Clip == mesh.Clip;
             if (isSameKind)
                 return i;
+            // In an earlier draw call, the new element would be behind this one, which it must cover.
             if (Overlaps(batch, mesh.Bounds))
                 return -1;
         }

@@ -60,7 +60,7 @@ internal sealed class CanvasPage(Canvas canvas)
         if (!changed)
             return;
         mChangeCount++;
-        mBatches.Begin(mSpace.ClipsInPixels);
+        mBatches.Begin(skipsHidden: mSpace.AreMasksInCanvasPixels);
         foreach (ref readonly Node node in nodes)
             if (node.Part is Graphic { Mesh.IsShown: true } graphic)
                 mBatches.Add(graphic);
@@ -68,14 +68,14 @@ internal sealed class CanvasPage(Canvas canvas)
     }
 
     /// <summary>
-    /// Adds everything that determines the look of the page to a hash. Returns false if the look can change while the
-    /// hash stays the same.
+    /// Adds everything that determines the look of the page to a hash, so that a frame with the same hash doesn't have
+    /// to be drawn again. Returns false if the look may change while the hash stays the same.
     /// </summary>
-    public bool IsStill(ref HashCode hash)
+    public bool TryAddToFrameHash(ref HashCode hash)
     {
         hash.Add(Serial);
         hash.Add(mChangeCount);
-        return mBatches.IsStill(ref hash);
+        return mBatches.TryAddToFrameHash(ref hash);
     }
 
     /// <summary>Draws the page directly onto the screen. Used for canvases in the mode Screen.</summary>
@@ -92,10 +92,11 @@ internal sealed class CanvasPage(Canvas canvas)
 
     /// <summary>Finds the elements that can receive the pointer at a point of the screen, topmost first.</summary>
     /// <param name="onlyFirst">True to stop after the topmost element.</param>
-    public void Find(Vector2 screen, Camera? camera, bool onlyFirst, List<SceneObject> hits)
+    public void FindElementsAt(Vector2 screen, Camera? camera, bool onlyFirst, List<SceneObject> hits)
     {
         if (mTreeVersion != canvas.RootCanvas.Transform.TreeVersion)
             Update();
+        // The topmost element is drawn last.
         for (int i = mNodes.Count - 1; i >= 0; i--)
         {
             Node node = mNodes[i];

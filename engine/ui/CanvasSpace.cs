@@ -31,8 +31,11 @@ internal readonly struct CanvasSpace
     /// </summary>
     private Camera? Camera { get; }
 
-    /// <summary>True if the areas of masks are in the same pixel coordinates as the elements.</summary>
-    public bool ClipsInPixels => mMode != CanvasMode.World;
+    /// <summary>
+    /// True if the areas of masks are measured in pixels of the canvas, like the elements. In the mode World, they are
+    /// measured in pixels of the camera's image.
+    /// </summary>
+    public bool AreMasksInCanvasPixels => mMode != CanvasMode.World;
 
     /// <summary>
     /// Calculates the matrix that converts an element's points to pixels of the canvas. Returns false if the matrix has

@@ -97,14 +97,19 @@ internal static class CanvasSystem
     }
 
     /// <summary>
-    /// Adds everything that determines the look of the canvases on the screen to a hash. Returns false if the look can
-    /// change while the hash stays the same.
+    /// Adds everything that determines the look of the canvases in the mode Screen to a hash, so that a frame with the
+    /// same hash doesn't have to be drawn again. Returns false if the look may change while the hash stays the same.
     /// </summary>
-    public static bool IsStill(ref HashCode hash)
+    public static bool TryAddToFrameHash(ref HashCode hash)
     {
         foreach (CanvasPage page in mPages)
-            if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen && !page.IsStill(ref hash))
+        {
+            if (page.Canvas.RootCanvas.Mode != CanvasMode.Screen)
+                continue;
+            bool isAdded = page.TryAddToFrameHash(ref hash);
+            if (!isAdded)
                 return false;
+        }
         return true;
     }
 
@@ -113,7 +118,7 @@ internal static class CanvasSystem
     {
         if (!Window.IsOpen)
             return;
-        Painter.Begin(null);
+        Painter.Begin(target: null);
         foreach (CanvasPage page in mPages)
             if (page.Canvas.RootCanvas.Mode == CanvasMode.Screen)
                 page.Paint();

@@ -102,12 +102,15 @@ public sealed class RectTransform : Transform
     /// camera.</returns>
     public bool TryGetLocalPoint(Vector2 screen, Camera? camera, out Vector2 local)
     {
+        // Find the point at which the ray through this pixel crosses the plane of the rectangle. In local coordinates, all
+        // points of this plane have a z of 0.
         Ray ray = camera == null ? new Ray(new Vector3(screen, 0), Vector3.UnitZ) : camera.ScreenToRay(screen);
         Matrix4x4 toLocal = WorldToLocal;
         Vector3 origin = Vector3.Transform(ray.Origin, toLocal);
         Vector3 direction = Vector3.TransformNormal(ray.Direction, toLocal);
         local = default;
-        if (Math.Abs(direction.Z) < 1e-9f)
+        bool isParallelToPlane = Math.Abs(direction.Z) < 1e-9f;
+        if (isParallelToPlane)
             return false;
         float distance = -origin.Z / direction.Z;
         Vector3 hit = origin + direction * distance;

@@ -74,7 +74,8 @@ internal struct CameraBlock
             View = view,
             Projection = projection,
             Position = new(toWorld.Translation, 1),
-            // In the camera's space, the camera looks along the negative z axis.
+            // In the camera's space, the camera looks along the negative z axis. The fourth component is 1 if the
+            // camera is orthographic.
             Forward = new(-toWorld.M31, -toWorld.M32, -toWorld.M33, projection.M34 == 0 ? 1 : 0),
             Clip = new(camera.Near, camera.Far, 0, 0),
         };
@@ -96,7 +97,7 @@ internal struct CameraBlock
     /// <summary>
     /// Returns the size of the target in the form that shaders expect: width, height and the reciprocals of both.
     /// </summary>
-    public static Vector4 GetScreen(int width, int height) => new(width, height, 1f / width, 1f / height);
+    public static Vector4 CreateScreenVector(int width, int height) => new(width, height, 1f / width, 1f / height);
 
     private static bool IsSun(Light light) =>
         light.Kind == LightKind.Directional && light.CullingMask == -1 && light.Enabled && light.Intensity > 0;
@@ -128,10 +129,11 @@ internal struct CameraBlock
 
     private void SetCommon(int width, int height)
     {
-        Screen = GetScreen(width, height);
+        Screen = CreateScreenVector(width, height);
         Time = new((float)Engine.Time.ExactNow, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);
         Ambient = ToVector(Graphics.Ambient);
         FogColor = ToVector(Graphics.FogColor);
+        // Shaders receive 0 for no fog, and the fog modes as numbers from 1.
         float mode = Graphics.Fog ? 1 + (int)Graphics.FogMode : 0;
         FogRange = new(mode, Graphics.FogStart, Graphics.FogEnd, Graphics.FogDensity);
     }

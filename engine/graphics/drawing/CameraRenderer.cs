@@ -44,10 +44,11 @@ internal static class CameraRenderer
     }
 
     /// <summary>
-    /// Adds the cameras' settings to a hash. Returns true if no camera has a sky, a renderer in view or rendering
-    /// hooks. The cameras then draw the same frame again as long as the hash stays the same.
+    /// Adds everything that decides what the cameras draw to a hash, so that a frame with the same hash doesn't have to
+    /// be drawn again. Returns false if this isn't possible: a sky, a renderer in view or a rendering hook may change
+    /// the image at any time.
     /// </summary>
-    public static bool IsStill(ref HashCode hash)
+    public static bool TryAddToFrameHash(ref HashCode hash)
     {
         const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterRender | HookKind.Image;
 
@@ -57,15 +58,19 @@ internal static class CameraRenderer
         {
             if (camera.Clear == ClearMode.Sky || Renderers.IsAnyInView(camera))
                 return false;
-            foreach (Component part in camera.SceneObject.Components)
-                if (part is Behaviour { IsActiveAndEnabled: true } behaviour && (behaviour.OverriddenHooks & HOOKS) != 0)
+            foreach (Component component in camera.SceneObject.Components)
+            {
+                bool hasHook = component is Behaviour { IsActiveAndEnabled: true } behaviour && (behaviour.OverriddenHooks & HOOKS) != 0;
+                if (hasHook)
                     return false;
+            }
             hash.Add(camera.InstanceId);
             hash.Add(camera.Depth);
             hash.Add((int)camera.Clear);
             hash.Add(camera.Background);
             hash.Add(camera.PixelArea);
-            hash.Add(camera.Target is { } target ? target.InstanceId : 0);
+            RenderTexture? target = camera.Target;
+            hash.Add(target is null ? 0 : target.InstanceId);
         }
         return true;
     }
@@ -117,17 +122,17 @@ internal static class CameraRenderer
         var block = CameraBlock.Create(camera, camera.View, camera.Projection, texture.Width, texture.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
         mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
-        Renderers.FindVisible(camera, frustum: null, mList);
+        Renderers.MarkAndCollectVisible(camera, frustum: null, mList);
         mList.Sort();
         DrawTarget.Set(texture);
-        SetBlock(block);
+        SetCameraBlock(block);
         mList.Upload();
         mList.Rehearse();
         RenderTexture.ReturnTemporary(texture);
     }
 
     /// <summary>Sends the camera's position, the lights and other common values to the shaders.</summary>
-    public static void SetBlock(in CameraBlock block)
+    public static void SetCameraBlock(in CameraBlock block)
     {
         if (mBlock is null or { IsLost: true })
             mBlock = new UniformBuffer();
@@ -144,16 +149,18 @@ internal static class CameraRenderer
     /// The height of the image in pixels, which decides how many triangles skinned meshes need; 0 for all triangles.
     /// </param>
     /// <param name="part">A projection that shows only the part of the image to draw; null for the whole image.</param>
-    public static void FindVisible(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
+    public static void MarkAndCollectVisible(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
         Shader? replacement = null, string tag = "", int imageHeight = 0, in Matrix4x4? part = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
+        // In its own space, the camera looks along the negative z axis.
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         var wholeView = new Frustum(view * projection);
         Frustum? drawnPart = part is { } partProjection ? new Frustum(view * partProjection) : null;
-        list?.Begin(toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag, drawnPart ?? wholeView,
-            pixelsPerMetre: projection.M22 * imageHeight / 2);
-        Renderers.FindVisible(camera, wholeView, list, drawnPart);
+        list?.Begin(eye: toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag,
+            view: drawnPart ?? wholeView, pixelsPerMetre: projection.M22 * imageHeight / 2);
+        // Renderers outside the drawn part still count as visible.
+        Renderers.MarkAndCollectVisible(camera, wholeView, list, drawnPart);
         if (camera.Clear == ClearMode.Sky)
             list?.Add(Graphics.FullTargetQuad, submesh: 0, Graphics.SkyOrDefault, Matrix4x4.Identity);
         list?.Sort();
@@ -165,6 +172,8 @@ internal static class CameraRenderer
         RenderTexture? target = camera.Target;
         Rect area = camera.PixelArea;
         bool hasImageHooks = FindNextHook(hooks, HookKind.Image, from: 0) >= 0;
+        // Only image hooks blur the image, so without them the divisor has no effect.
+        bool isBlurred = hasImageHooks && camera.ResolutionDivisor > 1;
 
         // Decide how edges are smoothed: by multisampling, after drawing, or not at all.
         bool hasSmoothEdges = ClearsColor(camera) && Graphics.Samples > 1 && target is null or { IsSmooth: true };
@@ -180,9 +189,6 @@ internal static class CameraRenderer
             && (isTransparent || Graphics.IsSmoothedAfterDrawing((int)area.Width, (int)area.Height));
 
         // Choose the resolution.
-        bool isBlurred = hasImageHooks && camera.ResolutionDivisor > 1;
-        if (!isBlurred)
-            StripImage.Release(camera);
         float resolution = 1;
         if (isSmoothedAfterwards && target is null)
             resolution = Graphics.Fineness * Graphics.GetMaxFineness(area.Width, area.Height);
@@ -190,22 +196,18 @@ internal static class CameraRenderer
             resolution = Math.Min(resolution, 1f / camera.ResolutionDivisor);
         int width = (int)(area.Width * resolution), height = (int)(area.Height * resolution);
 
-        // Draw the shadow map, and find what is in view.
-        Matrix4x4 view = camera.View, projection = camera.Projection;
+        // Find what is in view. A blurred image may be updated strip by strip, and then only one strip is drawn now. Read
+        // Gpu.IsReady before Gpu.IsSoftware, because the first access to IsReady also sets IsSoftware.
         bool hasShadows = Gpu.IsReady && replacement is null && !isBlurred;
-        Light? sun = hasShadows ? ShadowMap.FindLight(camera) : null;
-        var block = CameraBlock.Create(camera, view, projection, width, height, sun);
-        ShadowMap.Prepare(camera, sun, ref block);
-        CurrentBlock = block;
         bool drawsStrips = isBlurred && Gpu.IsSoftware && ClearsColor(camera);
+        if (!isBlurred)
+            StripImage.Release(camera);
         StripImage? stripImage = drawsStrips ? StripImage.GetOrCreate(camera) : null;
-        Rect? strip = stripImage?.GetNextStrip(width, height, block.ViewProjection);
-        Matrix4x4? stripProjection = strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null;
-        FindVisible(camera, view, projection, Gpu.IsReady ? mList : null, replacement, tag, height, stripProjection);
+        Rect? strip = PrepareView(camera, replacement, tag, width, height, hasShadows, stripImage);
 
-        // If there is only one part to draw, it is a rectangle that shows a finished image. It needs no depth buffer
-        // and no smooth edges. Otherwise the camera may have to draw into a texture first, because the window has no
-        // smooth edges and shaders can't read its depth.
+        // Decide whether to draw straight into the target, or into another texture that is copied to the target
+        // afterwards. The window has no smooth edges, and shaders can't read its depth. If the list has only one part,
+        // this part is a rectangle that shows a finished image, which needs neither.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool windowIsTooSimple = target is null && needsDepth && (camera.DepthTexture || hasSmoothEdges);
         bool isIndirect = hasImageHooks || windowIsTooSimple;
@@ -214,7 +216,7 @@ internal static class CameraRenderer
         if (!isIndirect)
         {
             // The camera draws straight into its target, so the resolution that was chosen above doesn't apply.
-            CurrentBlock = CurrentBlock with { Screen = CameraBlock.GetScreen((int)area.Width, (int)area.Height) };
+            CurrentBlock = CurrentBlock with { Screen = CameraBlock.CreateScreenVector((int)area.Width, (int)area.Height) };
         }
         else if (stripImage is not null)
         {
@@ -231,6 +233,7 @@ internal static class CameraRenderer
                 CopyTargetContent(target, area, texture);
         }
 
+        // Draw, and finish the image.
         DrawTarget.Set(texture, isIndirect ? null : camera.TargetDepth, textureArea);
         if (Gpu.IsReady)
             DrawParts(camera, texture, textureArea, strip);
@@ -244,6 +247,27 @@ internal static class CameraRenderer
         CallHooks(hooks, HookKind.AfterRender, camera);
         if (hasImageHooks)
             MoveToTarget(hooks, texture!, target, area, isReused: stripImage is not null);
+    }
+
+    /// <summary>
+    /// Draws the shadow map, sets <see cref="CurrentBlock"/>, and fills the list with everything that must be drawn.
+    /// </summary>
+    /// <param name="stripImage">The image that is updated strip by strip; null to draw whole images.</param>
+    /// <returns>The strip to draw now, in pixels of the image; null to draw the whole image.</returns>
+    private static Rect? PrepareView(Camera camera, Shader? replacement, string tag, int width, int height, bool hasShadows,
+        StripImage? stripImage)
+    {
+        Matrix4x4 view = camera.View, projection = camera.Projection;
+        Light? sun = hasShadows ? ShadowMap.FindLight(camera) : null;
+        var block = CameraBlock.Create(camera, view, projection, width, height, sun);
+        ShadowMap.Prepare(camera, sun, ref block);
+        CurrentBlock = block;
+
+        Rect? strip = stripImage?.GetNextStrip(width, height, block.ViewProjection);
+        Matrix4x4? stripProjection = strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null;
+        DrawList? list = Gpu.IsReady ? mList : null;
+        MarkAndCollectVisible(camera, view, projection, list, replacement, tag, imageHeight: height, stripProjection);
+        return strip;
     }
 
     /// <summary>True if the camera clears the old image, instead of drawing on top of it.</summary>
@@ -296,7 +320,7 @@ internal static class CameraRenderer
         if (camera.Clear != ClearMode.Nothing)
             DrawTarget.Clear(depth: true, ClearsColor(camera), camera.Background, strip ?? clearedArea);
 
-        SetBlock(CurrentBlock);
+        SetCameraBlock(CurrentBlock);
         mList.Upload();
         mList.SetScissor(strip);
         mList.Draw(toQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
@@ -304,6 +328,7 @@ internal static class CameraRenderer
         {
             mDepthTexture.CopyFrom(texture);
             Graphics.Globals.Set(mDepthTextureId, mDepthTexture);
+            // Continue to draw into the same target.
             DrawTarget.Set(texture, depth: null, area);
         }
         mList.Draw(fromQueue: SortKey.FIRST_TRANSPARENT_QUEUE);

@@ -90,7 +90,7 @@ public sealed class DrawList
     {
         if (!TryFindShader(material, out Shader? shader))
             return;
-        bool isShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.CanFallOn(renderer.CachedBounds);
+        bool isShadowed = mView is not null && renderer.ReceiveShadows && ShadowMap.CanShadowFallOn(renderer.CachedBounds);
         var part = new DrawPart
         {
             Renderer = renderer,
@@ -160,7 +160,7 @@ public sealed class DrawList
             int first = cells.FirstIndex + cell.FirstIndex;
             // Where the sun never shines, there are no shadows.
             bool isSunless = usesSunInAlpha && cell.HasZeroAlpha;
-            bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanFallOn(box);
+            bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanShadowFallOn(box);
             if (isShadowed && Gpu.IsSoftware)
             {
                 GroupByShadow(part, cells.Indices.AsSpan(cell.FirstIndex, cell.Count), first, distanceStep, box.Center);
@@ -197,7 +197,7 @@ public sealed class DrawList
         Vector3[] positions = part.Mesh!.Positions;
         for (int i = 0; i + 2 < indices.Length; i += 3)
         {
-            bool isShadowed = ShadowMap.CanFallOn(
+            bool isShadowed = ShadowMap.CanShadowFallOn(
                 Vector3.Transform(positions[indices[i]], part.Transform),
                 Vector3.Transform(positions[indices[i + 1]], part.Transform),
                 Vector3.Transform(positions[indices[i + 2]], part.Transform));
@@ -246,7 +246,7 @@ public sealed class DrawList
             return;
         DrawPart part = CreatePart(material!, shader!, Matrix4x4.Identity);
         part.Buffer = mShapes.Buffer;
-        part.First = mShapes.Keep(shape);
+        part.First = mShapes.KeepShape(shape);
         part.Count = shape.Indices.Length;
         Add(part, center, order);
     }
@@ -345,6 +345,7 @@ public sealed class DrawList
             bool isWholeSubmesh = part.Mesh is not null && part.Count == 0;
             if (isWholeSubmesh)
                 (part.First, part.Count, _) = part.Mesh!.GetIndexRange(part.First);
+            // One triangle is enough.
             part.Count = Math.Min(part.Count, 3);
 
             // Skinned meshes that are far away use another shader variant, because their triangles are small.
@@ -362,11 +363,12 @@ public sealed class DrawList
     {
         ref DrawPart part = ref mParts[mOrder[index]];
         for (int pass = 0; pass < part.Shader.PassCount; pass++)
-        {
-            for (part.Lighting = Lighting.Full; part.Lighting <= Lighting.Dark; part.Lighting++)
+            for (Lighting lighting = Lighting.Full; lighting <= Lighting.Dark; lighting++)
+            {
+                part.Lighting = lighting;
                 if (part.CanHaveLighting)
                     DrawPass(pass, index, index + 1, overAll: false);
-        }
+            }
     }
 
     /// <summary>
@@ -379,6 +381,7 @@ public sealed class DrawList
         Shader shader = mParts[mOrder[first]].Shader;
         int next = first + 1;
         bool isSolid = mKeys[first] < SortKey.GetFirstKey(SortKey.FIRST_TRANSPARENT_QUEUE);
+        // A transparent part must be complete before the next one covers it.
         if (!isSolid && shader.PassCount > 1)
             return next;
         while (next < end && ReferenceEquals(mParts[mOrder[next]].Shader, shader))
@@ -443,7 +446,7 @@ public sealed class DrawList
         Suns suns = CameraRenderer.GetSuns(part.Layer);
         uint features = GetFeatures(part, suns, hasLightMap: lightMap is not null);
         RenderState state = part.Shader.GetPass(pass).GetState(part.Material);
-        uint keywords = part.Shader.GetVariant(part.Material, part.Texture);
+        uint keywords = part.Shader.GetKeywordBits(part.Material, part.Texture);
         uint variant = part.Shader.ApplyLighting(keywords, part.Lighting) | features;
         bool canLightVertices = part.FirstBone >= 0 ? part.HasSmallTriangles : part.Mesh is { IsFlatShaded: true };
         if (canLightVertices)
@@ -532,13 +535,13 @@ public sealed class DrawList
         int queue = part.Material.Queue;
         if (queue < SortKey.FIRST_TRANSPARENT_QUEUE)
         {
-            int mesh = part.Mesh is null ? 0 : part.Mesh.InstanceId;
+            int meshId = part.Mesh is null ? 0 : part.Mesh.InstanceId;
             // Skinned meshes can only be drawn in one call if they use the same triangles, so the key also contains the
             // first index.
             if (part.FirstBone >= 0)
-                mesh += part.First;
+                meshId += part.First;
             mKeys[Count] = SortKey.CreateSolid(queue, GetDistanceStep(part, center), part.Shader.SortId,
-                part.Material.InstanceId, part.Lighting, mesh);
+                part.Material.InstanceId, part.Lighting, meshId);
         }
         else
         {

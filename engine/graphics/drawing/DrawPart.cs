@@ -65,14 +65,15 @@ internal struct DrawPart
     /// True if another part can be drawn in the same call: it has the same mesh, or its indices follow in the same
     /// buffer.
     /// </summary>
-    /// <param name="count">The number of indices of this part and of the parts that were already joined to it.</param>
-    public readonly bool CanJoin(in DrawPart other, int count)
+    /// <param name="joinedCount">The number of indices of this part and of the parts that were already joined to it.</param>
+    public readonly bool CanJoin(in DrawPart other, int joinedCount)
     {
         if (!ReferenceEquals(Mesh, other.Mesh) || !ReferenceEquals(Buffer, other.Buffer))
             return false;
+        // Equal meshes become instances of one draw call. In a buffer, the next part must begin where this one ends.
         bool hasMatchingIndices = HasMesh
             ? !HasRanges && !other.HasRanges && other.First == First && other.Count == Count
-            : other.First == First + count && Transform == other.Transform;
+            : other.First == First + joinedCount && Transform == other.Transform;
         return hasMatchingIndices
             && ReferenceEquals(Material, other.Material) && ReferenceEquals(Shader, other.Shader)
             && ReferenceEquals(Texture, other.Texture) && Layer == other.Layer && LightMapIndex == other.LightMapIndex

@@ -24,14 +24,15 @@ internal sealed class DrawShapes
     public void Clear() => mVertexCount = mIndexCount = mOrderedCount = 0;
 
     /// <summary>
-    /// Returns memory for a shape. The next call returns the same memory, unless <see cref="Keep"/> is called before.
+    /// Returns memory for a shape. The next call returns the same memory, unless <see cref="KeepShape"/> is called before.
     /// </summary>
     public DrawShape Allocate(int vertices, int indices) => new(
         Reserve(ref mVertices, mVertexCount, vertices), Reserve(ref mIndices, mIndexCount, indices));
 
     /// <summary>Keeps a shape that was filled, and returns the position of its first index.</summary>
-    public int Keep(in DrawShape shape)
+    public int KeepShape(in DrawShape shape)
     {
+        // The indices of the shape start at 0. Its vertices follow those of the earlier shapes.
         foreach (ref int index in shape.Indices)
             index += mVertexCount;
         int first = mIndexCount;

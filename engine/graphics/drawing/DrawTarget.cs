@@ -42,10 +42,10 @@ internal static class DrawTarget
     /// camera's part of it.
     /// </summary>
     /// <returns>The previous value. Restore it afterwards, because a hook may let another camera draw.</returns>
-    public static (RenderTexture? Target, Rect Area)? SetDefaultArea((RenderTexture? Target, Rect Area)? part)
+    public static (RenderTexture? Target, Rect Area)? SetDefaultArea((RenderTexture? Target, Rect Area)? area)
     {
         (RenderTexture?, Rect)? previous = mDefaultArea;
-        mDefaultArea = part;
+        mDefaultArea = area;
         return previous;
     }
 

@@ -151,7 +151,8 @@ internal static unsafe class EdgeSmoother
         Vector256<byte> down = Vector256.Load(brightness + below), up = Vector256.Load(brightness + above);
         Vector256<byte> darkest = Vector256.Min(Vector256.Min(Vector256.Min(left, right), Vector256.Min(down, up)), own);
         Vector256<byte> brightest = Vector256.Max(Vector256.Max(Vector256.Max(left, right), Vector256.Max(down, up)), own);
-        // The difference must exceed a sixth of the brightest pixel, and 6 % of white.
+        // The difference must exceed about a sixth of the brightest pixel (1/8 + 1/32), and 6 % of white. Bytes can only be
+        // shifted in pairs, so clear the bits that come from the other byte.
         Vector256<byte> sixth = (brightest.AsUInt16() >> 3).AsByte() & Vector256.Create((byte)0x1F);
         sixth += (brightest.AsUInt16() >> 5).AsByte() & Vector256.Create((byte)0x07);
         Vector256<byte> minDifference = Vector256.Max(sixth, Vector256.Create((byte)15));

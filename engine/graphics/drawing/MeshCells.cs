@@ -57,6 +57,7 @@ internal sealed class MeshCells
         if (indices.Length == 0)
             return [];
         var tree = new BoundsTree(MeshMaths.GetTriangleBounds(positions, indices), MAX_CELL_TRIANGLES);
+        // Each leaf of the tree becomes a cell.
         cells.AddRange(tree.Leaves.Select(leaf => new Cell(first + leaf.First * 3, leaf.Count * 3, leaf.Box, hasZeroAlpha)));
         int[] sorted = new int[indices.Length];
         for (int i = 0; i < tree.Items.Length; i++)

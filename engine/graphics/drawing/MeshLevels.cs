@@ -34,6 +34,7 @@ internal sealed class MeshLevels
     /// </summary>
     public static Task<MeshLevels?>? ComputeAsync(Mesh mesh)
     {
+        // Only meshes with bones have levels. Their data must be complete.
         int count = mesh.VertexCount;
         bool hasBones = count > 0 && mesh.BoneWeights.Length == count;
         bool hasValidColors = mesh.Colors.Length == 0 || mesh.Colors.Length == count;
@@ -80,6 +81,7 @@ internal sealed class MeshLevels
     /// <param name="maxDeviation">How far the surface may deviate from the original, in the mesh's space.</param>
     public (int First, int Count) GetIndexRange(int submesh, float maxDeviation)
     {
+        // The last level is the coarsest one. Find the first one from there that is accurate enough.
         int level = mMaxDeviations.Length - 1;
         while (level >= 0 && mMaxDeviations[level] > maxDeviation)
             level--;

@@ -46,7 +46,7 @@ internal static class Painter
             0, 2f / height, 0, 0,
             0, 0, 1 / DEPTH, 0,
             -1, -1, 0, 1);
-        CameraRenderer.SetBlock(block);
+        CameraRenderer.SetCameraBlock(block);
         mList.Upload();
         mList.Draw(overAll: true);
         Gpu.SetScissor(null);

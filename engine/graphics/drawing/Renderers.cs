@@ -85,8 +85,9 @@ internal static class Renderers
 
     /// <param name="frustum">Renderers in this space are marked as visible. Null uses all renderers and marks none.</param>
     /// <param name="drawnPart">Only renderers in this space are added to the list; null to add all that the camera sees.</param>
-    public static void FindVisible(Camera camera, Frustum? frustum, DrawList? list, Frustum? drawnPart = null)
+    public static void MarkAndCollectVisible(Camera camera, Frustum? frustum, DrawList? list, Frustum? drawnPart = null)
     {
+        // Copy both values once, and not again for each renderer.
         Frustum view = frustum.GetValueOrDefault(), drawn = drawnPart.GetValueOrDefault();
         int layers = camera.CullingMask;
         for (int i = 0; i < mActive.Count; i++)
@@ -100,10 +101,12 @@ internal static class Renderers
                 {
                     if (!view.Intersects(renderer.CachedBounds))
                         continue;
+                    // Renderer.IsVisible is true after this.
                     renderer.LastSeenRound = Round;
                 }
-                if (list is not null && (drawnPart is null || drawn.Intersects(renderer.CachedBounds)))
-                    renderer.AddToDrawList(camera, list);
+                bool isDrawn = list is not null && (drawnPart is null || drawn.Intersects(renderer.CachedBounds));
+                if (isDrawn)
+                    renderer.AddToDrawList(camera, list!);
             }
             catch (Exception e)
             {

@@ -128,7 +128,7 @@ internal sealed class ShadowMap
     /// True if a shadow may fall on something inside a box. Applies to the camera for which <see cref="Prepare"/> was
     /// called last.
     /// </summary>
-    public static bool CanFallOn(in Bounds box)
+    public static bool CanShadowFallOn(in Bounds box)
     {
         Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
         if (mCasterBoxes.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > MAX_DISTANCE * MAX_DISTANCE)
@@ -144,7 +144,7 @@ internal sealed class ShadowMap
     /// <summary>
     /// True if a shadow may fall on a triangle. Applies to the camera for which <see cref="Prepare"/> was called last.
     /// </summary>
-    public static bool CanFallOn(Vector3 a, Vector3 b, Vector3 c)
+    public static bool CanShadowFallOn(Vector3 a, Vector3 b, Vector3 c)
     {
         // The direction in which the light shines, and the greatest depth of the triangle in this direction.
         var along = new Vector3(mToLight.M13, mToLight.M23, mToLight.M33);
@@ -236,7 +236,7 @@ internal sealed class ShadowMap
         // The area belongs to the whole part, including its rim. So enlarge what is drawn inside the rim.
         float scale = (float)mSize / usableSize;
         block.ViewProjection = GetPartMatrix(area, toLight) * Matrix4x4.CreateScale(scale, scale, 1);
-        CameraRenderer.SetBlock(block);
+        CameraRenderer.SetCameraBlock(block);
         mList.Upload();
         mList.Draw(toQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
     }

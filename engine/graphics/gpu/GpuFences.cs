@@ -84,13 +84,13 @@ internal static unsafe class GpuFences
 /// </summary>
 internal struct ReadTracker
 {
-    private const int NEVER_DRAWN = 0, DRAWN_SINCE = -1;
+    private const int NEVER_DRAWN = 0, DRAWN_SINCE_READ = -1;
 
     /// <summary>The part in which the texture was last read, or one of the two constants.</summary>
     private long mLastReadPart;
 
     /// <summary>Call this when the texture is drawn to.</summary>
-    public void MarkDrawn() => mLastReadPart = DRAWN_SINCE;
+    public void MarkDrawn() => mLastReadPart = DRAWN_SINCE_READ;
 
     /// <summary>
     /// Call this before the texture is read. Ends the current part, unless the texture was already read in it.
@@ -100,7 +100,7 @@ internal struct ReadTracker
         if (mLastReadPart == NEVER_DRAWN || mLastReadPart == GpuFences.CurrentPart)
             return;
         // Waiting costs no extra time, because the driver would also wait here.
-        if (mLastReadPart == DRAWN_SINCE)
+        if (mLastReadPart == DRAWN_SINCE_READ)
             GpuFences.Finish();
         else
             GpuFences.EndPart();

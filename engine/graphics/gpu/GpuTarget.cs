@@ -61,7 +61,9 @@ internal sealed unsafe class GpuTarget : GpuResource
     public bool IsHighRange { get; }
 
     private bool IsMultisampled => mMultisampledFramebuffer != 0;
-    /// <summary>The framebuffer that the target's own drawing goes to.</summary>
+    /// <summary>
+    /// The framebuffer to draw into: the one with several samples per pixel, or the normal one if there is no other.
+    /// </summary>
     private uint DrawingFramebuffer => IsMultisampled ? mMultisampledFramebuffer : mFramebuffer;
 
     /// <summary>Makes this the target for the next draw calls.</summary>
@@ -71,6 +73,7 @@ internal sealed unsafe class GpuTarget : GpuResource
         mReadTracker.MarkDrawn();
         if (depth != null && depth != this)
         {
+            // Only the combined samples of both targets can be used together, so combine them first.
             CombineSamples(GL.COLOR_BUFFER_BIT);
             depth.CombineSamples(GL.DEPTH_BUFFER_BIT);
             Gpu.BindFramebuffer(GetFramebufferWithDepth(depth));

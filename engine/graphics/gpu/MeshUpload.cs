@@ -21,15 +21,15 @@ internal static unsafe class MeshUpload
 
         // Write the lists of vertices. Each call moves the offset to the end of its list.
         nint offset = 0;
-        Write(target, mesh.Positions, count, VertexAttributes.POSITION, 3, GL.FLOAT, ref offset);
-        Write(target, mesh.Normals, count, VertexAttributes.NORMAL, 3, GL.FLOAT, ref offset);
-        Write(target, mesh.Tangents, count, VertexAttributes.TANGENT, 4, GL.FLOAT, ref offset);
-        Write(target, mesh.Colors, count, VertexAttributes.COLOR, 4, GL.UNSIGNED_BYTE, ref offset);
+        Write(target, mesh.Positions, count, VertexAttributes.POSITION, components: 3, GL.FLOAT, ref offset);
+        Write(target, mesh.Normals, count, VertexAttributes.NORMAL, components: 3, GL.FLOAT, ref offset);
+        Write(target, mesh.Tangents, count, VertexAttributes.TANGENT, components: 4, GL.FLOAT, ref offset);
+        Write(target, mesh.Colors, count, VertexAttributes.COLOR, components: 4, GL.UNSIGNED_BYTE, ref offset);
         for (int i = 0; i < Mesh.COORDINATE_CHANNELS; i++)
-            Write(target, mesh.GetCoordinates(i), count, VertexAttributes.COORDINATES + (uint)i, 2, GL.FLOAT, ref offset);
+            Write(target, mesh.GetCoordinates(i), count, VertexAttributes.COORDINATES + (uint)i, components: 2, GL.FLOAT, ref offset);
         // Each entry of this list has four bones, followed by their four weights.
         nint bonesOffset = offset;
-        Write(target, mesh.BoneWeights, count, VertexAttributes.BONES, 4, GL.INT, ref offset);
+        Write(target, mesh.BoneWeights, count, VertexAttributes.BONES, components: 4, GL.INT, ref offset);
         bool hasBones = offset > bonesOffset;
         int stride = hasBones ? sizeof(BoneWeight) : 0;
         target.SetAttribute(VertexAttributes.WEIGHTS, 4, GL.FLOAT, stride, bonesOffset + 4 * sizeof(int));

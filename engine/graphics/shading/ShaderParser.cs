@@ -46,7 +46,7 @@ internal sealed partial class ShaderParser
         }
         if (mShader.Name == "")
             throw Error("the file must begin with: shader \"Name\"", line: 1);
-        InheritPasses();
+        InheritPassesIfNone();
         if (mShader.Passes.Count == 0)
             throw Error("the shader needs at least one pass");
         foreach (PassSource pass in mShader.Passes)
@@ -119,7 +119,7 @@ internal sealed partial class ShaderParser
     /// Copies the passes of the inherited shader, unless this file has passes of its own. The next sections of this
     /// file then replace the code of the last pass.
     /// </summary>
-    private void InheritPasses()
+    private void InheritPassesIfNone()
     {
         if (mShader.Passes.Count == 0 && mParent is not null)
             mShader.Passes.AddRange(mParent.Passes.Select(pass => pass with { }));
@@ -143,7 +143,7 @@ internal sealed partial class ShaderParser
             mShader.Shared.Add(code);
             return;
         }
-        InheritPasses();
+        InheritPassesIfNone();
         if (mShader.Passes.Count == 0)
             throw Error("there is code before the first pass", first);
         PassSource pass = mShader.Passes[^1];

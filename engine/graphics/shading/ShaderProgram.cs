@@ -225,6 +225,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     /// </summary>
     private static void AppendCode(StringBuilder text, ShaderSource source, ShaderCode code)
     {
+        // This number says both the file and the line. LogErrors separates them again.
         int line = source.Files.IndexOf(code.File) * LINES_PER_FILE + code.FirstLine;
         text.Append(CultureInfo.InvariantCulture, $"#line {line}\n");
         foreach (string codeLine in code.Text.Split('\n'))
@@ -256,7 +257,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         fixed (byte* start = log)
             getLog(name, log.Length, &length, start);
         string message = Encoding.UTF8.GetString(log, 0, length).Trim();
-        // Drivers write the line as "0:12(5)", "0(12)" or "0:12:".
+        // Drivers write the line as "0:12(5)", "0(12)" or "0:12:". If the error has no line, or is in an include file of the
+        // engine, report the start of the section instead.
         string file = code.File;
         int line = code.FirstLine;
         Match match = LinePattern().Match(message);

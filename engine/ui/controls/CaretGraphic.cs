@@ -26,7 +26,8 @@ internal sealed class CaretGraphic : Graphic
         if (Text == null)
             return;
         TextGenerator generator = Text!.Generator;
-        if (generator.Carets.Count <= Math.Max(End, Caret))
+        bool isLaidOut = generator.Carets.Count > Math.Max(End, Caret);
+        if (!isLaidOut)
             return;
         for (int i = 0; i < generator.Lines.Count; i++)
             AddSelection(builder, generator, i);

@@ -369,34 +369,44 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     {
         if (!IsFocused)
             return Vector2.Zero;
+        // A single line scrolls to the side. Several lines are wrapped, so they only scroll up and down.
+        return Multiline ? new Vector2(0, GetVerticalScroll(view)) : new Vector2(GetHorizontalScroll(view), 0);
+    }
+
+    private float GetHorizontalScroll(Text view)
+    {
         TextGenerator generator = view.Generator;
         Rect rect = view.Rect.Rect;
-        Vector2 caret = generator.Carets[mEditor.Caret];
-        Vector2 scroll = Vector2.Zero;
+        var text = (Start: generator.Carets[0].X, End: generator.Carets[^1].X + CARET_SPACE);
+        if (text.End - text.Start <= rect.Width)
+            return 0;
+        float caret = generator.Carets[mEditor.Caret].X;
+        return ScrollTo((caret, caret + CARET_SPACE), text, view: (rect.XMin, rect.XMax), mScroll.X);
+    }
 
-        float start = generator.Carets[0].X, end = generator.Carets[^1].X + CARET_SPACE;
-        if (!Multiline && end - start > rect.Width)
-            scroll.X = ClampScroll(mScroll.X, caret.X, caret.X + CARET_SPACE, start, end, rect.XMin, rect.XMax);
-
-        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
+    private float GetVerticalScroll(Text view)
+    {
+        TextGenerator generator = view.Generator;
+        Rect rect = view.Rect.Rect;
         TextLine lastLine = generator.Lines[^1];
-        float top = generator.Lines[0].Top, bottom = lastLine.Top - lastLine.Height;
-        if (Multiline && top - bottom > rect.Height)
-            scroll.Y = ClampScroll(mScroll.Y, line.Top - line.Height, line.Top, bottom, top, rect.YMin, rect.YMax);
-        return scroll;
+        var text = (Start: lastLine.Top - lastLine.Height, End: generator.Lines[0].Top);
+        if (text.End - text.Start <= rect.Height)
+            return 0;
+        TextLine line = CaretGraphic.FindLine(generator, mEditor.Caret);
+        return ScrollTo((line.Top - line.Height, line.Top), text, view: (rect.YMin, rect.YMax), mScroll.Y);
     }
 
     /// <summary>
-    /// Changes the scroll position as little as possible so that the range between two positions of the text is
-    /// visible, without a gap before the start or after the end of the text.
+    /// Returns the scroll position that is closest to the current one and shows a part of the text, without a gap
+    /// before the start or after the end of the text. All positions are along one axis.
     /// </summary>
-    /// <param name="from">The start of the range that must be visible.</param>
-    /// <param name="to">The end of the range that must be visible.</param>
-    private static float ClampScroll(
-        float scroll, float from, float to, float textStart, float textEnd, float viewStart, float viewEnd)
+    private static float ScrollTo(
+        (float Start, float End) part, (float Start, float End) text, (float Start, float End) view, float currentScroll)
     {
-        scroll = Math.Clamp(scroll, viewStart - from, Math.Max(viewStart - from, viewEnd - to));
-        return Math.Clamp(scroll, viewEnd - textEnd, viewStart - textStart);
+        // The view shows each position of the text at this position plus the scroll position.
+        float scrollToStart = view.Start - part.Start, scrollToEnd = view.End - part.End;
+        float scroll = Math.Clamp(currentScroll, scrollToStart, Math.Max(scrollToStart, scrollToEnd));
+        return Math.Clamp(scroll, view.End - text.End, view.Start - text.Start);
     }
 
     private void ShowCaret(Text view)

@@ -33,6 +33,7 @@ public sealed class ScrollBar : Selectable, IDrag
             return;
         float handleStart = mValue * (1 - mSize);
         bool isOnHandle = position >= handleStart && position <= handleStart + mSize;
+        // After a click beside the handle, the player holds it in its middle.
         mGripOffset = isOnHandle ? position - handleStart : mSize / 2;
         if (!isOnHandle)
             MoveHandle(position);

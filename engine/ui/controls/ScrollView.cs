@@ -18,7 +18,8 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
     /// </summary>
     private const float SPEED_SMOOTHING = 20, WHEEL_SMOOTHING = 18;
     /// <summary>
-    /// The part of a short pull by which content moves beyond its edge. Of longer pulls, it is a smaller part.
+    /// When the player pulls the content a short distance beyond its edge, the content moves by this fraction of the
+    /// distance. The further the player pulls, the smaller the fraction becomes.
     /// </summary>
     private const float EDGE_MOVEMENT = 0.55f;
     /// <summary>Content that glides more slowly than this stops. Units of the interface per second.</summary>
@@ -191,6 +192,7 @@ public sealed class ScrollView : Behaviour, IInterfaceElement, IBeginDrag, IDrag
         for (int axis = 0; axis < 2; axis++)
         {
             float length = Math.Max(1, view[axis]);
+            // This is 0 without a pull, and approaches 1 for very long ones.
             float fractionOfView = 1 - 1 / (Math.Abs(excess[axis]) * EDGE_MOVEMENT / length + 1);
             excess[axis] = MathF.CopySign(fractionOfView, excess[axis]) * length;
         }

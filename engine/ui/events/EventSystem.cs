@@ -147,7 +147,7 @@ public sealed class EventSystem : Behaviour
             if (canvas == null || !canvas.IsActiveAndEnabled)
                 continue;
             Camera? camera = canvas.ViewCamera;
-            pages[i].Find(screen, camera, onlyFirst, hits);
+            pages[i].FindElementsAt(screen, camera, onlyFirst, hits);
             if (onlyFirst && hits.Count > 0)
                 return camera;
         }
@@ -198,7 +198,7 @@ public sealed class EventSystem : Behaviour
         if (touch.Phase == TouchPhase.Canceled)
             e.EligibleForClick = false;
         Release(e);
-        ChangeEntered(e, null);
+        ChangeEntered(e, hit: null);
         mPointers.Remove(e);
     }
 
@@ -356,7 +356,7 @@ public sealed class EventSystem : Behaviour
         {
             PointerEvent e = mPointers[i];
             e.EligibleForClick = false;
-            ChangeEntered(e, null);
+            ChangeEntered(e, hit: null);
             Release(e);
         }
         mPointers.Clear();

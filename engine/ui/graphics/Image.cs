@@ -124,6 +124,7 @@ public sealed class Image : Graphic
         Canvas? canvas = Canvas;
         float scale = canvas == null ? 1 : canvas.ScaleFactor;
         Vector4 width = Vector4.Round(border * UnitsPerPixel * scale) / scale;
+        // If there isn't enough room for two opposite borders, both shrink by the same factor.
         float horizontal = width.X + width.Z, vertical = width.Y + width.W;
         if (horizontal > room.X)
         {

@@ -49,6 +49,7 @@ public sealed class VertexBuilder
         Span<UIVertex> vertices = CollectionsMarshal.AsSpan(Vertices);
         for (int i = 0; i + 4 <= vertices.Length; i += 4)
         {
+            // The first and the third corner are opposite each other.
             UIVertex start = vertices[i], end = vertices[i + 2];
             Vector2 from = start.Position.AsVector2(), size = end.Position.AsVector2() - from;
             bool hasArea = size.X != 0 && size.Y != 0;
@@ -56,6 +57,7 @@ public sealed class VertexBuilder
             {
                 Vector2 position = Vector2.Clamp(corner.Position.AsVector2(), min, max);
                 corner.Position = new Vector3(position, corner.Position.Z);
+                // Cut off the same part of the texture.
                 if (hasArea)
                     corner.Coordinates = start.Coordinates + (end.Coordinates - start.Coordinates) * (position - from) / size;
             }

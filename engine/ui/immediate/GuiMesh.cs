@@ -48,7 +48,7 @@ internal sealed class GuiMesh
         }
         while (version != font.Version);
 
-        Painter.Begin(null);
+        Painter.Begin(target: null);
         Draw(mBoxBuffer, mBoxes, Texture.White);
         Draw(mLetterBuffer, mLetters, font.Texture);
         Painter.End();
@@ -97,6 +97,7 @@ internal sealed class GuiMesh
         if (left >= right || top >= bottom)
             return;
         Vector2 scale = coordinates.Size / area.Size;
+        // The mesh begins at the lower edge, so the texture coordinates must also begin there.
         var visibleCoordinates = new Rect(
             coordinates.X + (left - area.X) * scale.X, coordinates.Y + (bottom - area.Y) * scale.Y,
             (right - left) * scale.X, (top - bottom) * scale.Y);

@@ -8,7 +8,10 @@ public abstract class Layout : Behaviour, IInterfaceElement
     private Vector4 mPadding;
     private TextAlign mAlign;
     private bool mFitWidth, mFitHeight;
-    /// <summary>A hash of everything that made a new layout necessary when it was last calculated.</summary>
+    /// <summary>
+    /// A hash of the layout's own size, its children and their sizes when they were last placed. If the current hash
+    /// differs, the children must be placed again.
+    /// </summary>
     private int mStateHash;
 
     /// <summary>The empty space at the edges of the layout, in the order left, bottom, right, top.</summary>

@@ -42,6 +42,7 @@ internal readonly record struct LayoutSize(float Min, float Preferred, float Fle
             if (min < 0 && axis == 0)
                 min = 0;
         }
+        // An element without content keeps its current size, unless it only takes a share of the remaining room.
         if (preferred < 0)
             preferred = flexible > 0 ? Math.Max(min, 0) : element.Rect.Size[axis];
 

@@ -4,7 +4,7 @@ namespace Engine.Tests.Effects;
 
 public sealed class ParticleTests : WorldTest
 {
-    private const float FRAME = 0.1f;
+    private const float TENTH_SECOND = 0.1f;
 
     private readonly ParticleSystem mSystem = new SceneObject("effect", typeof(ParticleSystem)).GetComponent<ParticleSystem>()!;
 
@@ -16,14 +16,15 @@ public sealed class ParticleTests : WorldTest
         mSystem.Duration = 1;
         mSystem.Loop = false;
 
-        Step(4, FRAME);
+        // 0.4 seconds × 100 particles.
+        Step(4, TENTH_SECOND);
         Assert.InRange(mSystem.ParticleCount, 39, 41);
 
-        // From now on, as many particles disappear as new ones appear.
-        Step(5, FRAME);
+        // After 0.5 seconds, as many particles disappear as new ones appear.
+        Step(5, TENTH_SECOND);
         Assert.InRange(mSystem.ParticleCount, 49, 51);
 
-        Step(7, FRAME);
+        Step(7, TENTH_SECOND);
         Assert.Equal(0, mSystem.ParticleCount);
         Assert.False(mSystem.IsAlive);
         Assert.False(mSystem.IsPlaying);
@@ -41,7 +42,7 @@ public sealed class ParticleTests : WorldTest
         int[] counts = new int[12];
         for (int i = 0; i < counts.Length; i++)
         {
-            Step(1, FRAME);
+            Step(1, TENTH_SECOND);
             counts[i] = mSystem.ParticleCount;
         }
 
@@ -54,11 +55,12 @@ public sealed class ParticleTests : WorldTest
     {
         mSystem.RateOverTime = 0;
         mSystem.StartLife = 100;
+        // At the start of each second, ten particles are due.
         mSystem.Duration = 1;
         mSystem.Bursts = [new(0, 10)];
         mSystem.MaxParticles = 15;
 
-        Step(25, FRAME);
+        Step(25, TENTH_SECOND);
 
         Assert.Equal(15, mSystem.ParticleCount);
     }
@@ -72,10 +74,10 @@ public sealed class ParticleTests : WorldTest
         mSystem.RateOverDistance = 10;
         mSystem.StartLife = 100;
         mSystem.MaxParticles = 50;
-        Step(2, FRAME);
+        Step(2, TENTH_SECOND);
 
         mSystem.Transform.Position = new(x, 0, 0);
-        Step(1, FRAME);
+        Step(1, TENTH_SECOND);
 
         Assert.Equal(50, mSystem.ParticleCount);
     }
@@ -87,10 +89,10 @@ public sealed class ParticleTests : WorldTest
         mSystem.StartLife = 1;
         mSystem.Duration = 1;
         mSystem.Loop = false;
-        Step(5, FRAME);
+        Step(5, TENTH_SECOND);
 
         mSystem.Enabled = false;
-        Step(16, FRAME);
+        Step(16, TENTH_SECOND);
 
         Assert.False(mSystem.IsAlive);
     }
@@ -100,11 +102,11 @@ public sealed class ParticleTests : WorldTest
     {
         mSystem.RateOverTime = 10;
         mSystem.StartLife = 1;
-        Step(5, FRAME);
+        Step(5, TENTH_SECOND);
         int count = mSystem.ParticleCount;
 
         mSystem.Pause();
-        Step(20, FRAME);
+        Step(20, TENTH_SECOND);
         Assert.Equal(count, mSystem.ParticleCount);
         Assert.True(mSystem.IsPaused);
         Assert.False(mSystem.IsPlaying);
@@ -119,18 +121,18 @@ public sealed class ParticleTests : WorldTest
     {
         mSystem.RateOverTime = 10;
         mSystem.StartLife = 1;
-        Step(5, FRAME);
+        Step(5, TENTH_SECOND);
         int count = mSystem.ParticleCount;
 
         mSystem.StopEffect();
-        Step(5, FRAME);
+        Step(5, TENTH_SECOND);
         Assert.InRange(mSystem.ParticleCount, 1, count);
-        Step(6, FRAME);
+        Step(6, TENTH_SECOND);
         Assert.False(mSystem.IsAlive);
 
         // Playing it again starts from the beginning.
         mSystem.PlayEffect();
-        Step(2, FRAME);
+        Step(2, TENTH_SECOND);
         Assert.Equal(0.2f, mSystem.Time, 3);
     }
 
@@ -139,14 +141,14 @@ public sealed class ParticleTests : WorldTest
     {
         mSystem.Bursts = [new(0, 5)];
         mSystem.RateOverTime = 0;
-        Step(3, FRAME);
+        Step(3, TENTH_SECOND);
         mSystem.Pause();
 
         mSystem.SceneObject.SetActive(false);
         Assert.False(mSystem.IsAlive);
 
         mSystem.SceneObject.SetActive(true);
-        Step(1, FRAME);
+        Step(1, TENTH_SECOND);
         Assert.Equal(5, mSystem.ParticleCount);
         Assert.Equal(0.1f, mSystem.Time, 3);
     }
@@ -213,13 +215,13 @@ public sealed class ParticleTests : WorldTest
         for (int x = 1; x <= 10; x++)
         {
             trail.Transform.Position = new(x, 0, 0);
-            Step(1, FRAME);
+            Step(1, TENTH_SECOND);
         }
         // The trail consists of the positions in the last 5 frames.
         Assert.Equal(6, trail.Bounds.Min.X, 0.5f);
         Assert.Equal(10, trail.Bounds.Max.X);
 
-        Step(6, FRAME);
+        Step(6, TENTH_SECOND);
         Assert.Equal(10, trail.Bounds.Min.X);
     }
 

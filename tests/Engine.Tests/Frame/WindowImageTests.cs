@@ -27,6 +27,7 @@ public sealed class WindowImageTests : WorldTest
     [WindowFact]
     public void The_window_is_drawn_only_in_frames_in_which_something_changes()
     {
+        // At first, the window shows a blue image in front of a black background.
         (string Name, Action Change, Color32 ExpectedColor)[] changes =
         [
             ("first frame", () => { }, mBlue),

@@ -112,41 +112,70 @@ public sealed class CameraTests : WorldTest
         }
     }
 
-    /// <summary>
-    /// The hook after the scene is called for the behaviours of all objects, so two recorders receive it. The other hooks
-    /// are only called on the camera's own object.
-    /// </summary>
     [Fact]
     public void Cameras_draw_in_the_order_of_their_depth_and_call_their_hooks()
     {
-        string[] hooks = ["before", "scene", "scene", "after", "image"];
         var calls = new List<string>();
-        mCamera.SceneObject.AddComponent<HookRecorder>().Calls = calls;
+        AddRecorder(mCamera, calls);
+        AddRecorder(AddCamera("first", depth: mCamera.Depth - 1), calls);
+
+        Step();
+
+        // The hook after the scene is called on all objects, so both recorders receive it from both cameras. The other hooks
+        // are only called on the camera's own object.
+        Assert.Equal(
+            [
+                "first before", "first scene", "first scene", "first after", "first image",
+                "camera before", "camera scene", "camera scene", "camera after", "camera image",
+            ], calls);
+    }
+
+    [Fact]
+    public void A_rendering_hook_that_throws_an_exception_does_not_stop_the_others()
+    {
         mCamera.SceneObject.AddComponent<HookRecorder>().ThrowsExceptions = true;
-        var first = new SceneObject("first", typeof(Camera), typeof(HookRecorder));
-        first.GetComponent<Camera>()!.Depth = -1;
-        first.GetComponent<HookRecorder>()!.Calls = calls;
+        var calls = new List<string>();
+        AddRecorder(mCamera, calls);
 
         Step();
-        Assert.Equal([.. hooks.Select(hook => "first " + hook), .. hooks.Select(hook => "camera " + hook)], calls);
-        // In each frame, one recorder throws an exception in the hooks before, after and image, and in the scene hook of both
-        // cameras. There were two frames, because reading the errors runs another one.
-        Assert.Equal(2 * 5, Errors.Count(error => error.Contains(HookRecorder.ERROR)));
 
-        // The second camera doesn't see the layer of the first recorder, which therefore misses one of the four calls.
-        calls.Clear();
-        first.Layer = 3;
-        mCamera.CullingMask = 1;
+        Assert.Equal(["camera before", "camera scene", "camera after", "camera image"], calls);
+        // There were two frames, because reading the errors runs another one.
+        const int HOOKS = 4, FRAMES = 2;
+        Assert.Equal(HOOKS * FRAMES, Errors.Count(error => error.Contains(HookRecorder.ERROR)));
+    }
+
+    [Fact]
+    public void The_hook_after_the_scene_is_called_only_by_cameras_that_draw_the_layer_of_the_object()
+    {
+        const int LAYER = 3;
+        var calls = new List<string>();
+        Camera other = AddCamera("other", depth: 1);
+        HookRecorder recorder = new SceneObject("recorder").AddComponent<HookRecorder>();
+        recorder.Calls = calls;
+        recorder.SceneObject.Layer = LAYER;
+        other.CullingMask = ~(1 << LAYER);
+
         Step();
-        Assert.Equal(3, calls.Count(call => call.EndsWith("scene")));
-        mCamera.CullingMask = -1;
 
-        // A disabled camera draws only if Render is called.
-        calls.Clear();
+        Assert.Equal(["camera scene"], calls);
+    }
+
+    [Fact]
+    public void A_disabled_camera_draws_only_if_Render_is_called()
+    {
+        var calls = new List<string>();
+        AddRecorder(mCamera, calls);
+        Camera enabled = AddCamera("enabled", depth: 1);
         mCamera.Enabled = false;
-        Assert.Equal([first.GetComponent<Camera>()!], Camera.All);
+
+        Step();
+        Assert.Equal([enabled], Camera.All);
+        Assert.Equal(["enabled scene"], calls);
+
+        calls.Clear();
         mCamera.Render();
-        Assert.Equal(hooks.Select(hook => "camera " + hook), calls);
+        Assert.Equal(["camera before", "camera scene", "camera after", "camera image"], calls);
     }
 
     [Fact]
@@ -179,11 +208,21 @@ public sealed class CameraTests : WorldTest
             foreach (MeshRenderer box in boxes)
                 box.Transform.EulerAngles = new(0, angle, 0);
             Host.Step();
-            CameraRenderer.FindVisible(mCamera, mCamera.View, mCamera.Projection, list);
+            CameraRenderer.MarkAndCollectVisible(mCamera, mCamera.View, mCamera.Projection, list);
         });
 
         Assert.Equal(BOX_COUNT, list.Count);
     }
+
+    private static Camera AddCamera(string name, float depth)
+    {
+        var camera = new SceneObject(name).AddComponent<Camera>();
+        camera.Depth = depth;
+        return camera;
+    }
+
+    private static void AddRecorder(Camera camera, List<string> calls) =>
+        camera.SceneObject.AddComponent<HookRecorder>().Calls = calls;
 
     private static MeshRenderer AddBox(Vector3 position)
     {

@@ -15,6 +15,7 @@ public partial class DrawingTests
     public void A_hook_after_rendering_can_draw_over_the_image_in_the_window()
     {
         mCamera.Target = null;
+        // Two squares, because a camera draws a single one without smooth edges.
         AddSquare(CreateMaterial(mRed));
         AddSquare(CreateMaterial(mRed), z: 1);
         mCamera.SceneObject.AddComponent<WindowFiller>().Texture = CreateTexture(mGreen);

@@ -6,7 +6,7 @@ namespace Engine.Tests.Graphics;
 public partial class DrawingTests
 {
     /// <summary>The colour of a white square in the light of a lamp or sun with the colour (0.5, 0, 0).</summary>
-    private static readonly Color32 mLitColor = new(128, 0, 0);
+    private static readonly Color32 mHalfRed = new(128, 0, 0);
 
     [WindowFact]
     public void Lights_shine_on_the_layers_of_their_mask()
@@ -20,7 +20,7 @@ public partial class DrawingTests
         var light = new SceneObject("light", typeof(Light)).GetComponent<Light>()!;
         light.Color = new(0.5f, 0, 0);
         light.CullingMask = 1 << LAYER;
-        Assert.Equal(mLitColor, DrawCenter());
+        Assert.Equal(mHalfRed, DrawCenter());
         light.CullingMask = 1 << LAYER - 1;
         Assert.Equal(mBlack, DrawCenter());
 
@@ -29,7 +29,7 @@ public partial class DrawingTests
         light.Kind = LightKind.Point;
         light.Range = 4;
         light.Transform.Position = new(0, 0, -1);
-        Assert.InRange(DrawCenter().R, 60, mLitColor.R - 1);
+        Assert.InRange(DrawCenter().R, 60, mHalfRed.R - 1);
         light.Range = 0.5f;
         Assert.Equal(mBlack, DrawCenter());
     }
@@ -42,22 +42,22 @@ public partial class DrawingTests
         var sun = new SceneObject("sun", typeof(Light)).GetComponent<Light>()!;
         sun.Color = new(0.5f, 0, 0);
         sun.Shadows = true;
-        Assert.Equal(mLitColor, DrawCenter());
+        Assert.Equal(mHalfRed, DrawCenter());
 
         // The caster stands behind the camera, between the sun and the ground.
         MeshRenderer caster = AddSquare(CreateMaterial(mRed), z: -20);
         (Action Change, Color32 Expected)[] changes =
         [
             (() => { }, mBlack),
-            (() => caster.Transform.Position = new(2, 0, -20), mLitColor),
+            (() => caster.Transform.Position = new(2, 0, -20), mHalfRed),
             (() => caster.Transform.Position = new(0, 0, -20), mBlack),
-            (() => caster.CastShadows = false, mLitColor),
+            (() => caster.CastShadows = false, mHalfRed),
             (() => caster.CastShadows = true, mBlack),
-            (() => SetAlphaAndMove(0.5f, z: -21), mLitColor),
+            (() => SetAlphaAndMove(0.5f, z: -21), mHalfRed),
             (() => SetAlphaAndMove(1, z: -20), mBlack),
-            (() => ground.ReceiveShadows = false, mLitColor),
+            (() => ground.ReceiveShadows = false, mHalfRed),
             (() => ground.ReceiveShadows = true, mBlack),
-            (() => EngineObject.Destroy(caster.SceneObject), mLitColor),
+            (() => EngineObject.Destroy(caster.SceneObject), mHalfRed),
         ];
         for (int i = 0; i < changes.Length; i++)
         {

@@ -84,6 +84,7 @@ public abstract partial class DrawingTests : WorldTest
         square.Transform.LocalScale = new(-1, 1, 1);
         Assert.Equal(mRed, DrawCenter());
 
+        // The back of the square isn't drawn.
         square.Transform.EulerAngles = new(0, 180, 0);
         Assert.Equal(mBlack, DrawCenter());
 
@@ -92,12 +93,18 @@ public abstract partial class DrawingTests : WorldTest
     }
 
     [WindowFact]
-    public void Near_objects_hide_distant_ones_and_transparent_objects_are_drawn_from_far_to_near()
+    public void Near_objects_hide_distant_ones()
     {
         AddSquare(CreateMaterial(mRed), z: 1);
         AddSquare(CreateMaterial(mGreen), z: 2);
-        Assert.Equal(mRed, DrawCenter());
 
+        Assert.Equal(mRed, DrawCenter());
+    }
+
+    [WindowFact]
+    public void Transparent_objects_are_drawn_from_far_to_near_but_after_solid_ones()
+    {
+        AddSquare(CreateMaterial(mRed));
         // These squares are opaque, but belong to the queue of transparent objects.
         var blue = new Material(Shader.Find("Engine/Unlit")) { Color = mBlue, Queue = SortKey.FIRST_TRANSPARENT_QUEUE };
         var white = new Material(blue) { Color = mWhite };

@@ -32,7 +32,9 @@ public sealed class MaterialTests : WorldTest
     {
         var material = new Material(mShader);
         Assert.Equal(DEFAULT_POWER, material.GetFloat("_Power"));
+        // The shader declares the colour E0B15A.
         Assert.Equal(0xE0 / 255f, material.GetColor("_Tint").R);
+        // This value is the scale (1, 1) and the offset (0, 0) of the texture.
         Assert.Equal(new Vector4(1, 1, 0, 0), material.GetVector("_MainTex_ST"));
         Assert.Equal(1, material.PassCount);
 

@@ -162,6 +162,7 @@ public sealed class MeshTests
     [Fact]
     public void Combining_with_transforms_moves_vertices_and_corrects_mirrored_triangles()
     {
+        // The triangle's corners are (0, 0, 0), (0, 1, 0) and (1, 0, 0).
         Mesh mesh = CreateTriangle(default), combined = new();
         mesh.RecalculateNormals();
         CombineEntry moved = new(mesh, 0, Matrix4x4.CreateTranslation(5, 0, 0)), mirrored = new(mesh, 0, Matrix4x4.CreateScale(-1, 1, 1));

@@ -173,6 +173,7 @@ public sealed class TextGeneratorTests : WorldTest
     public void A_text_is_not_wrapped_in_a_rectangle_with_its_measured_width()
     {
         const string TEXT = "Welcome to the 山谷, traveller";
+        // This is the scale of the interface in a window with a height of 1080 pixels.
         TextSettings settings = CreateSettings() with { Scale = 1.6875f };
 
         float width = mGenerator.MeasureWidth(TEXT, settings);

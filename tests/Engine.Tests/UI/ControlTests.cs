@@ -108,6 +108,7 @@ public sealed class ControlTests : InterfaceTest
     {
         ScrollView view = AddList();
         RectTransform content = view.Content!;
+        // At the position 1, the list shows its upper end.
         Assert.Equal(1, view.Position.Y);
 
         PressMouse(100, 150);

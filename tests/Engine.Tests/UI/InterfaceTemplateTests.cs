@@ -26,23 +26,24 @@ public sealed class InterfaceTemplateTests : BundleTest
         Step();
         SceneObject window = ReadAsset<Template>(bundle, "window.prefab").Instantiate(canvas.Transform);
         SceneObject copy = SceneObject.Copy(window, canvas.Transform);
+
         AssertIsComplete(window);
         AssertIsComplete(copy);
-    }
 
-    private void AssertIsComplete(SceneObject window)
-    {
-        Step();
+        void AssertIsComplete(SceneObject root)
+        {
+            Step();
 
-        // The screen has 1136 × 640 pixels. The margins are 10 pixels, and 20 at the top.
-        Assert.Equal(new Vector2(1136 - 20, 640 - 30), ((RectTransform)window.Transform).Rect.Size);
-        // The position is the middle of the window.
-        Assert.Equal(new Vector3((10 + 1126) / 2, (10 + 620) / 2, 0), window.Transform.Position);
+            // The screen has 1136 × 640 pixels. The margins are 10 pixels, and 20 at the top.
+            Assert.Equal(new Vector2(1136 - 20, 640 - 30), ((RectTransform)root.Transform).Rect.Size);
+            // The position is the middle of the window.
+            Assert.Equal(new Vector3((10 + 1126) / 2, (10 + 620) / 2, 0), root.Transform.Position);
 
-        // The slider has the value 4 of 10, and refers to the fill of its own window.
-        var fill = (RectTransform)window.Transform.Find("volume/fill")!;
-        Assert.Same(fill, window.Transform.Find("volume")!.GetComponent<Slider>()!.Fill);
-        Assert.Equal(0.4f, fill.AnchorMax.X);
-        Assert.Equal("Linnea", window.Transform.Find("name/text")!.GetComponent<Text>()!.Value);
+            // The slider has the value 4 of 10, and refers to the fill of its own window.
+            var fill = (RectTransform)root.Transform.Find("volume/fill")!;
+            Assert.Same(fill, root.Transform.Find("volume")!.GetComponent<Slider>()!.Fill);
+            Assert.Equal(0.4f, fill.AnchorMax.X);
+            Assert.Equal("Linnea", root.Transform.Find("name/text")!.GetComponent<Text>()!.Value);
+        }
     }
 }

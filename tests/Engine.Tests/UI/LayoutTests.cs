@@ -14,19 +14,19 @@ public sealed class LayoutTests : InterfaceTest
         return new Rect(lowerLeft.X, lowerLeft.Y, upperRight.X - lowerLeft.X, upperRight.Y - lowerLeft.Y);
     }
 
-    /// <summary>Adds a row that is 400 pixels wide. Without its padding and two gaps, 370 remain for three children.</summary>
-    private RowLayout AddRow()
+    /// <summary>Adds a row in the lower left corner, with a padding on the left and on the right.</summary>
+    private RowLayout AddRow(float width, float height, float padding, float spacing)
     {
-        RowLayout row = AddElement<RowLayout>(0, 0, 400, 100);
-        row.Padding = new Vector4(10, 0, 10, 0);
-        row.Spacing = 5;
+        RowLayout row = AddElement<RowLayout>(0, 0, width, height);
+        row.Padding = new Vector4(padding, 0, padding, 0);
+        row.Spacing = spacing;
         return row;
     }
 
     [Fact]
     public void Flexible_children_share_the_remaining_width_of_a_row()
     {
-        RowLayout row = AddRow();
+        RowLayout row = AddRow(width: 400, height: 100, padding: 10, spacing: 5);
         RectTransform inflexible = AddElement<RectTransform>(0, 0, 50, 40, row);
         LayoutElement oneShare = AddElement<LayoutElement>(0, 0, 10, 40, row);
         LayoutElement threeShares = AddElement<LayoutElement>(0, 0, 10, 40, row);
@@ -35,7 +35,8 @@ public sealed class LayoutTests : InterfaceTest
 
         Step();
 
-        // The flexible children share 370 - 50 = 320 pixels.
+        // Without the padding and the two gaps, 370 pixels remain. The first child needs 50 of them, and the other two share
+        // 320. The children are at the upper edge of the row.
         Assert.Equal(new Rect(10, 60, 50, 40), GetScreenRect(inflexible));
         Assert.Equal(new Rect(65, 60, 80, 40), GetScreenRect(oneShare));
         Assert.Equal(new Rect(150, 60, 240, 40), GetScreenRect(threeShares));
@@ -44,7 +45,7 @@ public sealed class LayoutTests : InterfaceTest
     [Fact]
     public void Only_children_with_a_smaller_minimum_shrink_if_a_row_is_too_narrow()
     {
-        RowLayout row = AddRow();
+        RowLayout row = AddRow(width: 400, height: 100, padding: 10, spacing: 5);
         AddElement<RectTransform>(0, 0, 50, 40, row);
         LayoutElement shrinking = AddElement<LayoutElement>(0, 0, 10, 40, row);
         LayoutElement constant = AddElement<LayoutElement>(0, 0, 10, 40, row);
@@ -58,7 +59,7 @@ public sealed class LayoutTests : InterfaceTest
 
         Step();
 
-        // The other two children need 50 + 100 of the 370 pixels.
+        // Without the padding and the two gaps, 370 pixels remain. The other two children need 50 + 100 of them.
         Assert.Equal(new Rect(65, 0, 220, 100), GetScreenRect(shrinking));
         Assert.Equal(new Rect(290, 0, 100, 100), GetScreenRect(constant));
     }
