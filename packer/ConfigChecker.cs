@@ -56,7 +56,7 @@ internal static partial class ConfigChecker
         foreach (JProperty other in others)
         {
             // Only about one in five letters may differ, because scripts may have parameters with similar names.
-            string suggestion = Advice.SuggestClosest(other.Name, missing, share: 5);
+            string suggestion = Advice.SuggestClosest(other.Name, missing, lettersPerMistake: 5);
             if (suggestion != "")
                 file.Warn(JsonAsset.GetPlace(other), $"unknown parameter \"{other.Name}\"{suggestion}");
         }

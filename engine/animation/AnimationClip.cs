@@ -92,6 +92,7 @@ public sealed class AnimationClip : EngineObject
     {
         if (curve.Kind != CurveKind.Rotation)
             return curve.Values;
+        // Rotations are quaternions, and a quaternion's negative is the same rotation.
         Vector4[] aligned = [.. curve.Values];
         for (int i = 1; i < aligned.Length; i++)
             if (Vector4.Dot(aligned[i - 1], aligned[i]) < 0)

@@ -136,6 +136,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
             single.SetNodes(mPose, Transform);
             return;
         }
+        // Begin with the highest layer, because each layer only gets the weight that those above it leave.
         int? layer = FindHighestLayer(below: long.MaxValue);
         while (layer is not null)
         {

@@ -41,10 +41,12 @@ public static class Advice
     /// Returns the end of an error message about an unknown name: it suggests the known name that is most similar.
     /// Returns an empty text if no known name is similar enough.
     /// </summary>
-    /// <param name="share">With a value of N, about one in N letters of the name may be wrong.</param>
-    public static string SuggestClosest(string name, IEnumerable<string> known, int share = 3)
+    /// <param name="lettersPerMistake">
+    /// How similar the name must be. With a value of 3, a name of 9 letters may have 3 wrong ones.
+    /// </param>
+    public static string SuggestClosest(string name, IEnumerable<string> known, int lettersPerMistake = 3)
     {
-        int maxDistance = (name.Length + share - 1) / share;
+        int maxDistance = (name.Length + lettersPerMistake - 1) / lettersPerMistake;
         string closest = "";
         int smallestDistance = maxDistance + 1;
         foreach (string candidate in known)

@@ -166,7 +166,7 @@ public sealed class Bundle : EngineObject
 
     internal static Bundle? FindOpen(string path) => path == "" ? null : mOpen.Find(bundle => bundle.mPath == path);
 
-    internal static Bundle Add(BundleFile file, string path)
+    internal static Bundle GetOrAdd(BundleFile file, string path)
     {
         if (FindOpen(path) is not { } open)
             return new(file, path);

@@ -17,7 +17,7 @@ public sealed class BundleRequest : AsyncRequest
         {
             if (file is null)
                 throw error!;
-            Bundle = Bundle.Add(file, path);
+            Bundle = Bundle.GetOrAdd(file, path);
         }
         catch (Exception e)
         {

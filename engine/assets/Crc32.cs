@@ -22,6 +22,7 @@ internal static class Crc32
         uint[] table = mTable;
         while (bytes.Length >= STEP)
         {
+            // Each part of the table has 256 values. The first byte needs the last part, because seven others follow it.
             uint low = BinaryPrimitives.ReadUInt32LittleEndian(bytes) ^ sum;
             uint high = BinaryPrimitives.ReadUInt32LittleEndian(bytes[4..]);
             sum = table[0x700 + (byte)low] ^ table[0x600 + (byte)(low >> 8)] ^

@@ -69,6 +69,7 @@ internal static class MainThreadQueue
         long start = Stopwatch.GetTimestamp();
         while (Stopwatch.GetElapsedTime(start) < mTimePerFrame && mQueue.TryDequeue(out (int Frame, Action Run) next))
         {
+            // The end of background work must not be handled in the frame in which the work was requested.
             if (next.Frame == Time.Frame)
                 mDelayed.Enqueue(next);
             else

@@ -41,6 +41,7 @@ internal sealed class Limiter
             if (mIndex % PART_LENGTH == 0)
                 BeginPart();
             mInputPeak = Math.Max(mInputPeak, Math.Abs(sample));
+            // Play an older sample, and keep this one for later. Meanwhile, the volume can fall if this one is loud.
             float output = mDelayBuffer[mIndex] * mVolume;
             mDelayBuffer[mIndex] = sample;
             sample = output;

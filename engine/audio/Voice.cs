@@ -59,6 +59,7 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
         float leftStep = (left - mLastLeft) / frames, rightStep = (right - mLastRight) / frames;
         for (int i = 0; i < frames; i++)
         {
+            // The two samples between which the position is.
             int index = (int)mPosition, next = index + 1;
             if (index >= count)
             {
@@ -78,7 +79,7 @@ internal sealed class Voice(AudioClip clip, bool loop, double start)
             if (index >= readyCount || next >= readyCount)
                 return;
 
-            // The position is between two samples, so interpolate them.
+            // Interpolate the two samples, and change the volume evenly over the buffer.
             float part = (float)(mPosition - index);
             float leftSample = samples[index * channels], rightSample = samples[index * channels + rightChannel];
             leftSample += (samples[next * channels] - leftSample) * part;

@@ -260,7 +260,7 @@ public sealed class NavAgent : Behaviour
         if (knownSurface == surface && knownVersion == (surface?.Version ?? 0))
             return;
 
-        // The agent is off the mesh, or the scene has another mesh now.
+        // The agent is off the mesh, or the scene has another mesh now. PlaceOnMesh also updates mKnownSurface.
         if (mSurface is null || surface is null || knownSurface != surface)
         {
             if (mSurface is not null)
@@ -293,6 +293,7 @@ public sealed class NavAgent : Behaviour
     private void RequestPath()
     {
         mIsWaitingForPath = true;
+        // Search at once if no other agent is waiting and this frame isn't at its limit.
         if (mWaiting.Count == 0 && mSearchesLeft > 0)
             FindRequestedPath();
         else

@@ -35,14 +35,17 @@ public static class NavBaker
     /// <param name="triangles">Three corners for each triangle, clockwise seen from above.</param>
     public static NavMesh Bake(IReadOnlyList<Vector3> triangles, NavBakeSettings settings)
     {
+        // First join triangles of the same plane, and then also polygons with different slopes.
         float step = settings.Step;
         List<NavPolygon> ground = NavMerger.MergeCoplanar(FindWalkableGround(triangles, settings.Slope), step);
         var surface = new NavSurface(NavMerger.Merge(ground, step), step);
-        if (settings.Radius > 0)
-        {
-            RemoveGroundNearWalls(surface, settings);
-            surface = new(NavTiler.Tile(new(RemoveSmallIslands(surface), step)), step);
-        }
+        if (settings.Radius <= 0)
+            return new(surface, settings.Radius);
+
+        // Cutting out the ground near walls leaves many small pieces. Replace them by fewer polygons.
+        RemoveGroundNearWalls(surface, settings);
+        var pieces = new NavSurface(RemoveSmallIslands(surface), step);
+        surface = new(NavTiler.Tile(pieces), step);
         return new(surface, settings.Radius);
     }
 

@@ -26,6 +26,7 @@ internal static class NavCutter
             if (!IsNarrow(outside))
                 into.Add(outside);
             inside = Clip(inside, a, b);
+            // The polygon doesn't overlap the outline, so replace its pieces by the whole polygon.
             if (IsNarrow(inside))
             {
                 into.RemoveRange(oldCount, into.Count - oldCount);
@@ -39,6 +40,7 @@ internal static class NavCutter
     /// <summary>True if two outlines overlap. A common border isn't enough.</summary>
     public static bool AreOverlapping(Vector2[] a, Vector2[] b)
     {
+        // Cut off everything that lies outside an edge of the second outline. What remains is the common part.
         for (int i = 0; i < b.Length; i++)
         {
             a = Clip(a, b[i], NavGeometry.GetEdgeEnd(b, i));

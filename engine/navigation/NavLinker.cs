@@ -104,6 +104,7 @@ internal sealed class NavLinker(float step)
             for (int i = 0; i < other.Outline.Length; i++)
                 AddLinks(polygon, edge, other, i);
         }
+        // Sort the links along the edge. The gaps between them are walls.
         Vector2 start = polygon.Outline[edge], end = NavGeometry.GetEdgeEnd(polygon.Outline, edge);
         mLinks.Sort(firstLink, mLinks.Count - firstLink, Comparer<NavLink>.Create((a, b) =>
             Vector2.DistanceSquared(a.Right, start).CompareTo(Vector2.DistanceSquared(b.Right, start))));
@@ -146,6 +147,7 @@ internal sealed class NavLinker(float step)
         if (to - from < MIN_LENGTH)
             return;
 
+        // The edges needn't be parallel, so the gap between them must be small enough at both ends of the common part.
         float gapAtOtherStart = NavGeometry.Cross(toOtherStart, along), gapAtOtherEnd = NavGeometry.Cross(toOtherEnd, along);
         if (Math.Abs(GetGap(from)) > GAP || Math.Abs(GetGap(to)) > GAP)
             return;
@@ -228,6 +230,8 @@ internal sealed class NavLinker(float step)
         float limit = step + GAP;
         if (Math.Abs(nextRise - rise) < 1e-6f)
             return Math.Abs(rise) <= limit ? (0, 1) : default;
+        // The difference changes evenly along the border. Find the places where it is as large as the limit, in both
+        // directions. The border is passable between them.
         float a = Math.Clamp((-limit - rise) / (nextRise - rise), 0, 1);
         float b = Math.Clamp((limit - rise) / (nextRise - rise), 0, 1);
         return (Math.Min(a, b), Math.Max(a, b));
@@ -239,6 +243,7 @@ internal sealed class NavLinker(float step)
     /// </summary>
     private void NumberCorner(NavPolygon polygon, Vector2 point)
     {
+        // Paths only turn at the ends of walls.
         CollectPolygonsAt(polygon, point);
         if (!mPolygonsAtPoint.Exists(around => HasWallEnd(around, point)))
             return;

@@ -45,7 +45,7 @@ public sealed class NavObstacle : Behaviour
             else
             {
                 mAll.RemoveAt(i);
-                obstacle.ReplaceCut(mMesh, null);
+                obstacle.ReplaceCut(mMesh, cut: null);
             }
         }
     }
@@ -58,13 +58,13 @@ public sealed class NavObstacle : Behaviour
     {
         if (mMesh is not null)
             foreach (NavObstacle obstacle in mAll)
-                obstacle.ReplaceCut(mMesh, null);
+                obstacle.ReplaceCut(mMesh, cut: null);
         mMesh = mesh;
     }
 
     internal static void Reset()
     {
-        ChangeMesh(null);
+        ChangeMesh(mesh: null);
         mAll.Clear();
     }
 

@@ -222,6 +222,8 @@ internal sealed class NavSearch
         ref (int Search, int Root, float Length) best = ref mCorners[corner];
         if (best.Search != mSearch || length < best.Length - LENGTH_TOLERANCE)
         {
+            // This is the shortest path to the corner so far. With a new ID, all steps from the corner's old root are
+            // skipped.
             mLastRootId++;
             best = (mSearch, mLastRootId, length);
         }
@@ -302,6 +304,8 @@ internal sealed class NavSearch
     /// at the end of the path, so later crossings have smaller indices.</param>
     private int FindExit(int entry, NavPolygon polygon)
     {
+        // The crossings are stored from the end of the path to its start. At LastCrossing, the path enters the polygon for
+        // the last time. So it leaves the polygon at the index below.
         int exit = polygon.LastCrossing - 1;
         for (int i = entry - 1; i > exit; i--)
         {
@@ -324,6 +328,7 @@ internal sealed class NavSearch
     /// <summary>Returns the point at which the straight line from the root to a point crosses the border.</summary>
     private static Vector2 GetCrossing(in Step step, Vector2 point)
     {
+        // Find where the line from the root to the point crosses the border between its right and its left end.
         Vector2 along = step.Left - step.Right, direction = point - step.Root.MapPosition;
         float crossProduct = NavGeometry.Cross(direction, along);
         // If the line runs along the border, use the end of the border that is nearer to the point.

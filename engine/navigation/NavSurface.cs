@@ -234,6 +234,7 @@ internal sealed class NavSurface
                 float distance = Vector3.Distance(nearest, point);
                 if (distance > reach)
                     continue;
+                // Prefer the ground straight below the point. On a slope, another point uphill may be nearer.
                 if (isOver)
                     distance /= 2;
                 if (distance >= Limit)

@@ -60,6 +60,7 @@ internal sealed class NavTiler
             {
                 if (link.HeightDifference > HEIGHT_TOLERANCE || mDone.Contains(link.Neighbour))
                     continue;
+                // Leave out polygons that lie above or below another one of the result.
                 Vector2[] outline = link.Neighbour.Outline;
                 if (FindPolygonsNear(outline, connected).Exists(near => NavCutter.AreOverlapping(near.Outline, outline)))
                     continue;

@@ -74,9 +74,11 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
         float length = toTarget.Length(), nearest = float.PositiveInfinity;
         for (int i = 0; i < Polygon.Outline.Length; i++)
         {
+            // The line can only leave the polygon through edges that have the target on their outer side.
             float targetOutside = NavGeometry.GetDistanceOutside(Polygon.Outline, i, target);
             if (targetOutside <= TOLERANCE)
                 continue;
+            // The distance to the point at which the line crosses this edge. The nearest crossing is the exit.
             float startOutside = Math.Min(0, NavGeometry.GetDistanceOutside(Polygon.Outline, i, MapPosition));
             float distance = length * startOutside / (startOutside - targetOutside);
             // At a corner, the line leaves the polygon through two edges at the same point.

@@ -21,6 +21,7 @@ internal readonly record struct Solid(Vector3 Center, Vector3 X, Vector3 Y, Vect
     /// </summary>
     public void SupportMap(in JVector direction, out JVector result)
     {
+        // Go to the farthest corner between the half axes, and from there outwards by the radius.
         Vector3 towards = direction;
         Vector3 point = GetFartherEnd(X, towards) + GetFartherEnd(Y, towards) + GetFartherEnd(Z, towards);
         if (Radius > 0)

@@ -53,16 +53,17 @@ internal static class DeviceInput
 
     private static void UpdateMouse()
     {
+        // First repeat what has happened since the last frame, in the same order.
         foreach ((int button, bool down, Vector2 position) in RecordedMouseEvents.Buttons)
         {
             MoveMouse(UpdateTurnPointer(position));
             SetButton(button, down);
         }
 
-        // Under some window managers the window library doesn't notice when a button is released outside the window, so
-        // ask X11 directly.
+        // Then take over the current state. Under some window managers the window library doesn't notice when a button is
+        // released outside the window, so ask X11 too. It sets one bit for each held button. Without X11 all bits stay set,
+        // so only the window library decides.
         Vector2 pointer = Raylib.GetMousePosition();
-        // One bit for each button. Without X11 all bits stay set, so only the window library decides.
         int heldInX11 = -1;
         if (IsButtonDown(0) || IsButtonDown(1) || IsButtonDown(2))
             X11InputRecorder.ReadPointer(ref pointer, ref heldInX11);
@@ -73,6 +74,7 @@ internal static class DeviceInput
             SetButton(button, IsButtonDown(button) && isHeldInX11);
         }
 
+        // The player stops turning the camera by releasing all buttons.
         bool canContinueTurning = mHasFocus && Array.Exists(mHeldButtons, isDown => isDown);
         if (!canContinueTurning)
             Input.IsTurning = false;
@@ -142,6 +144,7 @@ internal static class DeviceInput
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             mPressedKeys.Enqueue(key);
 
+        // Assign the last letter to the last key that writes text, and so on. Letters that are left over come first.
         int remainingTextKeys = 0;
         foreach (int key in mPressedKeys)
             if (WritesText(key))
@@ -151,7 +154,8 @@ internal static class DeviceInput
 
         while (mPressedKeys.Count > 0)
         {
-            while (RecordedKeyReleases.TryTake(mPressedKeys.Count, out Key released))
+            // Ctrl, Shift and Alt must change before the next key if they were released before it.
+            while (RecordedKeyReleases.TryTake(minPressesAfter: mPressedKeys.Count, out Key released))
                 ReleaseKey((int)released);
             int key = mPressedKeys.Dequeue();
             if (WritesText(key))

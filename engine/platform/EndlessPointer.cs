@@ -29,7 +29,8 @@ internal struct EndlessPointer
     /// <returns>The position that the pointer would have without the window's edges.</returns>
     public Vector2 Update(Vector2 position, Vector2 window, out Vector2? putBack)
     {
-        // The system may still report a position from before the pointer was moved back.
+        // The system may still report a position from before the pointer was moved back. It is nearer to the place where
+        // the pointer left the window than to the middle.
         bool canBeLate = mLateReads > 0;
         mLateReads--;
         bool isLate = canBeLate && Vector2.Distance(position, mExit) < Vector2.Distance(position, mMiddle);

@@ -79,6 +79,7 @@ public sealed class FileDownload : IDisposable
             error = e is OperationCanceledException ? new TimeoutException(transfer.DescribeError(e), e) : e;
         }
 
+        // Finish everything before the event, because a handler may start the next download.
         bool isCancelled = error is not null && transfer.IsStopped;
         transfer.Dispose();
         mTransfer = null;

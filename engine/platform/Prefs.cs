@@ -54,12 +54,14 @@ public static class Prefs
     /// <returns>False if another program still has the file open.</returns>
     public static bool TryRead()
     {
+        // The first access to the values reads the file, and sets mIsFileInUse if that isn't possible.
         JObject oldValues = Values;
         if (!mIsFileInUse)
             return true;
         FinishWriting();
         mIsFileInUse = false;
         JObject newValues = ReadOrCreate();
+        // Values that were set or removed meanwhile replace those of the file.
         foreach (string key in mChangedKeys)
         {
             newValues.Remove(key);
@@ -169,6 +171,7 @@ public static class Prefs
             values.Add((key, value));
         HashSet<string> changedKeys = mChangedKeys;
         mKeysBeingWritten = changedKeys;
+        // Changes that come from now on belong to the next write.
         mChangedKeys = [];
         mWriting = Task.Run(() => Write(values, changedKeys));
     }

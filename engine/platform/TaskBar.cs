@@ -32,7 +32,7 @@ internal static partial class TaskBar
         mIsMarked = false;
         // Windows removes the mark by itself.
         if (OperatingSystem.IsLinux())
-            X11WindowManager.MarkInTaskBar(false);
+            X11WindowManager.MarkInTaskBar(isMarked: false);
     }
 
     public static void Reset() => mIsMarked = false;
@@ -40,7 +40,7 @@ internal static partial class TaskBar
     private static unsafe void Show()
     {
         if (OperatingSystem.IsLinux())
-            X11WindowManager.MarkInTaskBar(true);
+            X11WindowManager.MarkInTaskBar(isMarked: true);
         if (!OperatingSystem.IsWindows())
             return;
         var flash = new FlashInfo

@@ -104,12 +104,12 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     }
 
     /// <summary>Limits the size and the duration of a response that should be small.</summary>
-    /// <param name="part">The number of bytes that must arrive within each time limit.</param>
-    public WebRequest SetLimits(long bytes, float seconds, int part)
+    /// <param name="minPartSize">The number of bytes that must arrive within each time limit; see <see cref="SetTimeout"/>.</param>
+    public WebRequest SetLimits(long maxBytes, float maxSeconds, int minPartSize)
     {
-        mTransfer.MaxBytes = bytes;
-        mTransfer.MaxDuration = TimeSpan.FromSeconds(seconds);
-        mTransfer.MinPartSize = part;
+        mTransfer.MaxBytes = maxBytes;
+        mTransfer.MaxDuration = TimeSpan.FromSeconds(maxSeconds);
+        mTransfer.MinPartSize = minPartSize;
         return this;
     }
 

@@ -101,6 +101,7 @@ internal static unsafe partial class WindowsInputRecorder
     /// <summary>Returns the button that a kind of message is about; null for messages about something else.</summary>
     private static (int Button, bool Down)? ToButtonChange(uint kind) => kind switch
     {
+        // The left, the right and the middle button, each pressed and released.
         0x201 => (0, true),
         0x202 => (0, false),
         0x204 => (1, true),

@@ -7,7 +7,7 @@ namespace Engine.Tests.Animation;
 /// </summary>
 public sealed class AnimationPlayerTests : WorldTest
 {
-    private const float FRAME = 0.1f;
+    private const float TENTH_SECOND = 0.1f;
 
     private readonly SceneObject mModel = new("model");
     private readonly AnimationPlayer mPlayer;
@@ -27,10 +27,11 @@ public sealed class AnimationPlayerTests : WorldTest
     public void The_wrap_mode_determines_what_happens_at_the_end_of_a_clip(
         WrapMode wrap, bool isPlaying, float normalizedTime, float position)
     {
-        AddClip("walk", wrap, ("hip", 0, 1));
+        AddOneSecondClip("walk", wrap, ("hip", 0, 1));
         mPlayer.PlayClip("walk");
 
-        Step(15, FRAME);
+        // This is half a second more than the clip takes.
+        Step(15, TENTH_SECOND);
 
         AnimationState state = mPlayer["walk"]!;
         Assert.Equal(isPlaying, state.Enabled);
@@ -45,8 +46,8 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void A_higher_layer_overrides_only_the_nodes_that_its_clip_moves()
     {
-        AddClip("ride", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1));
-        AddClip("wave", WrapMode.Loop, ("hip/arm", 5, 5));
+        AddOneSecondClip("ride", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1));
+        AddOneSecondClip("wave", WrapMode.Loop, ("hip/arm", 5, 5));
         mPlayer["wave"]!.Layer = 2;
 
         mPlayer.PlayClip("ride");
@@ -62,7 +63,7 @@ public sealed class AnimationPlayerTests : WorldTest
     public void AddMixing_limits_a_clip_to_a_node_and_its_descendants()
     {
         AddNode("mount");
-        AddClip("all", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1), ("mount", 1, 1));
+        AddOneSecondClip("all", WrapMode.Loop, ("hip", 1, 1), ("hip/arm", 1, 1), ("mount", 1, 1));
         AnimationState state = mPlayer["all"]!;
         state.AddMixing(mModel.Transform.Find("hip")!);
 
@@ -80,15 +81,15 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void A_cross_fade_moves_evenly_from_one_clip_to_the_other()
     {
-        AddClip("stand", WrapMode.Loop, ("hip", 0, 0), ("hip/arm", 2, 2));
-        AddClip("run", WrapMode.Loop, ("hip", 1, 1));
+        AddOneSecondClip("stand", WrapMode.Loop, ("hip", 0, 0), ("hip/arm", 2, 2));
+        AddOneSecondClip("run", WrapMode.Loop, ("hip", 1, 1));
         mPlayer.PlayClip("stand");
         Step();
 
-        mPlayer.CrossFade("run", 0.4f);
-        Step(2, FRAME);
+        mPlayer.CrossFade("run", seconds: 0.4f);
+        Step(2, TENTH_SECOND);
         Assert.Equal(0.5f, GetX("hip"), 3);
-        Step(3, FRAME);
+        Step(3, TENTH_SECOND);
         Assert.Equal(1, GetX("hip"), 3);
         Assert.False(mPlayer["stand"]!.Enabled);
         // The new clip doesn't move the arm, so the arm stays where it was.
@@ -99,8 +100,8 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void A_cross_fade_starts_from_the_final_pose_of_a_finished_clip()
     {
-        AddClip("attack", WrapMode.Once, ("hip", 0, 4));
-        AddClip("stand", WrapMode.Loop, ("hip", 0, 0));
+        AddOneSecondClip("attack", WrapMode.Once, ("hip", 0, 4));
+        AddOneSecondClip("stand", WrapMode.Loop, ("hip", 0, 0));
 
         // There was no pose before the first clip, so it has its full weight at once.
         mPlayer.CrossFade("attack");
@@ -108,9 +109,9 @@ public sealed class AnimationPlayerTests : WorldTest
         Assert.Equal(4 / 30f, GetX("hip"), 3);
 
         // After the end of the clip, the hip is at 4. One of four frames of the fade brings it to 3.
-        Step(12, FRAME);
-        mPlayer.CrossFade("stand", 4 * FRAME);
-        Step(1, FRAME);
+        Step(12, TENTH_SECOND);
+        mPlayer.CrossFade("stand", 4 * TENTH_SECOND);
+        Step(1, TENTH_SECOND);
         Assert.Equal(3, GetX("hip"), 3);
     }
 
@@ -118,8 +119,8 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void A_cross_fade_after_a_reactivation_ignores_the_old_pose()
     {
-        AddClip("die", WrapMode.ClampForever, ("hip", 4, 4));
-        AddClip("stand", WrapMode.Loop, ("hip", 0, 0));
+        AddOneSecondClip("die", WrapMode.ClampForever, ("hip", 4, 4));
+        AddOneSecondClip("stand", WrapMode.Loop, ("hip", 0, 0));
         mPlayer.PlayClip("die");
         Step();
 
@@ -135,7 +136,7 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void A_clip_also_moves_nodes_that_are_added_later()
     {
-        AddClip("fly", WrapMode.Loop, ("wing", 3, 3));
+        AddOneSecondClip("fly", WrapMode.Loop, ("wing", 3, 3));
         mPlayer.PlayClip("fly");
         Step();
 
@@ -155,27 +156,27 @@ public sealed class AnimationPlayerTests : WorldTest
         mModel.AddComponent<MeshRenderer>().Mesh = box;
         mModel.Transform.Position = new(0, 0, 5);
         mPlayer.Culling = AnimationCulling.WhenVisible;
-        AddClip("walk", WrapMode.ClampForever, ("hip", 0, 1));
+        AddOneSecondClip("walk", WrapMode.ClampForever, ("hip", 0, 1));
         mPlayer.PlayClip("walk");
 
-        Step(3, FRAME);
+        Step(3, TENTH_SECOND);
         Assert.Equal(0.3f, GetX("hip"), 3);
 
         // The player notices one frame later that no camera sees the model any more.
         camera.EulerAngles = new(0, 180, 0);
-        Step(4, FRAME);
+        Step(4, TENTH_SECOND);
         Assert.Equal(0.7f, mPlayer["walk"]!.Time, 3);
         Assert.Equal(0.4f, GetX("hip"), 3);
 
         camera.EulerAngles = default;
-        Step(2, FRAME);
+        Step(2, TENTH_SECOND);
         Assert.Equal(0.9f, GetX("hip"), 3);
     }
 
     [Fact]
     public void A_copied_player_has_the_same_clips_but_its_own_playback()
     {
-        AddClip("walk", WrapMode.Loop, ("hip", 0, 1));
+        AddOneSecondClip("walk", WrapMode.Loop, ("hip", 0, 1));
         mPlayer["walk"]!.Layer = 2;
         mPlayer.PlayClip("walk");
 
@@ -186,7 +187,7 @@ public sealed class AnimationPlayerTests : WorldTest
 
         copiedPlayer.PlayClip("walk");
         mPlayer.StopClips();
-        Step(1, FRAME);
+        Step(1, TENTH_SECOND);
         Assert.Equal(0, GetX("hip"));
         Assert.Equal(0.1f, copy.Transform.Find("hip")!.LocalPosition.X);
     }
@@ -216,7 +217,7 @@ public sealed class AnimationPlayerTests : WorldTest
     private float GetX(string path) => mModel.Transform.Find(path)!.LocalPosition.X;
 
     /// <summary>Adds a clip of one second that moves nodes evenly along the x axis.</summary>
-    private void AddClip(string name, WrapMode wrap, params (string Path, float From, float To)[] movements)
+    private void AddOneSecondClip(string name, WrapMode wrap, params (string Path, float From, float To)[] movements)
     {
         var curves = new List<Curve>();
         foreach ((string path, float from, float to) in movements)

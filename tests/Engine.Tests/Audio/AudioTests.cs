@@ -4,7 +4,7 @@ namespace Engine.Tests.Audio;
 
 public sealed class AudioTests : WorldTest
 {
-    private const float FRAME = 0.1f;
+    private const float TENTH_SECOND = 0.1f;
     private const int RATE = 1000;
 
     private readonly AudioSource mSource = new SceneObject("source", typeof(AudioSource)).GetComponent<AudioSource>()!;
@@ -23,33 +23,35 @@ public sealed class AudioTests : WorldTest
     [Fact]
     public void A_clip_stops_at_its_end_unless_it_loops()
     {
+        // The clip takes one second.
         mSource.PlayClip();
-        Step(8, FRAME);
+        Step(8, TENTH_SECOND);
         AssertState(isPlaying: true, time: 0.8f);
-        Step(3, FRAME);
+        Step(3, TENTH_SECOND);
         AssertState(isPlaying: false, time: 0);
 
         mSource.Loop = true;
         mSource.PlayClip();
-        Step(25, FRAME);
+        Step(25, TENTH_SECOND);
         AssertState(isPlaying: true, time: 0.5f);
     }
 
     [Fact]
     public void A_source_counts_as_playing_during_its_delay_but_not_while_it_is_paused()
     {
-        mSource.PlayDelayed(0.5f);
-        Step(4, FRAME);
+        mSource.PlayDelayed(seconds: 0.5f);
+        Step(4, TENTH_SECOND);
         AssertState(isPlaying: true, time: 0);
-        Step(4, FRAME);
+        // The delay is over after one more frame.
+        Step(4, TENTH_SECOND);
         AssertState(isPlaying: true, time: 0.3f);
 
         mSource.Pause();
-        Step(5, FRAME);
+        Step(5, TENTH_SECOND);
         AssertState(isPlaying: false, time: 0.3f);
 
         mSource.UnPause();
-        Step(1, FRAME);
+        Step(1, TENTH_SECOND);
         AssertState(isPlaying: true, time: 0.4f);
     }
 
@@ -219,6 +221,7 @@ public sealed class AudioTests : WorldTest
     [Fact]
     public void A_clip_that_is_shorter_than_a_single_step_can_loop()
     {
+        // At this pitch, each step moves by seven samples, but the clip has only two.
         AudioClip shortClip = AudioClip.Create("short", [0.5f, 0.5f], channels: 1, RATE);
         var voice = new Voice(shortClip, loop: true, start: 0) { Pitch = 7 };
 

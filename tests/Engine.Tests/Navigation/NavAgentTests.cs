@@ -28,7 +28,7 @@ public sealed class NavAgentTests : WorldTest
         int reachedCount = 0;
         while (reachedCount < 1000)
         {
-            if (!NavMesh.Sample(Ground.GetRandomPoint(random, 20), 10, NavMesh.ALL_AREAS, out NavHit target))
+            if (!NavMesh.Sample(Ground.GetRandomPoint(random, 20), distance: 10, NavMesh.ALL_AREAS, out NavHit target))
                 continue;
             mAgent.Destination = target.Position;
             if (mAgent.PathStatus != NavPathStatus.Complete)
@@ -38,7 +38,7 @@ public sealed class NavAgentTests : WorldTest
             {
                 Assert.True(frame < 200, $"The agent hasn't reached {target.Position}.");
                 Step(1, 0.1f);
-                bool isOnMesh = NavMesh.Sample(AgentPosition, 0.001f, NavMesh.ALL_AREAS, out _);
+                bool isOnMesh = NavMesh.Sample(AgentPosition, distance: 0.001f, NavMesh.ALL_AREAS, out _);
                 Assert.True(isOnMesh, $"The agent has left the mesh at {AgentPosition}.");
             }
             Assert.True(Vector3.Distance(target.Position, AgentPosition) < 1e-4f);
@@ -50,7 +50,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void An_agent_accelerates_and_turns_towards_its_destination_and_stops_there()
     {
-        NavMesh.Active = Ground.CreateFlat(40);
+        NavMesh.Active = Ground.CreateFlat(size: 40);
         AddAgent(default);
 
         mAgent.Destination = new(10, 3, 0);
@@ -74,7 +74,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void A_stopped_agent_keeps_its_path_and_can_continue()
     {
-        NavMesh.Active = Ground.CreateFlat(40);
+        NavMesh.Active = Ground.CreateFlat(size: 40);
         AddAgent(default);
         mAgent.Destination = new(10, 0, 0);
         Step(10, 0.1f);
@@ -93,7 +93,7 @@ public sealed class NavAgentTests : WorldTest
     public void An_agent_with_a_velocity_but_no_path_slows_down_until_it_stops()
     {
         const float START_SPEED = 4;
-        NavMesh.Active = Ground.CreateFlat(40);
+        NavMesh.Active = Ground.CreateFlat(size: 40);
         AddAgent(default);
 
         mAgent.Velocity = new(0, 0, START_SPEED);
@@ -156,7 +156,7 @@ public sealed class NavAgentTests : WorldTest
     public void A_moved_agent_slides_along_the_border_of_the_ground()
     {
         // The ground ends at x = 10.
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(new(8, 0, 1));
 
         mAgent.Move(new(5, 0, 1));
@@ -215,7 +215,7 @@ public sealed class NavAgentTests : WorldTest
     {
         const int FRAMES = 60;
         // The ground ends at x = 10 and z = 10.
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(default);
 
         for (int i = 0; i < FRAMES; i++)
@@ -232,7 +232,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void An_agent_continues_to_its_destination_from_where_other_code_has_moved_its_object()
     {
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(default);
         mAgent.Destination = new(0, 0, 8);
 
@@ -248,7 +248,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void An_agent_far_from_the_mesh_stays_there_until_its_object_comes_back()
     {
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(default);
         Vector3 farAway = new(0, 0, 50);
 
@@ -266,7 +266,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void An_agent_walks_around_a_new_obstacle_and_leaves_the_ground_under_one()
     {
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(new(0, 0, -8));
         mAgent.Destination = new(0, 0, 8);
         Step(10);
@@ -293,7 +293,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void An_agent_that_was_stopped_beside_a_new_obstacle_can_be_moved_in_all_directions()
     {
-        NavMesh.Active = Ground.CreateFlat(20);
+        NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(new(0, 0, -8));
         mAgent.Destination = new(0, 0, 8);
         Step();
@@ -353,7 +353,7 @@ public sealed class NavAgentTests : WorldTest
     public void Many_agents_walk_around_a_new_wall_although_only_a_few_search_a_new_path_in_each_frame()
     {
         const int MAX_NEW_PATHS = 20;
-        NavMesh.Active = Ground.CreateFlat(40);
+        NavMesh.Active = Ground.CreateFlat(size: 40);
         var agents = new List<NavAgent>();
         for (int i = 0; i < 100; i++)
         {
@@ -383,7 +383,7 @@ public sealed class NavAgentTests : WorldTest
     [Fact]
     public void Walking_agents_allocate_no_memory()
     {
-        NavMesh.Active = Ground.CreateFlat(40);
+        NavMesh.Active = Ground.CreateFlat(size: 40);
         for (int i = 0; i < 10; i++)
         {
             AddAgent(new(i, 0, 0));
@@ -396,7 +396,7 @@ public sealed class NavAgentTests : WorldTest
 
     /// <summary>Creates a flat square of 20 × 20 metres with a wall from x = 3 to x = 4.</summary>
     private static NavMesh CreateGroundWithWall() =>
-        Ground.Bake(20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, radius: 0);
+        Ground.Bake(size: 20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, radius: 0);
 
     private void AddAgent(Vector3 position)
     {

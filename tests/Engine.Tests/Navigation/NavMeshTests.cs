@@ -8,9 +8,9 @@ public sealed class NavMeshTests : WorldTest
     public void Ground_straight_below_a_point_is_preferred_to_nearer_ground_at_the_side()
     {
         // On this slope of 45 degrees, the nearest point would lie uphill.
-        NavMesh.Active = Ground.Bake(20, (_, point) => point.X, radius: 0);
+        NavMesh.Active = Ground.Bake(size: 20, (_, point) => point.X, radius: 0);
 
-        Assert.True(NavMesh.Sample(new(1, 5, 2), 10, NavMesh.ALL_AREAS, out NavHit hit));
+        Assert.True(NavMesh.Sample(new(1, 5, 2), distance: 10, NavMesh.ALL_AREAS, out NavHit hit));
 
         Assert.Equal(new Vector3(1, 1, 2), hit.Position);
         Assert.Equal(4, hit.Distance);
@@ -20,13 +20,13 @@ public sealed class NavMeshTests : WorldTest
     public void Only_ground_within_the_distance_is_found()
     {
         // The ground ends at z = 10.
-        NavMesh.Active = Ground.Bake(20, (_, point) => point.X, radius: 0);
+        NavMesh.Active = Ground.Bake(size: 20, (_, point) => point.X, radius: 0);
 
-        Assert.True(NavMesh.Sample(new(0, 0, 13), 4, NavMesh.ALL_AREAS, out NavHit hit));
+        Assert.True(NavMesh.Sample(new(0, 0, 13), distance: 4, NavMesh.ALL_AREAS, out NavHit hit));
         Assert.Equal(new(0, 0, 10), hit.Position);
 
-        Assert.False(NavMesh.Sample(new(0, 0, 13), 2, NavMesh.ALL_AREAS, out _));
-        Assert.False(NavMesh.Sample(new(0, 20, 0), 10, NavMesh.ALL_AREAS, out _));
+        Assert.False(NavMesh.Sample(new(0, 0, 13), distance: 2, NavMesh.ALL_AREAS, out _));
+        Assert.False(NavMesh.Sample(new(0, 20, 0), distance: 10, NavMesh.ALL_AREAS, out _));
     }
 
     [Fact]
@@ -34,7 +34,7 @@ public sealed class NavMeshTests : WorldTest
     {
         // The wall begins at x = 3, and the mesh keeps its distance from it.
         const float RADIUS = 0.5f, WALL_X = 3 - RADIUS;
-        NavMesh.Active = Ground.Bake(20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, RADIUS);
+        NavMesh.Active = Ground.Bake(size: 20, (center, _) => center.X is > 3 and < 4 ? float.NaN : 0, RADIUS);
 
         // This ray has half as much z as x.
         Assert.True(NavMesh.Raycast(default, new(8, 0, 4), NavMesh.ALL_AREAS, out NavHit hit));
@@ -53,13 +53,13 @@ public sealed class NavMeshTests : WorldTest
     [Fact]
     public void The_mesh_has_the_heights_of_the_ground()
     {
-        NavMesh.Active = Ground.Bake(30, (_, point) => GetHeight(point), 0.3f);
+        NavMesh.Active = Ground.Bake(size: 30, (_, point) => GetHeight(point), 0.3f);
 
         for (int x = -14; x <= 14; x++)
         {
             for (int z = -14; z <= 14; z++)
             {
-                Assert.True(NavMesh.Sample(new(x, 0, z), 10, NavMesh.ALL_AREAS, out NavHit hit));
+                Assert.True(NavMesh.Sample(new(x, 0, z), distance: 10, NavMesh.ALL_AREAS, out NavHit hit));
                 Assert.Equal(GetHeight(new(x, z)), hit.Position.Y, 1e-3f);
             }
         }
@@ -71,9 +71,9 @@ public sealed class NavMeshTests : WorldTest
     public void Ground_that_is_too_steep_is_not_a_part_of_the_mesh()
     {
         // The ground is flat up to x = 0, and then rises by 50 degrees.
-        NavMesh.Active = Ground.Bake(20, (_, point) => MathF.Max(0, point.X) * 1.2f, radius: 0);
+        NavMesh.Active = Ground.Bake(size: 20, (_, point) => MathF.Max(0, point.X) * 1.2f, radius: 0);
 
-        Assert.True(NavMesh.Sample(new(5, 6, 0), 20, NavMesh.ALL_AREAS, out NavHit hit));
+        Assert.True(NavMesh.Sample(new(5, 6, 0), distance: 20, NavMesh.ALL_AREAS, out NavHit hit));
 
         Assert.Equal(Vector3.Zero, hit.Position);
     }

@@ -20,7 +20,7 @@ public sealed class NavPathTests : WorldTest
         var holes = new HashSet<Vector2>();
         for (int i = 0; i < 14; i++)
             holes.Add(new(random.Next(-5, 5) + 0.5f, random.Next(-5, 5) + 0.5f));
-        NavMesh.Active = Ground.Bake(10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, angle: 0.3f);
+        NavMesh.Active = Ground.Bake(size: 10, (center, _) => holes.Contains(center) ? float.NaN : 0, radius, angle: 0.3f);
         for (int i = 0; i < obstacleCount; i++)
         {
             var obstacle = new SceneObject("obstacle").AddComponent<NavObstacle>();
@@ -28,7 +28,7 @@ public sealed class NavPathTests : WorldTest
             obstacle.Transform.EulerAngles = new(0, random.Next(360), 0);
         }
         // The first query cuts the obstacles out of the surface.
-        NavMesh.Sample(default, 1, NavMesh.ALL_AREAS, out _);
+        NavMesh.Sample(default, distance: 1, NavMesh.ALL_AREAS, out _);
         var simpleSearch = new VisibilityGraph(NavMesh.Active.Surface);
 
         int completeCount = 0;
@@ -106,7 +106,7 @@ public sealed class NavPathTests : WorldTest
     public void A_path_around_an_obstacle_keeps_the_distance_that_the_mesh_keeps_from_walls()
     {
         const float RADIUS = 0.25f;
-        NavMesh.Active = Ground.CreateFlat(20, RADIUS);
+        NavMesh.Active = Ground.CreateFlat(size: 20, RADIUS);
         var wall = new SceneObject("wall").AddComponent<NavObstacle>();
         wall.Size = new(12, 3, 1);
         float halfWidth = wall.Size.X / 2 + RADIUS, halfDepth = wall.Size.Z / 2 + RADIUS;
@@ -118,7 +118,7 @@ public sealed class NavPathTests : WorldTest
         float maxLength = 2 * lengthToCorner + 2 * halfDepth;
         Assert.InRange(length, maxLength - 0.31f, maxLength);
 
-        Assert.True(NavMesh.Sample(Vector3.Zero, 5, NavMesh.ALL_AREAS, out NavHit hit));
+        Assert.True(NavMesh.Sample(Vector3.Zero, distance: 5, NavMesh.ALL_AREAS, out NavHit hit));
         Assert.Equal(halfDepth, hit.Distance, 1e-3f);
     }
 
@@ -126,7 +126,7 @@ public sealed class NavPathTests : WorldTest
     public void An_obstacle_blocks_the_ground_only_while_it_is_active_and_on_the_ground()
     {
         const float RADIUS = 0.25f;
-        NavMesh.Active = Ground.CreateFlat(20, RADIUS);
+        NavMesh.Active = Ground.CreateFlat(size: 20, RADIUS);
         Vector3 from = new(0, 0, -5), to = new(0, 0, 5);
         float directLength = Vector3.Distance(from, to);
         var wall = new SceneObject("wall").AddComponent<NavObstacle>();

@@ -116,7 +116,7 @@ public sealed class PhysicsTests : WorldTest
 
         // The length of the direction has no effect.
         static RayHit[] SweepForward(float distance) =>
-            Physics.CapsuleSweepAll(new(0, -0.5f, 0), new(0, 0.5f, 0), 0.5f, Vector3.UnitZ * 7, distance);
+            Physics.CapsuleSweepAll(new(0, -0.5f, 0), new(0, 0.5f, 0), radius: 0.5f, Vector3.UnitZ * 7, distance);
     }
 
     [Fact]
@@ -125,21 +125,21 @@ public sealed class PhysicsTests : WorldTest
         const int LAYER = 9;
         Collider collider = AddCollider<SphereCollider>(default);
         collider.SceneObject.Layer = LAYER;
-        Assert.Single(FindOverlapping(default, 1, layers: 1 << LAYER));
-        Assert.Empty(FindOverlapping(default, 1, layers: ~(1 << LAYER)));
+        Assert.Single(FindOverlapping(default, radius: 1, layers: 1 << LAYER));
+        Assert.Empty(FindOverlapping(default, radius: 1, layers: ~(1 << LAYER)));
 
         collider.Enabled = false;
-        Assert.Empty(FindOverlapping(default, 1));
+        Assert.Empty(FindOverlapping(default, radius: 1));
 
         collider.Enabled = true;
         collider.SceneObject.SetActive(false);
-        Assert.Empty(FindOverlapping(default, 1));
+        Assert.Empty(FindOverlapping(default, radius: 1));
 
         collider.SceneObject.SetActive(true);
-        Assert.Single(FindOverlapping(default, 1));
+        Assert.Single(FindOverlapping(default, radius: 1));
 
         EngineObject.Destroy(collider.SceneObject);
-        Assert.Empty(FindOverlapping(default, 1));
+        Assert.Empty(FindOverlapping(default, radius: 1));
     }
 
     [Fact]
@@ -208,11 +208,11 @@ public sealed class PhysicsTests : WorldTest
         AddFloor(height: 1, size: 6);
 
         // The centre of the ball is half a metre above the floor.
-        Assert.Single(FindOverlapping(new(0, 1.5f, 0), 0.6f));
-        Assert.Empty(FindOverlapping(new(0, 1.5f, 0), 0.4f));
+        Assert.Single(FindOverlapping(new(0, 1.5f, 0), radius: 0.6f));
+        Assert.Empty(FindOverlapping(new(0, 1.5f, 0), radius: 0.4f));
 
         // The lower end of this falling capsule is at 4 - 0.5 metres.
-        RayHit hit = Assert.Single(Physics.CapsuleSweepAll(new(0, 4, 0), new(0, 6, 0), 0.5f, -Vector3.UnitY));
+        RayHit hit = Assert.Single(Physics.CapsuleSweepAll(new(0, 4, 0), new(0, 6, 0), radius: 0.5f, -Vector3.UnitY));
         Assert.Equal(3.5f - 1, hit.Distance, 1e-3f);
         Assert.Equal(1, hit.Normal.Y, 1e-3f);
     }

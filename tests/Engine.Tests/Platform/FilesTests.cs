@@ -75,6 +75,7 @@ public sealed class FilesTests : IDisposable
         using var windows = new WindowsMoveRule();
         Files.Replace(Target, "old");
         Action<string, string> moveFile = Files.MoveFile;
+        // While another program has the file open, Windows denies the access.
         int remainingFailures = 3;
         Files.MoveFile = (file, target) =>
         {

@@ -10,8 +10,8 @@ public sealed class InputTests : WorldTest
     {
         Vector2 clickPosition = new(10, 20), laterPosition = new(90, 90);
         Input.Simulate.Mouse(clickPosition);
-        Input.Simulate.Button(0, true);
-        Input.Simulate.Button(0, false);
+        Input.Simulate.Button(0, down: true);
+        Input.Simulate.Button(0, down: false);
         Input.Simulate.Mouse(laterPosition);
         Assert.False(Input.GetMouseButton(0));
 
@@ -48,7 +48,7 @@ public sealed class InputTests : WorldTest
     [Fact]
     public void A_key_stays_held_but_text_and_wheel_movement_only_last_for_one_frame()
     {
-        Input.Simulate.Press(Key.A, true);
+        Input.Simulate.Press(Key.A, down: true);
         Input.Simulate.Type("a");
         Input.Simulate.Type("你");
         Input.Simulate.Wheel(new Vector2(0, 1));
@@ -72,10 +72,10 @@ public sealed class InputTests : WorldTest
     {
         for (int i = 0; i < 20; i++)
         {
-            Input.Simulate.Press(Key.A, true);
-            Input.Simulate.Press(Key.A, false);
+            Input.Simulate.Press(Key.A, down: true);
+            Input.Simulate.Press(Key.A, down: false);
         }
-        Input.Simulate.Press(Key.B, true);
+        Input.Simulate.Press(Key.B, down: true);
 
         Step(5);
 
@@ -88,11 +88,11 @@ public sealed class InputTests : WorldTest
     {
         Assert.True(Input.HasFocus);
 
-        Input.Simulate.Focus(false);
+        Input.Simulate.Focus(on: false);
         Step();
         Assert.False(Input.HasFocus);
 
-        Input.Simulate.Focus(true);
+        Input.Simulate.Focus(on: true);
         Step();
         Assert.True(Input.HasFocus);
     }

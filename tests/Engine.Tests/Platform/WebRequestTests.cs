@@ -110,7 +110,7 @@ public sealed class WebRequestTests : IDisposable
     {
         using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
 
-        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 0.1f, part: 1));
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(maxBytes: 1000, maxSeconds: 0.1f, minPartSize: 1));
 
         Assert.NotNull(request.Error);
     }
@@ -121,8 +121,9 @@ public sealed class WebRequestTests : IDisposable
         using var server = new FixedResponseServer(FIRST_HALF, delayedPart: SECOND_HALF);
 
         using WebRequest request = SendAndWait(
-            WebRequest.Get(server.Address).SetTimeout(1).SetLimits(bytes: 1000, seconds: 60, part: 100));
+            WebRequest.Get(server.Address).SetTimeout(1).SetLimits(maxBytes: 1000, maxSeconds: 60, minPartSize: 100));
 
+        // The first half contains "hello".
         Assert.StartsWith("received only 5 bytes", request.Error);
     }
 
@@ -131,7 +132,7 @@ public sealed class WebRequestTests : IDisposable
     {
         using var server = new FixedResponseServer(OK + "\r\n" + new string('x', 5000), delayedPart: "x");
 
-        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(bytes: 1000, seconds: 60, part: 1));
+        using WebRequest request = SendAndWait(WebRequest.Get(server.Address).SetLimits(maxBytes: 1000, maxSeconds: 60, minPartSize: 1));
 
         Assert.Equal("the response has more than 1000 bytes", request.Error);
     }

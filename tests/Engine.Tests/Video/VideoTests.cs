@@ -26,6 +26,7 @@ public sealed class VideoTests : WorldTest
         Assert.Equal(1, mPlayer.SoundCount);
         Assert.Null(mPlayer.Texture);
 
+        // Each of the four images is visible for half a second.
         mPlayer.Play();
         Assert.Equal(0, FindImageIndex());
         foreach (int expectedIndex in (int[])[0, 1, 2, 3, 3])
@@ -66,9 +67,11 @@ public sealed class VideoTests : WorldTest
     [Fact]
     public void A_truncated_video_can_be_played_if_it_contains_an_image()
     {
+        // Only a part of the last sound is missing here.
         byte[] file = CreateVideoFile();
         Assert.Equal(mGreys.Length, ReadVideo(file[..^60]).ImageCount);
 
+        // These parts end before the first image is complete.
         foreach (int length in (int[])[0, 11, 40, 200])
         {
             var error = Assert.Throws<AssetException>(() => ReadVideo(file[..length]));
