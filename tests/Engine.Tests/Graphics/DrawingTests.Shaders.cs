@@ -180,7 +180,7 @@ public partial class DrawingTests
         var panorama = new Texture(8, 5);
         panorama.SetPixels([.. Enumerable.Repeat(below, 8), .. horizon, .. horizon, .. horizon, .. Enumerable.Repeat(above, 8)]);
         Texture cubemap = new Content().Read<Texture>("flow.cubemap", panorama.EncodePng());
-        Shader shader = Shader.Parse("s", ChangeShader("Test/Around", "Around(_MainTex, _Shared.xyz)"));
+        Shader shader = Shader.Parse("s", ChangeShader("Test/Panorama", "SamplePanorama(_MainTex, _Shared.xyz)"));
         var material = new Material(shader) { MainTexture = cubemap };
         AddSquare(material);
 
