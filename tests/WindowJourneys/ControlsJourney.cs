@@ -157,7 +157,7 @@ public sealed class ControlsJourney : WindowJourney
         WaitForWindow("menu");
         Click("menu/panel/heroes");
         WaitForWindow("roles");
-        Until(() => SceneObject.Find("stage/dancer_hat") != null, "the figure with the hat");
+        Until(() => SceneObject.Find("stage/dancer_wardrobe/head_hat").OrNull() is { ActiveInHierarchy: true }, "the figure with the hat");
         Press(Key.Enter);
         WaitForWindow("valley");
         Until(() => GlobalContext.sceneManager.GetHeroData()?.outlook.headID == HAT_MODEL, "the hat after the next login");

@@ -9,7 +9,7 @@ import numpy as np
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
 from interface.skin import Sprite, write
-from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
+from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/icons")
 SIZE = 96
@@ -136,6 +136,61 @@ def things():
     yield bow.fill(bow.stroke(limbs[5:9], 8), GOLD)
 
 
+def better_hats():
+    """Draws the hats from `characters/gear.py`, for use in texts."""
+    ranger, felt = icon("hat_ranger", 48), mix(LEAF, GOLD, 0.15)
+    ranger.fill(ranger.stroke([(6, -2), (13, 10), (15, 18)], 5), TERRACOTTA)
+    ranger.fill(ranger.polygon([(-11, -6), (10, -6), (6, 6), (-2, 15), (-8, 8)]), felt)
+    yield ranger.fill(ranger.stroke([(-18, -5), (-8, -9), (8, -9), (19, -6)], 5), felt).fill(ranger.stroke([(-9, -3), (9, -3)], 4), DEEP)
+
+    captain, cloth = icon("hat_captain", 48), mix(MANA, NIGHT, 0.25)
+    captain.fill(captain.stroke([(8, 8), (14, 17), (19, 15)], 6), PALE)
+    edge = [(-20, -8), (-11, 2), (-5, 9), (0, 11), (5, 9), (11, 2), (20, -8)]
+    captain.fill(captain.polygon([(-20, -9), (20, -9), (11, 2), (5, 9), (-5, 9), (-11, 2)]), cloth).fill(captain.stroke(edge, 3), GOLD)
+    yield captain.fill(captain.disc(4, 0, 0), GOLD)
+
+    hero = icon("hat_hero", 48)
+    for side in (-1, 1):
+        for x, y in ((20, 16), (21, 8)):
+            hero.fill(hero.stroke([(side * 10, -2), (side * x, y)], 5), GOLD)
+    hero.fill(hero.polygon([(-11, -6), (11, -6), (8, 9), (3, 13), (-3, 13), (-8, 9)]), PALE)
+    hero.fill(hero.stroke([(-18, -9), (18, -9)], 5), PALE).fill(hero.stroke([(-10, -3), (10, -3)], 5), GOLD)
+    yield hero.fill(hero.disc(4, 0, -2), MANA)
+
+
+def better_weapons():
+    """Draws the spears and bows from `characters/gear.py`, for use in texts."""
+    for name in ("gale", "thunder", "dawn"):
+        spear = icon(f"spear_{name}", 48)
+        spear.fill(spear.stroke([(-19, -19), (6, 6)], 4), PALE if name == "dawn" else GOLD)
+        if name == "gale":
+            for turn in (-1, 1):
+                curl = [(4 + 8 * t, turn * (2 + 10 * math.sin(t * 2.6))) for t in (0, 0.3, 0.6, 0.9, 1.1)]
+                spear.fill(spear.stroke(turned(curl, 45, 2, 2), 4), SKY)
+            yield blade(spear, 9, 9, 45, 0.66)
+        elif name == "thunder":
+            for turn in (-1, 1):
+                spear.fill(spear.stroke(turned([(2, 0), (7, turn * 9), (17, turn * 10)], 45, 2, 2), 4), MANA)
+            yield spear.fill(spear.stroke(turned([(2, 0), (9, 4), (13, -4), (24, 1)], 45, 2, 2), 4), GOLD)
+        else:
+            for i in range(8):
+                spear.fill(spear.stroke([(7, 7), turned([(12, 0)], 45 * i, 7, 7)[0]], 3), GOLD)
+            spear.fill(spear.disc(8, 7, 7), GOLD).fill(spear.disc(4, 7, 7), TERRACOTTA)
+            yield blade(spear, 14, 14, 45, 0.4)
+
+    for name in ("gale", "thunder", "dawn"):
+        bow = icon(f"bow_{name}", 48)
+        limbs = [turned([(25 + (4 * (-1) ** i if name == "thunder" else 0), 0)], angle, -9, -9)[0] for i, angle in enumerate(range(-20, 111, 13))]
+        bow.fill(bow.stroke([limbs[0], limbs[-1]], 2), PALE)
+        if name == "gale":
+            for angle in (-8, 8, 24, 66, 82, 98):
+                bow.fill(bow.stroke(turned([(24, 0), (31, 4 if angle > 45 else -4)], angle, -9, -9), 5), PALE)
+        if name == "dawn":
+            for angle in (21, 33, 45, 57, 69):
+                bow.fill(bow.stroke(turned([(24, 0), (33, 0)], angle, -9, -9), 3), TERRACOTTA)
+        yield bow.fill(bow.stroke(limbs, 5), SKY if name == "gale" else GOLD).fill(bow.stroke(limbs[4:7], 7), {"gale": GOLD, "thunder": MANA}.get(name, PALE))
+
+
 if __name__ == "__main__":
     # Texts also refer to icons by their position in this list, so add new ones at the end.
-    write([*skills(), *things(), *more()], OUT)
+    write([*skills(), *things(), *more(), *better_hats(), *better_weapons()], OUT)

@@ -15,8 +15,8 @@ import numpy as np
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
-from kit import painting
-from kit.painting import blend, tint
+from kit import pixels
+from kit.pixels import blend, tint
 from kit.palette import DANGER, GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../resources/UI/Skin/skin")
@@ -297,7 +297,7 @@ def write(sprites, out):
         if any(sprite.border):
             entry["border"] = sprite.border
         entries.append(entry)
-    painting.save(image, out + ".png")
+    pixels.save(image, out + ".png")
     with open(out + ".sprites.json", "w") as file:
         rows = ",\n".join("    " + json.dumps(entry) for entry in entries)
         file.write('{\n  "pixelsPerUnit": 200,\n  "sprites": [\n' + rows + "\n  ]\n}\n")

@@ -1,23 +1,16 @@
 """Writes models as small `.glb` files that the engine can read."""
 
-import json
 import os
-import struct
 
 import bpy
 import numpy
 
 from . import occlusion
+from .gltf import COMPONENTS, CREATURE, PLAYER, RESOURCES, read, write
 
-RESOURCES = os.path.join(os.path.dirname(__file__), "..", "..", "resources")
-# The material files for players and for other characters.
-PLAYER = "Prefab/Role/Common/player.mat"
-CREATURE = "Prefab/Role/Common/creature.mat"
 # The required version of Blender. Other versions store colours in a different way, and their exporter has no function
 # that `corner_colours` could replace.
 BLENDER = (3, 4)
-COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
-WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
 
 
 if bpy.app.version[:2] != BLENDER:
@@ -72,22 +65,6 @@ def save(path, objects, clips=True, look=None, looks={}):
     write(target, document, data)
     triangles = sum(document["accessors"][p["indices"]]["count"] // 3 for m in document.get("meshes", []) for p in m["primitives"])
     print(f"{path}: {triangles} triangles, {os.path.getsize(target) // 1024} KB")
-
-
-def read(target):
-    """Returns the JSON document of a file, and an array with the values of each accessor."""
-    with open(target, "rb") as file:
-        raw = file.read()
-    length = struct.unpack_from("<I", raw, 12)[0]
-    document, binary = json.loads(raw[20:20 + length]), raw[28 + length:]
-    data = []
-    for accessor in document.get("accessors", []):
-        view = document["bufferViews"][accessor["bufferView"]]
-        width = WIDTHS[accessor["type"]]
-        offset = view.get("byteOffset", 0) + accessor.get("byteOffset", 0)
-        data.append(numpy.frombuffer(binary, COMPONENTS[accessor["componentType"]], accessor["count"] * width, offset)
-                    .reshape(-1, width).copy())
-    return document, data
 
 
 def reduce_skins(document, data):
@@ -228,35 +205,3 @@ def find_needed_keys(times, values, tolerance):
             kept.add(worst)
             spans += [(first, worst), (worst, last)]
     return sorted(kept)
-
-
-def write(target, document, data):
-    """Writes the file with only those accessors that are still in use."""
-    used = {}
-
-    def keep(index):
-        return used.setdefault(index, len(used))
-
-    for mesh in document.get("meshes", []):
-        for part in mesh["primitives"]:
-            part["attributes"] = {name: keep(i) for name, i in part["attributes"].items()}
-            part["indices"] = keep(part["indices"])
-    for skin in document.get("skins", []):
-        skin["inverseBindMatrices"] = keep(skin["inverseBindMatrices"])
-    for clip in document.get("animations", []):
-        for sampler in clip["samplers"]:
-            sampler["input"], sampler["output"] = keep(sampler["input"]), keep(sampler["output"])
-    binary, accessors, views = b"", [], []
-    for index in used:
-        accessor, values = document["accessors"][index], data[index]
-        raw = values.tobytes()
-        accessors.append({**accessor, "bufferView": len(views), "count": len(values)})
-        views.append({"buffer": 0, "byteOffset": len(binary), "byteLength": len(raw)})
-        binary += raw + b"\0" * (-len(raw) % 4)
-    document["accessors"], document["bufferViews"], document["buffers"] = accessors, views, [{"byteLength": len(binary)}]
-    text = json.dumps(document, separators=(",", ":")).encode()
-    text += b" " * (-len(text) % 4)
-    with open(target, "wb") as file:
-        file.write(struct.pack("<III", 0x46546C67, 2, 28 + len(text) + len(binary)))
-        file.write(struct.pack("<II", len(text), 0x4E4F534A) + text)
-        file.write(struct.pack("<II", len(binary), 0x004E4942) + binary)

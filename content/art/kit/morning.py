@@ -3,8 +3,9 @@
 import bpy
 import numpy as np
 
-from .painting import blend, glow, light, soft, tint
+from .painting import glow
 from .palette import GOLD, MANA, PARCHMENT, SKY, TERRACOTTA, mix
+from .pixels import blend, light, soft, tint
 
 DAWN = np.array((-0.60, 0.80, 0.06))  # the direction in which the horizon glows
 

@@ -12,7 +12,7 @@ from scipy.ndimage import zoom
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
 from interface.skin import Sprite
-from kit import painting
+from kit import pixels
 from kit.palette import GOLD, INK, LEAF, PARCHMENT, SKY, mix
 from launch.logo import bird, grow, blend_over
 
@@ -51,12 +51,12 @@ def draw():
     tile = ground(size)
     feathers, shape = centred(*bird(int(size * 1.5)), size)
     outline = grow(shape, size * 0.022)
-    canvas, total = blend_over(tile.colour, tile.cover, painting.tint(INK), outline * tile.cover)
+    canvas, total = blend_over(tile.colour, tile.cover, pixels.tint(INK), outline * tile.cover)
     canvas, total = blend_over(canvas, total, feathers, shape * tile.cover)
-    return painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+    return pixels.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
 
 
 if __name__ == "__main__":
     picture = draw()
     picture[..., :3] /= np.maximum(picture[..., 3:], 1e-6)
-    painting.save(picture, OUT)
+    pixels.save(picture, OUT)

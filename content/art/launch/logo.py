@@ -12,8 +12,8 @@ from scipy.ndimage import distance_transform_edt, gaussian_filter
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
-from kit import painting, scenery
-from kit.painting import blend, soft, tint
+from kit import painting, pixels, scenery
+from kit.pixels import blend, soft, tint
 from kit.palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from kit.solid import place
 
@@ -35,7 +35,7 @@ def bird(size):
     painting.add_camera((0, -4, 0), (0, 0, 0), 90)
     bpy.context.view_layer.update()
     passes = painting.render_passes(size, size, 24)
-    return painting.light(passes), passes["cover"][..., 0]
+    return pixels.light(passes), passes["cover"][..., 0]
 
 
 def letters(width, height, text, size, left, base):
@@ -90,7 +90,7 @@ def draw(name, feathers, shape):
     if shape.any():
         canvas, total = blend_over(canvas, total, tint(INK), grow(shape, 5 * TIMES))
     canvas, total = blend_over(canvas, total, feathers, shape)
-    image = painting.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
+    image = pixels.shrink(np.dstack((canvas * total[..., None], total)), TIMES)
     image[..., :3] /= np.maximum(image[..., 3:], 1e-6)
     return image
 
@@ -99,9 +99,9 @@ if __name__ == "__main__":
     name, feathers, shape = layers()
     picture = draw(name, feathers, shape)
     for folder in ("resources/Loading", "package"):
-        painting.save(picture, os.path.join(CONTENT, folder, "logo.png"))
+        pixels.save(picture, os.path.join(CONTENT, folder, "logo.png"))
     # The login page shows the name and the kestrel as separate images, because the kestrel moves there.
-    painting.save(draw(name, feathers, 0 * shape), os.path.join(CONTENT, "resources/Loading/name.png"))
+    pixels.save(draw(name, feathers, 0 * shape), os.path.join(CONTENT, "resources/Loading/name.png"))
     room = ((MARGIN * TIMES,) * 2, (0, MARGIN * TIMES))
     alone = draw(np.pad(0 * name, room), np.pad(feathers, (*room, (0, 0))), np.pad(shape, room))
-    painting.save(alone[: BIRD[1], -BIRD[0] :], os.path.join(CONTENT, "resources/Loading/kestrel.png"))
+    pixels.save(alone[: BIRD[1], -BIRD[0] :], os.path.join(CONTENT, "resources/Loading/kestrel.png"))

@@ -10,7 +10,7 @@ from mathutils import Vector, noise
 
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
-from kit import cast, glb, landscape, painting, scenery
+from kit import cast, glb, landscape, painting, pixels, scenery
 from kit.landscape import woods
 from kit.morning import morning
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
@@ -163,9 +163,9 @@ def take(name, flying, draft):
     camera = painting.add_camera(eye, target, lens)
     bpy.context.view_layer.update()
     passes = painting.render_passes(width * times, height * times, 8 if draft else 12)
-    image = painting.shrink(morning(passes, camera), times)
+    image = pixels.shrink(morning(passes, camera), times)
     for file in [f"/tmp/{name}.png"] if draft else [os.path.join(CONTENT, file) for file in files]:
-        painting.save(image, file)
+        pixels.save(image, file)
 
 
 if __name__ == "__main__":

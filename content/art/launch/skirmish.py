@@ -10,7 +10,7 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path[:0] = [os.path.join(HERE, ".."), os.path.join(HERE, "../valley")]
 
 import meadow
-from kit import cast, glb, painting, scenery
+from kit import cast, glb, painting, pixels, scenery
 from kit.morning import morning
 from kit.palette import PARCHMENT, TERRACOTTA
 from kit.solid import place
@@ -40,5 +40,5 @@ if __name__ == "__main__":
     bpy.context.view_layer.update()
     times = 1 if draft else 2
     passes = painting.render_passes(*((960, 540) if draft else (1920 * times, 1080 * times)), 8 if draft else 12)
-    picture = painting.shrink(morning(passes, camera, clouds=(-9, -22), clear=40, reach=600), times)
-    painting.save(picture, "/tmp/skirmish.png" if draft else TARGET)
+    picture = pixels.shrink(morning(passes, camera, clouds=(-9, -22), clear=40, reach=600), times)
+    pixels.save(picture, "/tmp/skirmish.png" if draft else TARGET)

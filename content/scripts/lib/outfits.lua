@@ -1,13 +1,12 @@
--- Knows what heroes wear, and which model and portrait belong to it. An item is the number of a row in the table "magical_list".
+-- Knows what heroes wear, and which portrait shows it. An item is the number of a row in the table "magical_list".
 local entities = require("entities")
 local events = require("events")
 local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
 
--- The files of models and portraits have these suffixes if the hero wears an item with one of these model numbers. The suffix for the
--- hat comes first.
-local HAT_SUFFIXES, WEAPON_SUFFIXES = { [14] = "_hat", [15] = "_hat", [16] = "_squire" }, { [11] = "_spear", [13] = "_bow" }
+-- The files of hats and weapons. The part of the name after the first word is also part of the portrait's name.
+local HAT_FILE, WEAPON_FILE = "^head(_.*)%.glb$", "^weapon(_.*)%.glb$"
 
 -- The version increases whenever the player's hero changes its clothes.
 local outfits = { version = 0 }
@@ -21,23 +20,26 @@ function outfits.toList(items)
     return list
 end
 
--- Returns the suffix for the first item that has one, or an empty text.
-local function findSuffix(items, suffixes)
+-- Returns the part of a file name that matches a pattern, for the first item with such a model, or an empty text.
+local function findSuffix(items, pattern)
     for _, item in ipairs(items) do
         local row = tables.row("magical_list", item)
-        local suffix = row and (suffixes[row.model1] or suffixes[row.model2])
-        if suffix then return suffix end
+        for _, model in ipairs(row and { row.model1, row.model2 } or {}) do
+            local modelRow = tables.row("model", model)
+            local suffix = modelRow and modelRow.modelPrefabName:match(pattern)
+            if suffix then return suffix end
+        end
     end
     return ""
 end
 
--- Returns the suffix of the model and the portrait of a hero that wears these items.
-function outfits.getModelSuffix(items) return findSuffix(items, HAT_SUFFIXES) .. findSuffix(items, WEAPON_SUFFIXES) end
+-- Returns the suffix of the portrait of a hero that wears these items.
+function outfits.getPortraitSuffix(items) return findSuffix(items, HAT_FILE) .. findSuffix(items, WEAPON_FILE) end
 
 -- Returns the same for a player's hero in the scene.
 function outfits.getEntitySuffix(id)
     local data = Kestrun.SceneHelper.GetEntityData(id)
-    return data and outfits.getModelSuffix(outfits.toList(data.coreData.magicalList)) or ""
+    return data and outfits.getPortraitSuffix(outfits.toList(data.coreData.magicalList)) or ""
 end
 
 -- Returns whether the player's hero can wear an item: it must be made for the hero's calling, or for all.
@@ -50,7 +52,7 @@ end
 function outfits.getWornItems() return outfits.toList(Kestrun.SceneHelper.GetHeroData().coreData.magicalList) end
 
 -- Returns whether the player's hero carries a weapon that only the Old Cairn leaves behind.
-function outfits.hasTrophy() return findSuffix(outfits.getWornItems(), WEAPON_SUFFIXES) ~= "" end
+function outfits.hasTrophy() return findSuffix(outfits.getWornItems(), WEAPON_FILE) ~= "" end
 
 -- Increases the version in the next frame, when the client has changed the clothes.
 local function increaseVersionSoon()

@@ -29,7 +29,12 @@ local MIDDLE_HEIGHT, CLICK_RADIUS = 0.2, 0.5
 local PICKED_UP_EFFECT, HEALING_EFFECT, PETALS_EFFECT, GLITTER_EFFECT = 43, 42, 44, 50
 local AT_FEET = 0
 -- Icons by the models of items.
-local ICONS = { [71] = "spear", [72] = "hat", [73] = "feather", [74] = "horn", [75] = "bow", [76] = "kite", [81] = "skybell" }
+local ICONS = {
+    [72] = "hat", [62] = "hat_ranger", [63] = "hat_captain", [64] = "hat_hero",
+    [71] = "spear", [65] = "spear_gale", [66] = "spear_thunder", [67] = "spear_dawn",
+    [75] = "bow", [68] = "bow_gale", [69] = "bow_thunder", [70] = "bow_dawn",
+    [73] = "feather", [74] = "horn", [76] = "kite", [81] = "skybell",
+}
 
 -- Metres from a player who bends down to the item that the player takes.
 local TAKING_DISTANCE = 3

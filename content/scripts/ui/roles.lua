@@ -44,7 +44,7 @@ function Roles:fillRow(row, hero)
         row:setText("about", self:isFull() and texts.noPlaces:format(MAX_HEROES) or texts.freePlaces:format(MAX_HEROES - #self.all))
     else
         local calling = callings[hero.prof].name
-        row:setSprite("portrait", calling .. outfits.getModelSuffix(hero.worn), "portraits")
+        row:setSprite("portrait", calling .. outfits.getPortraitSuffix(hero.worn), "portraits")
         row:setText("name", hero.name)
         row:setText("about", ("%s · %s"):format(texts[calling], texts.level:format(hero.level)))
     end

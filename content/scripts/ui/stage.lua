@@ -4,7 +4,6 @@ local callings = require("callings")
 local events = require("events")
 local gear = require("gear")
 local kestrel = require("ui.kestrel")
-local outfits = require("outfits")
 local routines = require("routines")
 local tables = require("tables")
 
@@ -16,6 +15,9 @@ local SPINE = "Bip001/Bip001 Pelvis/Bip001 Spine"
 -- Seconds in which one motion changes into the next.
 local MOTION_FADE = 0.3
 local DEGREES_PER_PIXEL = 0.4
+-- The parts of the body that an item replaces, by its place on the body. The first one is for the column "model1" of the table
+-- "magical_list", the second one for "model2".
+local BODY_PARTS = { [gear.HEAD] = { "head", "body" }, [gear.HANDS] = { "weaponLeft", "weaponRight" } }
 
 local stage = {}
 -- The models that were loaded for this scene, by the paths of their files.
@@ -31,12 +33,34 @@ local function addPart(template, parent)
     return part
 end
 
--- Creates the model of a hero. The path of what it wears on its back is optional.
-local function createModel(bodyPath, backPath)
+-- Shows a hat or weapon instead of a part of the body. The model of a calling contains all hats and weapons, but hides them.
+local function replacePart(model, bodyPart, modelId)
+    local row = tables.row("model", modelId)
+    local part = row and model.Transform:Find(row.modelPrefabName:match("^[^.]+"))
+    if not part then return end
+    part.SceneObject:SetActive(true)
+    model.Transform:Find(bodyPart).SceneObject:SetActive(false)
+end
+
+-- Lets a model wear items. Items that the content doesn't know can't be shown.
+local function dress(model, items)
+    for _, item in ipairs(items) do
+        local row = tables.row("magical_list", item)
+        local bodyParts = row and BODY_PARTS[row.showType]
+        if bodyParts then
+            replacePart(model, bodyParts[1], row.model1)
+            replacePart(model, bodyParts[2], row.model2)
+        end
+    end
+end
+
+-- Creates the model of a hero that wears items. The path of what it wears on its back is optional.
+local function createModel(bodyPath, backPath, items)
     -- All files are loaded before anything is created. If the player selects another hero meanwhile, nothing is left behind.
     local body, shadow = assets.load(bodyPath, Engine.Template), assets.load(SHADOW, Engine.Template)
     local back = backPath and assets.load(backPath, Engine.Template)
     local model = addPart(body, Engine.SceneObject.Find(STAGE).Transform)
+    dress(model, items)
     addPart(shadow, model.Transform)
     if back then addPart(back, model.Transform:Find(SPINE)) end
     Kestrun.KxLuaWrapper.SetGOLayer(model, LAYER)
@@ -44,8 +68,8 @@ local function createModel(bodyPath, backPath)
 end
 
 -- Shows a model, and plays its greeting. Runs as a routine.
-local function showModel(key, bodyPath, backPath)
-    if IsNull(models[key]) then models[key] = createModel(bodyPath, backPath) end
+local function showModel(key, bodyPath, backPath, items)
+    if IsNull(models[key]) then models[key] = createModel(bodyPath, backPath, items) end
     local model = models[key]
     model:SetActive(true)
     model.Transform.LocalRotation = Engine.Quaternion.Identity
@@ -71,14 +95,13 @@ end
 function stage.show(prof, items)
     kestrel.start()
     items = items or {}
-    local bodyPath = ("%s%s.prefab"):format(callings[prof].model, outfits.getModelSuffix(items))
-    local backPath = findBackPath(items)
-    local key = bodyPath .. (backPath or "")
+    local bodyPath, backPath = callings[prof].model, findBackPath(items)
+    local key = ("%s %s"):format(bodyPath, table.concat(items, " "))
     if shownKey == key and not IsNull(models[key]) then return end
     if greetRoutine then routines.stop(greetRoutine) end
     if not IsNull(models[shownKey]) then models[shownKey]:SetActive(false) end
     shownKey = key
-    greetRoutine = routines.start(showModel, key, bodyPath, backPath)
+    greetRoutine = routines.start(showModel, key, bodyPath, backPath, items)
 end
 
 -- The models are removed with their scene. The last one may still be loading.

@@ -1,3 +1,4 @@
+using System.Security.Cryptography;
 using Kestrun.Config;
 using Kestrun.Game;
 using Kestrun.Packer;
@@ -82,6 +83,44 @@ public class SampleTablesTests
         Assert.All(droppedItems, item => Assert.True(loot.ContainsKey($"{items[$"{item}"]!["lootId"]}"), $"{item}"));
     }
 
+    /// <summary>Players want to see what they have found, and what their friends wear.</summary>
+    [Fact]
+    public void All_hats_and_weapons_of_a_calling_look_different()
+    {
+        JObject items = ReadJson("tables/goods_type.json");
+
+        Assert.All(ReadHatsAndWeapons().GroupBy(row => (row.profession, row.showType)), kind =>
+        {
+            Assert.Distinct(kind.Select(row => HashModelFile(GetWornModel(row))));
+            // The item also looks different while it lies on the ground.
+            Assert.Distinct(kind.Select(row => HashModelFile((int)items[$"{row.id}"]!["modelId"]!)));
+        });
+
+        string HashModelFile(int model) =>
+            Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(GetPath($"resources/{GetModelPath(model)}"))));
+    }
+
+    /// <summary>
+    /// This window has its own models and portraits, which must contain all hats and weapons. Their names consist of the
+    /// calling and of the names of the files with the hat and the weapon.
+    /// </summary>
+    [Fact]
+    public void The_window_with_the_heroes_can_show_all_hats_and_weapons()
+    {
+        JToken[] portraits = [.. ReadJson("resources/UI/Skin/portraits.sprites.json").SelectTokens("sprites[*].name")];
+
+        Assert.All(ReadHatsAndWeapons(), row =>
+        {
+            string path = GetModelPath(GetWornModel(row));
+            string calling = Path.GetFileName(Path.GetDirectoryName(path)!);
+            string part = Path.GetFileNameWithoutExtension(path);
+            JObject figure = ReadJson($"resources/Prefab/Role/{calling}/{calling.ToLowerInvariant()}_wardrobe.prefab");
+            Assert.Contains(part, figure.SelectTokens("children[*].name").Select(name => (string?)name));
+            string portrait = calling.ToLowerInvariant() + part[part.IndexOf('_')..];
+            Assert.Contains(portrait, portraits.Select(name => (string?)name));
+        });
+    }
+
     [Theory]
     [InlineData("en")]
     [InlineData("cn")]
@@ -121,6 +160,22 @@ public class SampleTablesTests
     private static string GetPath(string relativePath) => Path.Combine(SampleContent.Folder, relativePath);
 
     private static JObject ReadJson(string relativePath) => JObject.Parse(File.ReadAllText(GetPath(relativePath)));
+
+    /// <summary>Returns the hats and weapons that only one calling can wear, as the heroes of players do.</summary>
+    private static MagicalConfig[] ReadHatsAndWeapons() =>
+    [
+        .. ReadJson("tables/magical_list.json").PropertyValues().Select(row => ConfigHelper.ParseConfig<MagicalConfig>(row))
+            .Where(row => row.profession > 0 && row.showType is (MagicType.FASHION or MagicType.WEAPON))
+    ];
+
+    /// <summary>Returns the model of a hat or weapon. A weapon is in the left or in the right hand.</summary>
+    private static int GetWornModel(MagicalConfig row) => row.model1 > 0 ? row.model1 : row.model2;
+
+    private static string GetModelPath(int model)
+    {
+        JToken row = ReadJson("tables/model.json")[$"{model}"]!;
+        return $"{row["path"]}/{row["modelPrefabName"]}";
+    }
 
     /// <summary>Returns the maps of both map tables. The name of each property is the ID of the map.</summary>
     private static IEnumerable<JProperty> ReadMaps() =>
