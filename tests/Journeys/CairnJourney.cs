@@ -417,6 +417,30 @@ public sealed class CairnJourney : GameJourney
     }
 
     [Fact]
+    public void The_Old_Cairn_turns_to_a_hero_at_its_side_before_its_first_attack()
+    {
+        GlobalConstant.IS_NETWORK = false;
+        EnterHollowFromStart();
+
+        // The Old Cairn lies at (0, 0, -7) and looks along the Z axis.
+        Hero.UpdateToPoint(new(5, 0, -7));
+        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        BaseEntity cairn = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
+        // An attack turns it at once, so look at its direction in the frame before.
+        Vector3 direction = default;
+        Until(() =>
+        {
+            if (cairn.IsStateOn(State.SKILL))
+                return true;
+            direction = cairn.transform!.Forward;
+            return false;
+        }, "the first attack");
+
+        Vector2 directionToHero = GetGroundDirection(Hero.position - cairn.position);
+        Assert.True(Vector2.Dot(GetGroundDirection(direction), directionToHero) > 0.9f);
+    }
+
+    [Fact]
     public void The_squire_avoids_at_least_three_of_four_attacks()
     {
         const int ATTACKS = 16;

@@ -13,11 +13,11 @@ local wrapper = Kestrun.KxLuaWrapper
 -- The Cairn's key in the file of the place.
 local KEY = "1"
 local LIE_MOTION, GET_UP_MOTION = "lie", "appear"
--- Degrees per second with which the Cairn begins to turn to its foe while it gets up.
-local TURN_SPEED = 1
 -- Seconds.
 local GET_UP_DURATION = 1.8
 local ATTACK_DURATION = 2.7
+-- Degrees per second. Even a foe behind the Cairn is in front of it when it has got up.
+local TURN_SPEED = 180 / GET_UP_DURATION
 -- Seconds between two attacks. The pause is shorter if the Cairn has lost half of its health.
 local PAUSE, SHORT_PAUSE = 1.4, 0.7
 -- The part of a skill's range from which the Cairn uses it.
