@@ -35,7 +35,7 @@ internal sealed class CentralFiles
         ("logicServerPort", PORT_FORM, IsPort),
     ];
 
-    private readonly string mContent;
+    private readonly string mFolder;
     private readonly string mServers;
     private readonly string mNotice;
     private readonly JObject mInfo;
@@ -45,7 +45,7 @@ internal sealed class CentralFiles
     /// </exception>
     public CentralFiles(string content)
     {
-        mContent = Path.Combine(content, "central");
+        mFolder = Path.Combine(content, "central");
         mServers = ReadFile(SERVERS, "[]", CheckServers);
         mNotice = ReadFile(NOTICE, "{}", CheckNotice);
         mInfo = JObject.Parse(ReadFile(INFO, "{}", CheckInfo));
@@ -83,7 +83,7 @@ internal sealed class CentralFiles
     /// <param name="fallback">The text that is returned if the file doesn't exist.</param>
     private string ReadFile(string name, string fallback, Action<string, JToken> check)
     {
-        string file = Path.Combine(mContent, name);
+        string file = Path.Combine(mFolder, name);
         if (!File.Exists(file))
             return fallback;
         TextEncoding.Check(file);
@@ -94,11 +94,11 @@ internal sealed class CentralFiles
         return text;
     }
 
-    private static void CheckServers(string file, JToken all)
+    private static void CheckServers(string file, JToken servers)
     {
-        if (all is not JArray)
-            throw new AssetException(file, JsonAsset.GetPlace(all), "must be a list of servers, in brackets");
-        foreach (JToken server in all)
+        if (servers is not JArray)
+            throw new AssetException(file, JsonAsset.GetPlace(servers), "must be a list of servers, in brackets");
+        foreach (JToken server in servers)
             foreach ((string name, string form, Predicate<JToken?> isValid) in mServerMembers)
                 CheckMember(file, server, name, form, isValid);
     }

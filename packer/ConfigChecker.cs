@@ -18,20 +18,20 @@ internal static partial class ConfigChecker
     public const string MESSAGE_FOLDER = "Config/Msg/";
     private const string MAP_FOLDER = "Config/distribute/", LANGUAGE_PARAMETER = "langId", EVENT_FILE = "Config/told.txt";
 
-    public static void Check(AssetChecker all, CheckedAsset file)
+    public static void Check(AssetChecker assets, CheckedAsset file)
     {
         JObject json = JsonAsset.Parse(file.Path, file.Bytes);
         if (file.Path == PARAMETER_FILE)
-            CheckParameters(all, file, json);
+            CheckParameters(assets, file, json);
         if (file.Path.StartsWith(MAP_FOLDER, StringComparison.Ordinal))
-            CheckMap(all, file, json);
+            CheckMap(assets, file, json);
         if (file.Path.StartsWith(MESSAGE_FOLDER, StringComparison.Ordinal))
-            CompareMessages(all, file, json);
+            CompareMessages(assets, file, json);
         if (file.Path == EVENT_FILE)
-            SchemaChecker.CheckEvents(file, all, json);
+            SchemaChecker.CheckEvents(file, assets, json);
     }
 
-    private static void CheckParameters(AssetChecker all, CheckedAsset file, JObject json)
+    private static void CheckParameters(AssetChecker assets, CheckedAsset file, JObject json)
     {
         CentralFiles.CheckAddress(file.Path, json[Setting.CDN]);
         HashSet<string> gameNames =
@@ -40,9 +40,9 @@ internal static partial class ConfigChecker
         CheckUnknownParameters(file, json.Properties().Except(gameParameters), gameParameters);
         // The record checker expects a table, so make one with a single record.
         var rows = new JObject(new JProperty("parameters", new JObject(gameParameters)));
-        new RecordChecker(all, file, rows).Check(ReadRecords(file, rows, typeof(ParameterConfig)));
+        new RecordChecker(assets, file, rows).Check(ReadRecords(file, rows, typeof(ParameterConfig)));
         if (json.Property(LANGUAGE_PARAMETER) is { } language)
-            TextsChecker.CheckLanguage(all, file, JsonAsset.GetPlace(language), $"{language.Value}");
+            TextsChecker.CheckLanguage(assets, file, JsonAsset.GetPlace(language), $"{language.Value}");
     }
 
     /// <summary>
@@ -63,12 +63,12 @@ internal static partial class ConfigChecker
     }
 
     /// <summary>Warns if a script reads a parameter that doesn't exist. The script would get 0 instead.</summary>
-    public static void CheckParameterUse(CheckedAsset script, AssetChecker all, string place, string parameter)
+    public static void CheckParameterUse(CheckedAsset script, AssetChecker assets, string place, string parameter)
     {
         const string PATH = Bundle.RESOURCES_ROOT + PARAMETER_FILE;
         if (!script.WatchFile(PATH))
             return;
-        JObject? parameters = AssetChecker.ReadJson(all.FindFile(PATH)!);
+        JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
         if (parameters is not null && !parameters.ContainsKey(parameter))
             script.Warn(place, $"there is no parameter \"{parameter}\" in \"{PARAMETER_FILE}\"" +
                 Advice.SuggestClosest(parameter, parameters.Properties().Select(known => known.Name)));
@@ -77,7 +77,7 @@ internal static partial class ConfigChecker
     /// <summary>
     /// Compares the messages of the languages. If a language lacks a message, players would see its number instead.
     /// </summary>
-    private static void CompareMessages(AssetChecker all, CheckedAsset file, JObject json)
+    private static void CompareMessages(AssetChecker assets, CheckedAsset file, JObject json)
     {
         foreach (JProperty message in json.Properties().Where(message => message.Name != KeyValueConfig.COMMENT_KEY))
         {
@@ -88,7 +88,7 @@ internal static partial class ConfigChecker
         }
 
         string fileName = Path.GetFileName(file.Path);
-        foreach (PackFile other in all.Files)
+        foreach (PackFile other in assets.Files)
         {
             bool isMessageFile = other.IsConfig && other.Name.Contains(MESSAGE_FOLDER, StringComparison.Ordinal);
             if (other == file.File || !isMessageFile || Path.GetFileName(other.Name) != fileName)
@@ -131,7 +131,7 @@ internal static partial class ConfigChecker
     [GeneratedRegex(@"\{\d+\}|[{}]")]
     private static partial Regex PlaceholderPattern();
 
-    private static void CheckMap(AssetChecker all, CheckedAsset file, JObject json)
+    private static void CheckMap(AssetChecker assets, CheckedAsset file, JObject json)
     {
         foreach (JProperty part in json.Properties())
         {
@@ -144,20 +144,20 @@ internal static partial class ConfigChecker
                 continue;
             }
             Dictionary<string, KxConfig> records = ReadRecords(file, rows, KxConfig.FindClass(className)!);
-            new RecordChecker(all, file, rows).Check(records);
+            new RecordChecker(assets, file, rows).Check(records);
             foreach (var (key, record) in records)
-                WarnOfOfflineOnly(all, file, rows.Property(key)!, (BaseDistributeConfig)record);
+                WarnOfOfflineOnly(assets, file, rows.Property(key)!, (BaseDistributeConfig)record);
         }
     }
 
     /// <summary>Warns of an entity that would appear in offline play but not online.</summary>
-    private static void WarnOfOfflineOnly(AssetChecker all, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
+    private static void WarnOfOfflineOnly(AssetChecker assets, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
     {
         string mapId = Path.GetFileNameWithoutExtension(file.Path);
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
         {
             file.WatchFile(ContentTree.GetTableName(table));
-            var map = all.GetRows(table)?[mapId] as JObject;
+            var map = assets.GetRows(table)?[mapId] as JObject;
             bool isSingleScene = map?[nameof(MapConfig.singleScene)] is JValue { Value: true };
             if (entity.spawnOnStart && isSingleScene)
                 Warn("only scripts create entities in a place with \"singleScene\"");

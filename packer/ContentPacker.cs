@@ -78,9 +78,9 @@ public sealed class ContentPacker
         var changed = new HashSet<string>();
         foreach (PackFile file in mFiles)
         {
-            if (!mOldIndex.IsUnchanged(file, out PackedFile stamp))
+            if (!mOldIndex.IsUnchanged(file, out PackedFile packedFile))
                 changed.Add(file.Name);
-            mNewIndex.Files[file.Name] = stamp;
+            mNewIndex.Files[file.Name] = packedFile;
         }
         changed.UnionWith(mOldIndex.Files.Keys.Except(mNewIndex.Files.Keys));
 
@@ -124,12 +124,12 @@ public sealed class ContentPacker
                 continue;
             CheckedAsset asset = checker.CheckOnce(file)!;
             problems.AddRange(asset.Problems);
-            PackedFile stamp = mNewIndex.Files[file.Name];
-            mNewIndex.Files[file.Name] = stamp with
+            PackedFile packedFile = mNewIndex.Files[file.Name];
+            mNewIndex.Files[file.Name] = packedFile with
             {
-                // The list of a scene's streamed objects is created from several files, so its own content must be
-                // compared.
-                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : stamp.Hash,
+                // The list of a scene's streamed objects is created from several files. So the hash is that of the list,
+                // and not that of the scene's file.
+                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : packedFile.Hash,
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
                 WatchedFiles = [.. asset.WatchedFiles.Order(StringComparer.Ordinal)],

@@ -71,26 +71,26 @@ public sealed class PackIndex
     /// Returns whether a file is the same as when it was last packed. The content is only compared if the file's size
     /// or time has changed.
     /// </summary>
-    /// <param name="stamp">
+    /// <param name="packedFile">
     /// The data for the new index. If the file has changed, the results of its check are still missing there.
     /// </param>
-    public bool IsUnchanged(PackFile file, out PackedFile stamp)
+    public bool IsUnchanged(PackFile file, out PackedFile packedFile)
     {
         var info = new FileInfo(file.Path);
         PackedFile? known = Files.GetValueOrDefault(file.Name);
-        stamp = new() { Size = info.Length, Time = info.LastWriteTimeUtc.Ticks };
-        if (known is not null && known.Size == stamp.Size && known.Time == stamp.Time)
+        packedFile = new() { Size = info.Length, Time = info.LastWriteTimeUtc.Ticks };
+        if (known is not null && known.Size == packedFile.Size && known.Time == packedFile.Time)
         {
-            stamp = known;
+            packedFile = known;
             return true;
         }
         string hash = Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file.Path)));
         if (known is not null && known.Hash == hash)
         {
-            stamp = known with { Size = stamp.Size, Time = stamp.Time };
+            packedFile = known with { Size = packedFile.Size, Time = packedFile.Time };
             return true;
         }
-        stamp = stamp with { Hash = hash };
+        packedFile = packedFile with { Hash = hash };
         return false;
     }
 }

@@ -51,6 +51,8 @@ internal sealed class PublishKeys
     /// <summary>
     /// Reads the keys that installed games already have, because they can't use an update with other keys.
     /// </summary>
+    /// <param name="installed">The platform settings in the last package, which contain the games' keys; null if there
+    /// is no package.</param>
     /// <exception cref="AssetException">
     /// A key is missing or differs from that of the games. The exception says what to do.
     /// </exception>

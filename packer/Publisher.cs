@@ -254,6 +254,7 @@ public sealed class Publisher
         var info = new FileInfo(Path.Combine(BundleFolder, bundle));
         string cipherHash = PublishSettings.MatchesAny(bundle, mSettings.Confidential) ? mKeys.CipherHash : "";
         PublishedFile? known = mIndex.Bundles.GetValueOrDefault(bundle);
+        // Assume the known checksum at first. If everything else is the same, too, the bundle hasn't changed.
         var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipherHash, known?.Md5 ?? "");
         if (file == known)
             return known;

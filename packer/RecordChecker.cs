@@ -9,7 +9,7 @@ namespace Kestrun.Packer;
 
 /// <summary>Checks the assets and table rows that records refer to.</summary>
 /// <param name="source">The JSON of the records, which contains the line numbers.</param>
-internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject source)
+internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObject source)
 {
     /// <summary>The columns that contain the skill that follows another one.</summary>
     private static readonly string[] mNextSkillColumns =
@@ -41,7 +41,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private void CheckScene(string key, SceneConfig scene)
     {
         if (scene.scenePath is { Length: > 0 } path && !Path.HasExtension(path))
-            file.Report(GetPlace(key, nameof(scene.scenePath), path), $"scenePath: there is no \"{path}\"{all.SuggestClosest(path, file)}");
+            file.Report(GetPlace(key, nameof(scene.scenePath), path),
+                $"scenePath: there is no \"{path}\"{assets.SuggestClosest(path, file)}");
         string fileName = Path.GetFileNameWithoutExtension(scene.scenePath ?? "");
         if (scene.sceneName != fileName)
             file.Report(GetPlace(key, nameof(scene.sceneName), scene.sceneName ?? ""),
@@ -61,13 +62,13 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
                 $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", and from 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
 
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
-        var sceneRow = all.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject;
+        var sceneRow = assets.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject;
         string? scenePath = (string?)sceneRow?[nameof(SceneConfig.scenePath)];
-        if (scenePath is not null && file.WatchFile(scenePath) && AssetChecker.ReadJson(all.FindFile(scenePath)!) is { } scene)
+        if (scenePath is not null && file.WatchFile(scenePath) && AssetChecker.ReadJson(assets.FindFile(scenePath)!) is { } scene)
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
                 ReportMissing("navMesh", "which entities need to walk there");
-            HashSet<string> texts = SceneTexts.Read(all, file, scene);
+            HashSet<string> texts = SceneTexts.Read(assets, file, scene);
             foreach ((string part, string purpose) in mRequiredParts)
                 if (!texts.Contains(part))
                     ReportMissing(part, purpose);
@@ -88,8 +89,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     /// </summary>
     private void CheckDoodad(string key, DoodadDistributeConfig doodad)
     {
-        var row = all.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
-        // A malformed type is reported by the check of the table.
+        var row = assets.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
+        // A row without a type has the first type, 0. A malformed type is reported by the check of the table.
         bool isTypeKnown = Enum.TryParse($"{row?[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable);
         string typeInFile = $"{source[key]![nameof(doodad.type)]}";
         if (row is not null && isTypeKnown && typeInTable != doodad.type)
@@ -108,7 +109,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETER_FILE;
         if (!file.WatchFile(PATH))
             return;
-        JObject? parameters = AssetChecker.ReadJson(all.FindFile(PATH)!);
+        JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
         if (parameters is not null && parameters[BLESSINGS] is null or JArray { Count: 0 })
             file.Report(GetPlace(key),
                 $"a banner stone gives heroes a blessing, but \"{ConfigChecker.PARAMETER_FILE}\" has no \"{BLESSINGS}\"");
@@ -137,7 +138,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         if (row is not ActionConfig { checkBox.Length: > 0, name: { } motion })
             return;
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
-        JObject? skills = all.GetRows(ResourceDefine.ExpreCfg);
+        JObject? skills = assets.GetRows(ResourceDefine.ExpreCfg);
         if (skills is not null && !skills.PropertyValues().Any(UsesMotion))
             file.Warn(GetPlace(key, nameof(ActionConfig.name), motion),
                 $"checkBox: has no effect, because no skill uses the motion \"{motion}\"");
@@ -241,7 +242,7 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         }
 
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.PropsType));
-        JObject? rows = all.GetRows(ResourceDefine.PropsType);
+        JObject? rows = assets.GetRows(ResourceDefine.PropsType);
         if (rows is null)
             return null;
         string[] properties = [.. rows.Properties().Select(property => property.Name)];
@@ -284,14 +285,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
         if (!file.WatchFile(isFull ? path : Bundle.RESOURCES_ROOT + path))
-            Report(key, column, path, $"there is no \"{path}\"{all.SuggestClosest(path, file)}");
+            Report(key, column, path, $"there is no \"{path}\"{assets.SuggestClosest(path, file)}");
     }
 
     private void CheckSprite(string key, RecordColumn column, string sheet, string name)
     {
         file.WatchFile(Bundle.RESOURCES_ROOT + sheet);
-        PackFile? imageFile = all.FindFile(Bundle.RESOURCES_ROOT + sheet);
-        CheckedAsset? image = imageFile is null ? null : all.CheckOnce(imageFile);
+        PackFile? imageFile = assets.FindFile(Bundle.RESOURCES_ROOT + sheet);
+        CheckedAsset? image = imageFile is null ? null : assets.CheckOnce(imageFile);
         if (image is null || image.Problems.Count > 0)
             return;
         string[] known = [.. image.Assets.OfType<Sprite>().Select(sprite => sprite.Name)];
@@ -322,14 +323,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         bool canBeNone = value is not Array || rule.HasGaps;
         foreach (object? item in GetItems(value))
         {
-            string row = ToText(item);
-            bool isNone = row == "" || long.TryParse(row, CultureInfo.InvariantCulture, out long number) && number <= 0;
+            string rowKey = ToText(item);
+            bool isNone = rowKey == "" || long.TryParse(rowKey, CultureInfo.InvariantCulture, out long number) && number <= 0;
             if (isNone && canBeNone)
                 continue;
             // If a table is malformed, its rows are unknown. The check of that table reports the error.
-            bool exists = Array.Exists(rule.Tables, table => all.GetRows(table)?.ContainsKey(row) ?? true);
+            bool exists = Array.Exists(rule.Tables, table => assets.GetRows(table)?.ContainsKey(rowKey) ?? true);
             if (!exists)
-                Report(key, column, row, $"there is no record {row} in the table \"{string.Join("\" or \"", rule.Tables)}\"");
+                Report(key, column, rowKey, $"there is no record {rowKey} in the table \"{string.Join("\" or \"", rule.Tables)}\"");
         }
     }
 
@@ -343,8 +344,8 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
         // A missing model was already reported.
         if (model == 0)
             return;
-        JObject? skillRows = all.GetRows(ResourceDefine.ExpreCfg);
-        JObject? motionRows = all.GetRows(ResourceDefine.ActionCfg);
+        JObject? skillRows = assets.GetRows(ResourceDefine.ExpreCfg);
+        JObject? motionRows = assets.GetRows(ResourceDefine.ActionCfg);
         if (skillRows is null || motionRows is null)
             return;
 
@@ -377,14 +378,14 @@ internal sealed class RecordChecker(AssetChecker all, CheckedAsset file, JObject
     private (string Path, string[]? Clips) FindClips(int model)
     {
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ModelCfg));
-        var row = all.GetRows(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
+        var row = assets.GetRows(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
         string? fileName = (string?)row?[nameof(ModelConfig.motionPrefabName)];
         string path = string.IsNullOrEmpty(fileName)
             ? $"{row?[nameof(ModelConfig.motionPath)]}"
             : $"{row![nameof(ModelConfig.path)]}/{fileName}";
         file.WatchFile(Bundle.RESOURCES_ROOT + path);
-        PackFile? motionFile = all.FindFile(Bundle.RESOURCES_ROOT + path);
-        CheckedAsset? motions = motionFile is null ? null : all.CheckOnce(motionFile);
+        PackFile? motionFile = assets.FindFile(Bundle.RESOURCES_ROOT + path);
+        CheckedAsset? motions = motionFile is null ? null : assets.CheckOnce(motionFile);
         if (motions is null || motions.Problems.Count > 0)
             return (path, null);
         return (path, [.. motions.Assets.OfType<AnimationClip>().Select(clip => clip.Name)]);

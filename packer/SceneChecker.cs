@@ -17,25 +17,25 @@ internal static class SceneChecker
         [GlobalConstant.SCENE_LEVEL_CREATE] = typeof(RoleScript),
     };
 
-    public static void Check(AssetChecker all, CheckedAsset file)
+    public static void Check(AssetChecker assets, CheckedAsset file)
     {
         if (!mNeededScripts.TryGetValue(Path.GetFileNameWithoutExtension(file.Path), out Type? script))
             return;
         JObject scene = JsonAsset.Parse(file.Path, file.Bytes);
-        HashSet<string> texts = SceneTexts.Read(all, file, scene);
+        HashSet<string> texts = SceneTexts.Read(assets, file, scene);
         if (!texts.Contains(script.Name) && !texts.Contains(script.FullName!))
             file.Report(JsonAsset.GetPlace(scene),
                 $"needs an object with the component \"{script.FullName}\", because the game can't go on in this scene without it");
         if (script == typeof(RoleScript))
-            WarnOfMissingRecord(all, file);
+            WarnOfMissingRecord(assets, file);
     }
 
     /// <summary>Warns if the table "scene" doesn't list the scene of the heroes, which the game looks up there.</summary>
-    private static void WarnOfMissingRecord(AssetChecker all, CheckedAsset file)
+    private static void WarnOfMissingRecord(AssetChecker assets, CheckedAsset file)
     {
         const string NAME = GlobalConstant.SCENE_LEVEL_CREATE;
         bool hasTable = file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
-        JObject? rows = all.GetRows(ResourceDefine.SceneCfg);
+        JObject? rows = assets.GetRows(ResourceDefine.SceneCfg);
         if (hasTable && rows is not null && !rows.PropertyValues().Any(IsRecord))
             file.Warn("", $"the table \"{ResourceDefine.SceneCfg}\" has no record with the sceneName \"{NAME}\", " +
                 "so the game can't load this scene after the login");

@@ -11,7 +11,7 @@ internal static class SceneTexts
     /// its objects.
     /// </summary>
     /// <param name="file">The file that is being checked. It is checked again when one of the templates changes.</param>
-    public static HashSet<string> Read(AssetChecker all, CheckedAsset file, JObject scene)
+    public static HashSet<string> Read(AssetChecker assets, CheckedAsset file, JObject scene)
     {
         var texts = new HashSet<string>();
         AddTexts(scene);
@@ -25,7 +25,7 @@ internal static class SceneTexts
                 if (!isNew || !text.EndsWith(".prefab", StringComparison.Ordinal))
                     continue;
                 string templateName = Bundle.RESOURCES_ROOT + text;
-                if (file.WatchFile(templateName) && AssetChecker.ReadJson(all.FindFile(templateName)!) is { } template)
+                if (file.WatchFile(templateName) && AssetChecker.ReadJson(assets.FindFile(templateName)!) is { } template)
                     AddTexts(template);
             }
         }

@@ -19,7 +19,7 @@ internal static partial class SchemaChecker
     /// <param name="path">The path below the resources root.</param>
     public static bool IsSchema(string path) => path.StartsWith(FOLDER, StringComparison.OrdinalIgnoreCase);
 
-    public static void Check(CheckedAsset file, AssetChecker all)
+    public static void Check(CheckedAsset file, AssetChecker assets)
     {
         string[] lines = File.ReadAllLines(file.File.Path);
         if (FindParseError(lines) is { } error)
@@ -29,7 +29,7 @@ internal static partial class SchemaChecker
         }
 
         CheckLines(file, lines);
-        PackFile[] schemas = FindSchemas(file, all);
+        PackFile[] schemas = FindSchemas(file, assets);
         SpTypeManager? types = ReadTypes(schemas);
         if (types is not null)
             CheckFieldTypes(file, lines, types);
@@ -63,6 +63,7 @@ internal static partial class SchemaChecker
     /// </summary>
     private static void CheckLines(CheckedAsset file, string[] lines)
     {
+        // The number of open blocks around the current position.
         int depth = 0;
         foreach ((int index, string text) in lines.Index())
         {
@@ -79,12 +80,13 @@ internal static partial class SchemaChecker
                     depth = Math.Max(depth - 1, 0);
                     continue;
                 }
-                // Only a request and its response are inside another block.
+                // Only the blocks "request" and "response" are inside another block.
                 bool isInnerBlock = edge.Value.TrimEnd('{', ' ', '\t') is "request" or "response";
-                int parentDepth = isInnerBlock ? 1 : 0;
-                if (depth > parentDepth)
+                int expectedDepth = isInnerBlock ? 1 : 0;
+                if (depth > expectedDepth)
                     Report(index, "the previous block isn't closed");
-                depth = Math.Min(depth, parentDepth) + 1;
+                // Continue as if the previous block was closed, so that the mistake is reported only once.
+                depth = Math.Min(depth, expectedDepth) + 1;
             }
         }
         if (depth > 0)
@@ -94,9 +96,9 @@ internal static partial class SchemaChecker
     }
 
     /// <summary>Checks the list of events for the scripts, which contains the number of each event.</summary>
-    public static void CheckEvents(CheckedAsset file, AssetChecker all, JObject events)
+    public static void CheckEvents(CheckedAsset file, AssetChecker assets, JObject events)
     {
-        SpTypeManager? types = ReadTypes(FindSchemas(file, all));
+        SpTypeManager? types = ReadTypes(FindSchemas(file, assets));
         // The scripts' events mustn't have the numbers of the client's own events.
         Dictionary<int, string> knownEvents = Enum.GetValues<PushType>().ToDictionary(type => (int)type, type => $"{type}");
         foreach (JProperty scriptEvent in events.Properties())
@@ -113,9 +115,9 @@ internal static partial class SchemaChecker
     }
 
     /// <summary>Returns all schema files in a fixed order. If one of them changes, this file is checked again.</summary>
-    private static PackFile[] FindSchemas(CheckedAsset file, AssetChecker all)
+    private static PackFile[] FindSchemas(CheckedAsset file, AssetChecker assets)
     {
-        IEnumerable<PackFile> found = all.Files.Where(other => IsSchema(AssetChecker.GetAssetPath(other.Name)));
+        IEnumerable<PackFile> found = assets.Files.Where(other => IsSchema(AssetChecker.GetAssetPath(other.Name)));
         PackFile[] schemas = [.. found.OrderBy(other => other.Name, StringComparer.Ordinal)];
         foreach (PackFile other in schemas.Where(other => other != file.File))
             file.WatchFile(other.Name);
@@ -141,7 +143,9 @@ internal static partial class SchemaChecker
         while (true)
         {
             string start = string.Join('\n', lines[..count]);
-            if (GetParseError(start + "\n}") is { } problem)
+            // These lines may end inside a block, so close it.
+            string? problem = GetParseError(start + "\n}");
+            if (problem is not null)
                 return (count, problem);
             count++;
         }

@@ -13,7 +13,7 @@ internal static partial class ScriptChecker
     /// <summary>The class with the names of the keys. Scripts that contain this name use "key" as a short form of it.</summary>
     private const string KEYS = "Engine.Key";
 
-    public static void Check(CheckedAsset script, AssetChecker all)
+    public static void Check(CheckedAsset script, AssetChecker assets)
     {
         if (LuaSyntax.FindError(script.Bytes) is { } error)
         {
@@ -22,7 +22,7 @@ internal static partial class ScriptChecker
         }
 
         if (TextsChecker.IsTextScript(script.File.Name))
-            TextsChecker.Check(script, all);
+            TextsChecker.Check(script, assets);
         string text = TextAsset.Decode(script.Bytes);
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
         foreach (Match name in NamePattern().Matches(text))
@@ -30,19 +30,19 @@ internal static partial class ScriptChecker
             Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
             Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
             if (module.Success)
-                CheckModule(script, all, GetPlace(module), module.Value);
+                CheckModule(script, assets, GetPlace(module), module.Value);
             if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
                 script.Report(GetPlace(template),
-                    $"refers to \"{template.Value}\", which doesn't exist{all.SuggestClosest(template.Value, script)}");
+                    $"refers to \"{template.Value}\", which doesn't exist{assets.SuggestClosest(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
                 script.Report(GetPlace(key), $"there is no key \"{key.Value}\"{Advice.SuggestClosest(key.Value, Enum.GetNames<Key>())}");
             if (ownText.Success)
-                TextsChecker.CheckTextUse(script, all, GetPlace(ownText), ownText.Value);
+                TextsChecker.CheckTextUse(script, assets, GetPlace(ownText), ownText.Value);
             if (parameter.Success)
-                ConfigChecker.CheckParameterUse(script, all, GetPlace(parameter), parameter.Value);
+                ConfigChecker.CheckParameterUse(script, assets, GetPlace(parameter), parameter.Value);
             if (table.Success && !script.WatchFile(ContentTree.GetTableName(table.Value)))
                 script.Warn(GetPlace(table), $"there is no table \"{table.Value}\"" + Advice.SuggestClosest(table.Value,
-                    all.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
+                    assets.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
 
         WarnOfRepeatedKeys(script, text);
@@ -99,7 +99,7 @@ internal static partial class ScriptChecker
 
     private static int GetLine(string text, Group found) => text.AsSpan(0, found.Index).Count('\n') + 1;
 
-    private static void CheckModule(CheckedAsset script, AssetChecker all, string place, string module)
+    private static void CheckModule(CheckedAsset script, AssetChecker assets, string place, string module)
     {
         if (IsBuiltIn(module))
             return;
@@ -112,7 +112,7 @@ internal static partial class ScriptChecker
         }
 
         // The checker finds files in any case, but the game only finds modules with the exact name.
-        PackFile file = all.FindFile(name)!;
+        PackFile file = assets.FindFile(name)!;
         if (file.Name == name)
             return;
         string folder = Path.GetFileName(Path.GetDirectoryName(file.Path)!);

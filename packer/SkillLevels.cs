@@ -29,8 +29,12 @@ internal static class SkillLevels
             .Except(fighters.SelectMany(FindSkills));
         IEnumerable<string> skills = ReadTable(file, ResourceDefine.ExpreCfg).Properties().Select(row => row.Name);
         foreach (string skill in skills.Except([.. skillsWithLevels, .. replacements]))
-            if (int.TryParse(skill, out int id))
-                levels.Add($"{skill} plain", JObject.FromObject(new { id, level = 1, exprId = id }));
+        {
+            if (!int.TryParse(skill, out int id))
+                continue;
+            // The game finds levels by their columns. The key of the row must only differ from all others.
+            levels.Add($"{skill} plain", JObject.FromObject(new { id, level = 1, exprId = id }));
+        }
     }
 
     /// <summary>Returns the skills in the row of a fighter.</summary>

@@ -81,15 +81,17 @@ internal sealed class StreamedObjects(string scene)
     }
 
     /// <summary>Returns the nodes that are marked as streamed, with their paths.</summary>
-    private static IEnumerable<(string Path, JObject Json)> FindStreamedNodes(JObject parent, string path = "")
+    /// <param name="prefix">The path of the parent, with a slash at its end; empty for the scene itself.</param>
+    private static IEnumerable<(string Path, JObject Json)> FindStreamedNodes(JObject parent, string prefix = "")
     {
         foreach (JObject child in (parent["children"] ?? new JArray()).OfType<JObject>().ToArray())
         {
-            string name = path + ReadText(child, "name");
-            if ((bool?)child[STREAMED_KEY] ?? false)
-                yield return (name, child);
+            string path = prefix + ReadText(child, "name");
+            bool isStreamed = (bool?)child[STREAMED_KEY] ?? false;
+            if (isStreamed)
+                yield return (path, child);
             else
-                foreach ((string, JObject) node in FindStreamedNodes(child, name + "/"))
+                foreach ((string, JObject) node in FindStreamedNodes(child, path + "/"))
                     yield return node;
         }
     }

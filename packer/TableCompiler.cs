@@ -25,10 +25,11 @@ public sealed class TableCompiler
     {
         mFile = file;
         mClassName = className;
-        var type = KxConfig.FindClass(className) ?? throw new AssetException(file, "", $"there is no record class {className}");
-        var list = type.BaseType!;
-        mIsList = list.IsGenericType && list.GetGenericTypeDefinition() == typeof(KxListConfig<>);
-        mRowType = mIsList ? list.GetGenericArguments()[0] : type;
+        Type type = KxConfig.FindClass(className) ?? throw new AssetException(file, "", $"there is no record class {className}");
+        // The record class of a list derives from KxListConfig<the class of its rows>.
+        Type baseType = type.BaseType!;
+        mIsList = baseType.IsGenericType && baseType.GetGenericTypeDefinition() == typeof(KxListConfig<>);
+        mRowType = mIsList ? baseType.GetGenericArguments()[0] : type;
     }
 
     /// <param name="file">The path of the JSON table. Its name without the extension is that of the table.</param>
@@ -57,12 +58,15 @@ public sealed class TableCompiler
     private byte[] CompileRecords(JObject source)
     {
         var records = source.Properties().Select(record => (record, Rows: GetRows(record))).ToList();
-        var used = records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(m => m.Name);
-        FieldInfo[] columns = [.. mRowType.GetFields().Where(field => used.Contains(field.Name))];
-        IGrouping<string, JProperty>? unknown = used.FirstOrDefault(name => !columns.Any(column => column.Name == name.Key));
-        if (unknown is not null)
-            throw CreateError(unknown.First(), $"{unknown.Key}: unknown column" +
-                Advice.SuggestClosest(unknown.Key, mRowType.GetFields().Select(field => field.Name)));
+        ILookup<string, JProperty> valuesByColumn =
+            records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(value => value.Name);
+        // Columns without any value aren't written.
+        FieldInfo[] columns = [.. mRowType.GetFields().Where(field => valuesByColumn.Contains(field.Name))];
+        IGrouping<string, JProperty>? unknownColumn =
+            valuesByColumn.FirstOrDefault(values => !columns.Any(column => column.Name == values.Key));
+        if (unknownColumn is not null)
+            throw CreateError(unknownColumn.First(), $"{unknownColumn.Key}: unknown column" +
+                Advice.SuggestClosest(unknownColumn.Key, mRowType.GetFields().Select(field => field.Name)));
 
         var writer = new StreamCommonWriter(mIsList);
         foreach (var column in columns)
@@ -157,5 +161,6 @@ public sealed class TableCompiler
     private AssetException CreateError(JProperty member, string problem) =>
         new(mFile, $"{JsonAsset.GetPlace(member)}, record {GetRecordName(member)}", problem);
 
+    /// <summary>Returns the key of the record that contains a value.</summary>
     private static string GetRecordName(JProperty member) => member.AncestorsAndSelf().OfType<JProperty>().Last().Name;
 }

@@ -26,16 +26,16 @@ internal static partial class TextsChecker
     /// Checks that a language exists. Without its texts no window opens, and without its messages the game refuses the
     /// update.
     /// </summary>
-    public static void CheckLanguage(AssetChecker all, CheckedAsset file, string place, string language)
+    public static void CheckLanguage(AssetChecker assets, CheckedAsset file, string place, string language)
     {
         const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGE_FOLDER, MAIN = $"/{ResourceDefine.MainHint}.txt";
-        IEnumerable<string> textLanguages = all.Files.Where(script => IsTextScript(script.Name))
+        IEnumerable<string> textLanguages = assets.Files.Where(script => IsTextScript(script.Name))
             .Select(script => Path.GetFileNameWithoutExtension(script.Path));
         bool hasTexts = CheckExists("scripts/texts", ContentTree.GetScriptName($"texts.{language}"), textLanguages);
         if (!hasTexts)
             return;
 
-        IEnumerable<string> messageLanguages = all.Files.Select(messages => messages.Name)
+        IEnumerable<string> messageLanguages = assets.Files.Select(messages => messages.Name)
             .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
             .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!));
         CheckExists("resources/Config/Msg", MESSAGES + language + MAIN, messageLanguages);
@@ -50,11 +50,12 @@ internal static partial class TextsChecker
         }
     }
 
-    public static void Check(CheckedAsset file, AssetChecker all)
+    public static void Check(CheckedAsset file, AssetChecker assets)
     {
-        if (all.GetTexts(file.File) is not { } own)
+        if (assets.GetTexts(file.File) is not { } own)
         {
-            // This is only a warning, because the script may work in the game, together with the other scripts.
+            // Run the script again to get the reason. This is only a warning, because the script may work in the game,
+            // together with the other scripts.
             ReadTexts(file.Bytes, error =>
                 file.Warn("", $"the texts weren't checked, because the script can't run on its own: {error.Split('\n')[0]}"));
             return;
@@ -69,15 +70,15 @@ internal static partial class TextsChecker
                     $"the text \"{name}\" has the placeholder \"{placeholders}\", so it needs %% to show a percent sign");
         }
 
-        foreach (PackFile other in all.Files.Where(other => IsTextScript(other.Name) && other != file.File))
+        foreach (PackFile other in assets.Files.Where(other => IsTextScript(other.Name) && other != file.File))
         {
             file.WatchFile(other.Name);
-            foreach ((string name, string text) in all.GetTexts(other) ?? [])
+            foreach ((string name, string text) in assets.GetTexts(other) ?? [])
                 CompareText(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
 
         file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
-        foreach (JProperty skill in all.GetRows(ResourceDefine.ExpreCfg)?.Properties() ?? [])
+        foreach (JProperty skill in assets.GetRows(ResourceDefine.ExpreCfg)?.Properties() ?? [])
         {
             bool hasIcon = (skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null;
             // The first text of a skill is its name, the second one its description.
@@ -90,36 +91,36 @@ internal static partial class TextsChecker
     /// <summary>
     /// Checks the texts that a window's template refers to. If one doesn't exist, the window never opens.
     /// </summary>
-    public static void CheckTemplate(CheckedAsset file, AssetChecker all)
+    public static void CheckTemplate(CheckedAsset file, AssetChecker assets)
     {
         // The setting "value" of a Text refers to a text if it begins with "@".
         foreach (JValue value in JsonAsset.Parse(file.Path, file.Bytes).Descendants().OfType<JValue>())
             if (value is { Parent: JProperty { Name: "value" }, Value: string and ['@', _, ..] reference })
-                CheckTextName(all, file, reference[1..], problem => file.Report(JsonAsset.GetPlace(value), problem));
+                CheckTextName(assets, file, reference[1..], problem => file.Report(JsonAsset.GetPlace(value), problem));
     }
 
     /// <summary>
     /// Warns if a script refers to a text that doesn't exist, because the script would fail there. It isn't an error,
     /// because the script may use the same name for something else.
     /// </summary>
-    public static void CheckTextUse(CheckedAsset script, AssetChecker all, string place, string name)
+    public static void CheckTextUse(CheckedAsset script, AssetChecker assets, string place, string name)
     {
         // A script that doesn't require the module uses the name "texts" for something else.
         string moduleName = ContentTree.GetScriptName(MODULE);
-        PackFile? module = script.WatchedFiles.Contains(moduleName) ? all.FindFile(moduleName) : null;
+        PackFile? module = script.WatchedFiles.Contains(moduleName) ? assets.FindFile(moduleName) : null;
         if (module is null)
             return;
         // The name may also be that of a function in the module. So names that occur in the module's code are ignored.
         if (!File.ReadAllText(module.Path).Contains(name, StringComparison.Ordinal))
-            CheckTextName(all, script, name, problem => script.Warn(place, problem));
+            CheckTextName(assets, script, name, problem => script.Warn(place, problem));
     }
 
-    private static void CheckTextName(AssetChecker all, CheckedAsset file, string name, Action<string> report)
+    private static void CheckTextName(AssetChecker assets, CheckedAsset file, string name, Action<string> report)
     {
-        foreach (PackFile texts in all.Files.Where(texts => IsTextScript(texts.Name)))
+        foreach (PackFile texts in assets.Files.Where(texts => IsTextScript(texts.Name)))
         {
             file.WatchFile(texts.Name);
-            ICollection<string>? known = all.GetTexts(texts)?.Keys;
+            ICollection<string>? known = assets.GetTexts(texts)?.Keys;
             if (known is null)
                 continue;
             // The name can also be that of a table with several texts.

@@ -404,7 +404,50 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
-    public void A_new_skill_needs_one_table_row_and_a_text_in_each_language()
+    public void A_new_skill_needs_only_one_table_row_and_gets_its_first_level_automatically()
+    {
+        WriteSkills();
+
+        Assert.Empty(Pack().Problems);
+        Assert.Equal([7, 8], ReadSkillsWithLevels());
+    }
+
+    [Fact]
+    public void A_skill_that_only_replaces_another_one_uses_the_levels_of_that_skill()
+    {
+        WriteSkills();
+        // This buff replaces skill 7 by skill 8.
+        WriteFile("tables/buff_effect.json", """
+            { "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 13, "effectValue1": "7", "effectValue2": "8" } ] }
+            """);
+        Assert.Equal([7], ReadSkillsWithLevels());
+
+        // If players also have skill 8 directly, it needs a level of its own.
+        WriteFile("tables/player.json", """{ "1": { "normalSkillId": 7, "keyboardSkillIds": [8] } }""");
+        Assert.Equal([7, 8], ReadSkillsWithLevels());
+    }
+
+    [Fact]
+    public void Mistakes_in_the_icon_the_levels_or_the_texts_of_a_skill_are_refused()
+    {
+        WriteSkills();
+        // The icon is misspelt, skill 7 is missing but has a level, and one language has no description.
+        WriteFile("tables/expression_skill.json", """
+            { "8": { "id": 8, "icon": "voley", "actionName": "run", "triggerDistance": [0, 2] } }
+            """);
+        WriteFile("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨" } } }""");
+
+        Assert.Equal(
+        [
+            "expression_skill.json (line 1, record 8): icon: " +
+                "there is no \"voley\" in \"UI/Skin/icons.sprites.json\"; did you mean \"volley\"?",
+            "initiative_skill_level.json (line 1, record 7): exprId: there is no record 7 in the table \"expression_skill\"",
+            "cn.lua: \"skills.8\" must have a name and a description, because the skill has an icon",
+        ], GetProblems(Pack()));
+    }
+
+    /// <summary>Writes skill 7, which has a level, and skill 8, which has an icon and texts but no level.</summary>
+    private void WriteSkills()
     {
         WriteFile("resources/UI/Skin/icons.png", "");
         WriteFile("resources/UI/Skin/icons.sprites.json", """{ "sprites": [ { "name": "volley", "rect": [0, 0, 1, 1] } ] }""");
@@ -415,40 +458,14 @@ public sealed class ContentPackerTests : WorldTest
             """);
         WriteFile("scripts/texts/en.lua", """return { skills = { [8] = { "Volley", "Many arrows." } } }""");
         WriteFile("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨", "许多箭。" } } }""");
-        Assert.Empty(Pack().Problems);
-        // Skill 8 gets its first level automatically.
-        Assert.Equal([7, 8], ReadSkillsWithLevels());
+    }
 
-        // If a buff replaces skill 7 by skill 8, skill 8 uses the levels of skill 7.
-        WriteFile("tables/buff_effect.json", """
-            { "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 13, "effectValue1": "7", "effectValue2": "8" } ] }
-            """);
-        Assert.Equal([7], ReadSkillsWithLevels());
-        // But if players also have skill 8 directly, it needs a level of its own.
-        WriteFile("tables/player.json", """{ "1": { "normalSkillId": 7, "keyboardSkillIds": [8] } }""");
-        Assert.Equal([7, 8], ReadSkillsWithLevels());
-        File.Delete(Path.Combine(Folder, "tables/buff_effect.json"));
-        File.Delete(Path.Combine(Folder, "tables/player.json"));
-
-        // A misspelt icon, a level of a missing skill, and a text without a description.
-        WriteFile("tables/expression_skill.json", """
-            { "8": { "id": 8, "icon": "voley", "actionName": "run", "triggerDistance": [0, 2] } }
-            """);
-        WriteFile("scripts/texts/cn.lua", """return { skills = { [8] = { "箭雨" } } }""");
-        Assert.Equal(
-        [
-            "expression_skill.json (line 1, record 8): icon: " +
-                "there is no \"voley\" in \"UI/Skin/icons.sprites.json\"; did you mean \"volley\"?",
-            "initiative_skill_level.json (line 1, record 7): exprId: there is no record 7 in the table \"expression_skill\"",
-            "cn.lua: \"skills.8\" must have a name and a description, because the skill has an icon",
-        ], GetProblems(Pack()));
-
-        IEnumerable<int> ReadSkillsWithLevels()
-        {
-            string table = Path.Combine(Folder, "tables/initiative_skill_level.json");
-            return TableCompiler.Decode(table, TableCompiler.Compile(table)).Values
-                .Cast<InitiativeSkillLevelConfig>().Where(row => row.level == 1).Select(row => row.exprId).Order();
-        }
+    /// <summary>Compiles the table of levels, and returns the skills that have a first level in it.</summary>
+    private IEnumerable<int> ReadSkillsWithLevels()
+    {
+        string table = Path.Combine(Folder, "tables/initiative_skill_level.json");
+        return TableCompiler.Decode(table, TableCompiler.Compile(table)).Values
+            .Cast<InitiativeSkillLevelConfig>().Where(row => row.level == 1).Select(row => row.exprId).Order();
     }
 
     [Fact]
@@ -724,42 +741,66 @@ public sealed class ContentPackerTests : WorldTest
     public void Only_changed_bundles_are_written_again()
     {
         WriteFile("resources/a/a.txt", "a");
-        WriteFile("resources/b/b.prefab", """{ "children": [ { "name": "node" } ] }""");
-        WriteFile("resources/c/c.prefab", """{ "from": "b/b.prefab", "components": [ { "type": "Behaviour" } ] }""");
-        Assert.Equal(
-            ["Resources", "resources_a.assets", "resources_b.assets", "resources_c.assets"],
-            Pack().Written.Order(StringComparer.Ordinal));
+        WriteFile("resources/b/b.txt", "b");
+        Assert.Equal(["Resources", "resources_a.assets", "resources_b.assets"], Pack().Written.Order(StringComparer.Ordinal));
         Assert.Empty(Pack().Written);
 
         // A new time alone isn't a change.
-        byte[] before = File.ReadAllBytes(Path.Combine(Output, "resources_a.assets"));
         File.SetLastWriteTimeUtc(Path.Combine(Folder, "resources/a/a.txt"), DateTime.UtcNow.AddDays(1));
         Assert.Empty(Pack().Written);
 
-        // The same content always gives the same bytes.
         WriteFile("resources/a/a.txt", "other");
         Assert.Equal(["resources_a.assets"], Pack().Written);
-        WriteFile("resources/a/a.txt", "a");
-        Pack();
-        Assert.Equal(before, File.ReadAllBytes(Path.Combine(Output, "resources_a.assets")));
 
         WriteFile("resources/a/new.txt", "new");
         Assert.Equal(["resources_a.assets"], Pack().Written);
+
         File.Delete(Path.Combine(Output, "resources_b.assets"));
         Assert.Equal(["resources_b.assets"], Pack().Written);
+    }
 
-        // New settings become part of an image that was packed before.
+    [Fact]
+    public void The_same_content_always_gives_the_same_bundle()
+    {
+        string bundle = Path.Combine(Output, "resources_a.assets");
+        WriteFile("resources/a/a.txt", "a");
+        Pack();
+        byte[] before = File.ReadAllBytes(bundle);
+
+        WriteFile("resources/a/a.txt", "other");
+        Pack();
+        WriteFile("resources/a/a.txt", "a");
+        Pack();
+
+        Assert.Equal(before, File.ReadAllBytes(bundle));
+    }
+
+    [Fact]
+    public void New_settings_become_part_of_an_image_that_was_packed_before()
+    {
         WriteFile("resources/a/a.png", "");
         Pack();
+
         WriteFile("resources/a/a.sprites.json", """{ "sprites": [ { "name": "gem" } ] }""");
         Pack();
-        Assert.DoesNotContain("Assets/Resources/a/a.sprites.json", OpenBundle("resources_a.assets").AssetNames);
 
-        // When the last file of a bundle is deleted, the bundle is deleted, too.
+        Assert.Equal(["Assets/Resources/a/a.png"], OpenBundle("resources_a.assets").AssetNames);
+    }
+
+    [Fact]
+    public void A_bundle_is_deleted_with_its_last_file_which_no_other_file_may_need()
+    {
+        WriteFile("resources/a/a.txt", "a");
+        WriteFile("resources/b/b.prefab", """{ "children": [ { "name": "node" } ] }""");
+        WriteFile("resources/c/c.prefab", """{ "from": "b/b.prefab", "components": [ { "type": "Behaviour" } ] }""");
+        Assert.Empty(Pack().Problems);
+
         File.Delete(Path.Combine(Folder, "resources/b/b.prefab"));
         Assert.Equal("c.prefab (line 1): refers to \"b/b.prefab\", which doesn't exist", GetProblem(Pack()));
+
         File.Delete(Path.Combine(Folder, "resources/c/c.prefab"));
         Assert.Equal(["Resources"], Pack().Written);
+        // The packer's own files begin with a dot.
         Assert.Equal(
             ["Resources", "resources_a.assets"],
             Directory.GetFiles(Output).Select(Path.GetFileName).Where(name => name![0] != '.').Order());

@@ -9,6 +9,9 @@ public sealed class PublisherTests : WorldTest
 {
     private string Output => Path.Combine(Folder, "out");
     private string Content => Path.Combine(Folder, "content");
+    private string PackageFolder => Path.Combine(Output, Publisher.PACKAGE);
+    /// <summary>The files of the version that <see cref="PublishUpdate"/> publishes.</summary>
+    private string UpdateFolder => Path.Combine(Output, "web/Resources/2/Windows");
 
     /// <summary>
     /// Creates bundles A and B. Bundle A is encrypted, and bundle B isn't in the package. On Linux and Windows, the bundles are
@@ -24,38 +27,56 @@ public sealed class PublisherTests : WorldTest
     }
 
     [Fact]
-    public void Only_changed_files_are_written_and_an_update_does_not_change_the_package()
+    public void The_package_has_the_loose_files_the_key_and_all_bundles_except_those_that_are_only_on_the_server()
     {
         Publish();
-        Assert.Equal("loose", File.ReadAllText(Path.Combine(Output, "package/Pictures/a.txt")));
-        Assert.Equal(
-            "resources_a.assets\nResources", File.ReadAllText(Path.Combine(Output, "package/Windows/record.txt")));
-        Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Windows/Resources/resources_b.assets")));
+
+        Assert.Equal("loose", File.ReadAllText(Path.Combine(PackageFolder, "Pictures/a.txt")));
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
-        Assert.Contains(key, File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
+        Assert.Contains(key, File.ReadAllText(Path.Combine(PackageFolder, "platform.txt")));
+        Assert.Equal("resources_a.assets\nResources", File.ReadAllText(Path.Combine(PackageFolder, "Windows/record.txt")));
+        Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Windows/Resources/resources_b.assets")));
+    }
 
+    [Fact]
+    public void Nothing_is_written_again_if_nothing_has_changed()
+    {
+        Publish();
         Dictionary<string, DateTime> before = GetWriteTimes();
+
         Publish();
+
         Assert.Equal(before, GetWriteTimes());
+    }
 
-        WriteFile("resources/a/a.txt", "a new");
-        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
-        Publish(isUpdate: true);
-        Assert.Equal(before.Where(IsInPackage), GetWriteTimes().Where(IsInPackage));
-        string update = Path.Combine(Output, "web/Resources/2/Windows");
-        VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(update, "version.txt")))!;
-        foreach (VersionFile.FileInfoStruct file in version.resources!)
-            Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(update, file.localFilePath)));
-        // Servers use the newest version that they can find.
-        string package = Path.Combine(Output, Publisher.PACKAGE);
-        Assert.Equal("a new", PublishedVersion.OpenNewest(package, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
-        Assert.Equal("a", PublishedVersion.OpenNewest(package, null).ReadText("a/a.txt"));
-
-        // Without --update, the package gets the new version, too.
+    [Fact]
+    public void An_update_has_the_changed_files_and_does_not_change_the_package()
+    {
         Publish();
+        Dictionary<string, DateTime> before = GetWriteTimes();
+
+        PublishUpdate();
+
+        Assert.Equal(before.Where(IsInPackage), GetWriteTimes().Where(IsInPackage));
+        VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(UpdateFolder, "version.txt")))!;
+        foreach (VersionFile.FileInfoStruct file in version.resources!)
+            Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(UpdateFolder, file.localFilePath)));
+        // Servers use the newest version that they can find.
+        Assert.Equal("a new", PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        Assert.Equal("a", PublishedVersion.OpenNewest(PackageFolder, null).ReadText("a/a.txt"));
+    }
+
+    [Fact]
+    public void The_next_package_has_the_files_of_the_last_update()
+    {
+        Publish();
+        PublishUpdate();
+
+        Publish();
+
         Assert.Equal(
-            File.ReadAllBytes(Path.Combine(update, "Resources/resources_a.assets")),
-            File.ReadAllBytes(Path.Combine(Output, "package/Windows/Resources/resources_a.assets")));
+            File.ReadAllBytes(Path.Combine(UpdateFolder, "Resources/resources_a.assets")),
+            File.ReadAllBytes(Path.Combine(PackageFolder, "Windows/Resources/resources_a.assets")));
     }
 
     [Theory]
@@ -307,6 +328,14 @@ public sealed class PublisherTests : WorldTest
         PackResult result = Publisher.Publish(Content, Output, isUpdate);
         Assert.Empty(result.Problems);
         return result.Warnings;
+    }
+
+    /// <summary>Changes bundle A, and publishes it as version 2.</summary>
+    private void PublishUpdate()
+    {
+        WriteFile("resources/a/a.txt", "a new");
+        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        Publish(isUpdate: true);
     }
 
     /// <summary>Publishes the content, which must fail, and returns the only problem.</summary>
