@@ -176,6 +176,7 @@ internal sealed class World
     {
         if (player.Hero is not { } hero)
             return;
+        // A defeated hero begins at the shrine when it returns.
         hero.Defeat.TryRespawn();
         LeavePlace(hero, next: null);
         mHeroes.Remove(hero);
@@ -260,7 +261,7 @@ internal sealed class World
                 fields.Insert("name", hero.Name);
                 fields.Insert("place", place.Id);
                 fields.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.VisiblePosition));
-                fields.Insert("life", hero.Defeat.IsDefeated ? 0 : FixedPoint.From((float)hero.Life / hero.MaxLife));
+                fields.Insert("life", hero.Defeat.IsDefeated ? 0 : FixedPoint.From((float)hero.Health / hero.MaxHealth));
             });
         }
     }

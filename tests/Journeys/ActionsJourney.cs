@@ -190,7 +190,7 @@ public abstract class ActionsJourney : IDisposable
 
         mActions.RunTogether([.. actors.Select(testCase.Action), ComeInTheMiddle()]);
         // This makes the server send the hero's present health.
-        mGame.ChangeServerWorld(_ => mGame.GetServerHero(online).RestoreLife(0));
+        mGame.ChangeServerWorld(_ => mGame.GetServerHero(online).RestoreHealth(0));
         mGame.Synchronize();
         mGame.Step(3 * SECOND / 2);
 

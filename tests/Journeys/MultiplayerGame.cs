@@ -189,7 +189,7 @@ internal sealed class MultiplayerGame : IDisposable
     private static (Vector3 Position, Vector3 Forward, Dictionary<string, string> Properties) GetServerState(Hero hero)
     {
         string seat = hero.Riding.SpeedFactor > 1 ? "horse" : "";
-        if (hero.Riding.Rider is { } driver)
+        if (hero.Riding.Driver is { } driver)
             seat = $"behind {driver.Id}";
         return (hero.Position, hero.Forward, new() { [IsolatedClient.SEAT] = seat });
     }

@@ -326,7 +326,7 @@ public sealed class MultiplayerJourney : IDisposable
         // The first time, the friend helps at once. The second time, the hero has become a shade and has walked away from its body.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
-            mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxLife));
+            mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxHealth));
             mGame.Step(wait);
             wren.Press(Key.W, down: true);
             mGame.Step(SECOND);
@@ -417,7 +417,7 @@ public sealed class MultiplayerJourney : IDisposable
         mGame.Step();
         wren.Press(Key.E, down: false);
         mGame.Step(3 * SECOND);
-        Assert.Equal(mGame.GetServerHero(anna), mGame.GetServerHero(wren).Riding.Rider);
+        Assert.Equal(mGame.GetServerHero(anna), mGame.GetServerHero(wren).Riding.Driver);
     }
 
     /// <summary>

@@ -73,7 +73,7 @@ internal sealed class PlayerActions
         {
             ["loses the connection"] = LoseConnection,
             ["gets no frames for a while"] = Pause,
-            ["is defeated"] = player => ChangeHero(player, hero => hero.TakeDamage(hero, hero.MaxLife), 20),
+            ["is defeated"] = player => ChangeHero(player, hero => hero.TakeDamage(hero, hero.MaxHealth), 20),
             ["is stunned"] = player => ChangeHero(player, hero => hero.Buffs.Add(STUNNED, hero), 20),
             ["is frozen"] = player => ChangeHero(player, hero => hero.Buffs.Add(FROZEN, hero), 20),
             ["is thrown"] = player => ChangeHero(player, hero => hero.Throw(mThrow), 10),
@@ -168,7 +168,7 @@ internal sealed class PlayerActions
         mGame.ChangeServerWorld(_ =>
         {
             hero.Buffs.RemoveAll();
-            hero.RestoreLife(1);
+            hero.RestoreHealth(1);
         });
         yield return 10;
 
@@ -308,7 +308,7 @@ internal sealed class PlayerActions
 
     private IEnumerable<int> DefeatHero(GameClient player, int frames) => ChangeHeroWhereSimulated(player,
         () => player.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({player.HeroId}, 'hp', 0)"),
-        hero => hero.TakeDamage(hero, hero.MaxLife), frames);
+        hero => hero.TakeDamage(hero, hero.MaxHealth), frames);
 
     private IEnumerable<int> GetUp(GameClient player, int frames) => ChangeHeroWhereSimulated(player,
         () => player.RunScript("require('server').request('getUp')"),

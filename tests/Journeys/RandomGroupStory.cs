@@ -62,7 +62,7 @@ internal sealed class RandomGroupStory
         mGame.Step(SECOND);
         mActions.RunTogether(mGame.Clients.Select(mActions.Recover));
         // Otherwise the heroes would still regain health during the comparison.
-        mGame.ChangeServerWorld(world => world.PlayerHeroes.ToList().ForEach(hero => hero.RestoreLife(1)));
+        mGame.ChangeServerWorld(world => world.PlayerHeroes.ToList().ForEach(hero => hero.RestoreHealth(1)));
         mGame.Step(2 * SECOND);
 
         string differences = FindDifferences();

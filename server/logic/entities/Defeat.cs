@@ -15,8 +15,8 @@ internal sealed class Defeat(Hero hero)
     private static readonly float mGhostDelay = Tables.Parameters.GetFloat("shadeWait");
     /// <summary>Seconds from the defeat until the hero can get up at the shrine.</summary>
     private static readonly float mShrineDelay = Tables.Parameters.GetFloat("shrineWait");
-    /// <summary>The part of its full life that a hero has after a friend has helped it up.</summary>
-    private static readonly float mHelpedLife = Tables.Parameters.GetFloat("helpedLife");
+    /// <summary>The part of its full health that a hero has after a friend has helped it up.</summary>
+    private static readonly float mHelpedHealth = Tables.Parameters.GetFloat("helpedLife");
     /// <summary>Seconds for which a hero can't be attacked after a friend has helped it up.</summary>
     private static readonly float mHelpedSafeTime = Tables.Parameters.GetFloat("helpedPeace");
 
@@ -36,7 +36,7 @@ internal sealed class Defeat(Hero hero)
     /// <summary>True if a friend has helped the hero up a moment ago, so that it can't be attacked yet.</summary>
     public bool IsSafe => hero.World.Schedule.Now < mSafeUntil;
 
-    /// <summary>Starts the defeat. Must be called when the hero has lost all its life.</summary>
+    /// <summary>Starts the defeat. Must be called when the hero has lost all its health.</summary>
     public void Start()
     {
         double defeatTime = hero.World.Schedule.Now;
@@ -47,18 +47,18 @@ internal sealed class Defeat(Hero hero)
             bool isSameDefeat = hero.IsDead && mDefeatTime == defeatTime;
             if (!isSameDefeat)
                 return;
-            // The ghost needs some life, because a hero without life can't walk. Attacks don't affect a ghost.
+            // The ghost needs some health, because a hero without health can't walk. Attacks don't affect a ghost.
             BodyPosition = hero.Position;
             hero.Data.coreProp.SetProp(PropDefine.isSoul, 1);
-            hero.Life = 1;
+            hero.Health = 1;
             SpObject attributes = ProtoHelper.GetObj();
             attributes.Insert("isSoul", 1);
-            attributes.Insert("hp", hero.Life);
+            attributes.Insert("hp", hero.Health);
             hero.SendToPlayer(AOIType.EntityInfoChanged, record => record.Insert("extraAttr", attributes));
         });
     }
 
-    /// <summary>Lets the hero get up at the shrine, with all its life.</summary>
+    /// <summary>Lets the hero get up at the shrine, with all its health.</summary>
     /// <returns>False if the hero isn't defeated, or hasn't waited long enough.</returns>
     public bool TryGetUp()
     {
@@ -71,7 +71,7 @@ internal sealed class Defeat(Hero hero)
     }
 
     /// <summary>
-    /// Lets a friend bend down to the body and help the hero up. The hero then has a part of its full life.
+    /// Lets a friend bend down to the body and help the hero up. The hero then has a part of its full health.
     /// </summary>
     public void HelpUp(Hero friend)
     {
@@ -89,7 +89,7 @@ internal sealed class Defeat(Hero hero)
     }
 
     /// <summary>
-    /// Ends the defeat, and moves the hero to the shrine with all its life. This also happens when the hero leaves the
+    /// Ends the defeat, and moves the hero to the shrine with all its health. This also happens when the hero leaves the
     /// place or the game, so that it isn't defeated in the next place.
     /// </summary>
     /// <returns>False if the hero isn't defeated.</returns>
@@ -111,9 +111,9 @@ internal sealed class Defeat(Hero hero)
         hero.Position = body;
         mSafeUntil = hero.World.Schedule.Now + mHelpedSafeTime;
         SendRespawn();
-        // Clients assume that a hero that has got up has all its life, so send the real value afterwards.
-        hero.Life = (int)(mHelpedLife * hero.MaxLife);
-        hero.SendLife();
+        // Clients assume that a hero that has got up has all its health, so send the real value afterwards.
+        hero.Health = (int)(mHelpedHealth * hero.MaxHealth);
+        hero.SendHealth();
         RecentFriends.MakeFriends(hero, friend);
         hero.Place!.SendToViewers(hero, ScriptEvent.HelpedUp, record =>
         {

@@ -17,8 +17,8 @@ internal abstract class Fighter : WorldEntity
     /// </summary>
     private static readonly float[] mThrowAngles = [0, 0.8f, -0.8f, 1.6f, -1.6f];
 
-    /// <summary>The life and the highest life that were last sent to the players.</summary>
-    private (int Life, int Max) mSentLife;
+    /// <summary>The health and the highest health that were last sent to the players.</summary>
+    private (int Health, int Max) mSentHealth;
     /// <summary>The time at which the entity can act again after a hit has lifted or thrown it.</summary>
     private double mStandUpTime = double.NegativeInfinity;
 
@@ -42,7 +42,7 @@ internal abstract class Fighter : WorldEntity
     public PositionSync PositionSync { get; }
 
     /// <summary>
-    /// The entity's life, its buffs and its features, which follow the rules of the tables. Clients use the same
+    /// The entity's health, its buffs and its features, which follow the rules of the tables. Clients use the same
     /// classes.
     /// </summary>
     public FightData Data { get; }
@@ -50,10 +50,10 @@ internal abstract class Fighter : WorldEntity
     /// <summary>The ID of the entity's model, which decides how the entity moves when it uses a skill.</summary>
     public abstract int ModelId { get; }
 
-    /// <summary>The highest life that the entity can have with its current buffs.</summary>
-    public int MaxLife => int.CreateSaturating(Data.propertyData.GetLongTotal(PropDefine.hpMax));
+    /// <summary>The highest health that the entity can have with its current buffs.</summary>
+    public int MaxHealth => int.CreateSaturating(Data.propertyData.GetLongTotal(PropDefine.hpMax));
 
-    public int Life
+    public int Health
     {
         get => int.CreateSaturating(Data.propertyData.GetLongProp(PropDefine.hp));
         set
@@ -61,15 +61,15 @@ internal abstract class Fighter : WorldEntity
             Data.propertyData.SetProp(PropDefine.hp, (long)Math.Max(0, value));
             Data.isDead = IsDead;
             Data.stateData.state = IsDead ? State.DIE : State.STAND;
-            // Code that sets the life also sends it if players have to know, so UpdateData doesn't send it again.
-            mSentLife = (Life, MaxLife);
+            // Code that sets the health also sends it if players have to know, so UpdateData doesn't send it again.
+            mSentHealth = (Health, MaxHealth);
         }
     }
 
     public bool IsDead => Data.IsOutOfHealth();
 
-    /// <summary>True if the entity has all its life.</summary>
-    public bool HasFullLife => Life >= MaxLife;
+    /// <summary>True if the entity has all its health.</summary>
+    public bool HasFullHealth => Health >= MaxHealth;
 
     /// <summary>
     /// The entity's walking speed in metres per second; 0 if it can't walk, or if only the clients move it.
@@ -80,7 +80,7 @@ internal abstract class Fighter : WorldEntity
     /// The entity that is responsible for this entity's attacks: the hero if this is a pet, otherwise the entity
     /// itself.
     /// </summary>
-    public virtual Fighter Master => this;
+    public virtual Fighter Owner => this;
 
     /// <summary>True if attacks can hit the entity now.</summary>
     public virtual bool CanBeHit => Place is not null && !IsDead;
@@ -111,13 +111,13 @@ internal abstract class Fighter : WorldEntity
     /// </summary>
     public void RestartFeatures() => Data.featureData.InitList([.. Features]);
 
-    /// <summary>Reduces the entity's life when a hit lands. An entity without life dies.</summary>
+    /// <summary>Reduces the entity's health when a hit lands. An entity without health dies.</summary>
     public virtual void TakeDamage(Fighter attacker, int damage)
     {
         if (!CanBeHit || damage == 0)
             return;
-        Life -= damage;
-        SendLife();
+        Health -= damage;
+        SendHealth();
         if (IsDead)
             Die(attacker);
     }
@@ -135,7 +135,7 @@ internal abstract class Fighter : WorldEntity
             mStandUpTime = World.Schedule.Now + seconds;
     }
 
-    public void Heal() => Life = int.MaxValue;
+    public void Heal() => Health = int.MaxValue;
 
     /// <summary>
     /// Throws the entity through the air because of a hit. If there isn't enough ground behind the entity, it flies to
@@ -184,13 +184,13 @@ internal abstract class Fighter : WorldEntity
         Position = Place!.Ground.WalkStraight(Position, Position + offset.X * right + offset.Z * Forward);
     }
 
-    /// <summary>Advances the entity's buffs and features, and sends its life if they have changed it.</summary>
+    /// <summary>Advances the entity's buffs and features, and sends its health if they have changed it.</summary>
     public void UpdateData()
     {
         Data.coreData.position = Position;
         Data.Loop();
-        if (mSentLife != (Life, MaxLife))
-            SendLife();
+        if (mSentHealth != (Health, MaxHealth))
+            SendHealth();
     }
 
     /// <summary>Triggers those features of the entity that react to the use of a skill.</summary>
@@ -209,14 +209,14 @@ internal abstract class Fighter : WorldEntity
     }
 
     /// <summary>
-    /// Returns the entity's attributes, such as its level and its life, in the form that messages use.
+    /// Returns the entity's attributes, such as its level and its health, in the form that messages use.
     /// </summary>
     public virtual SpObject DescribeAttributes()
     {
         SpObject attributes = ProtoHelper.GetObj();
         attributes.Insert("level", Level);
-        attributes.Insert("hp", Life);
-        attributes.Insert("hpMax", MaxLife);
+        attributes.Insert("hp", Health);
+        attributes.Insert("hpMax", MaxHealth);
         return attributes;
     }
 
@@ -229,17 +229,17 @@ internal abstract class Fighter : WorldEntity
         Place?.SendToViewers(this, AOIType.EntityDie, record => record.Insert("isSoul", 0));
 
     /// <summary>
-    /// Sends the entity's life to all players who see the entity. For a ghost, nothing is sent, because others see only
+    /// Sends the entity's health to all players who see the entity. For a ghost, nothing is sent, because others see only
     /// its body.
     /// </summary>
-    public void SendLife()
+    public void SendHealth()
     {
-        mSentLife = (Life, MaxLife);
+        mSentHealth = (Health, MaxHealth);
         if (IsVisible)
             Place?.SendToViewers(this, AOIType.EntityHp, record =>
             {
-                record.Insert("hpMax", MaxLife);
-                record.Insert("hp", Life);
+                record.Insert("hpMax", MaxHealth);
+                record.Insert("hp", Health);
             });
     }
 

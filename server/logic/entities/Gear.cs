@@ -9,8 +9,8 @@ internal sealed class Gear(int[] worn)
     private const int PERCENT = 100;
 
     public int Attack { get; } = Sum(worn, row => row.moreAttack);
-    public int Life { get; } = Sum(worn, row => row.moreLife);
-    /// <summary>The factor by which clothes and weapons speed up the recovery of the hero's life.</summary>
+    public int Health { get; } = Sum(worn, row => row.moreLife);
+    /// <summary>The factor by which clothes and weapons speed up the recovery of the hero's health.</summary>
     public float RecoveryFactor { get; } = 1 + (float)Sum(worn, row => row.moreRecovery) / PERCENT;
 
     private static int Sum(int[] worn, Func<MagicalConfig, int> getValue) =>

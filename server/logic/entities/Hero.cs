@@ -28,9 +28,9 @@ internal class Hero : Fighter
     private PlayerLvConfig mLevelRow;
     private readonly SkillBook mSkills;
     /// <summary>
-    /// The skills of the monsters whose shape the hero has had because of a buff, by the monsters' rows.
+    /// The skills of the monsters into which buffs have transformed the hero, by the monsters' rows.
     /// </summary>
-    private readonly Dictionary<int, SkillBook> mSkillsByShape = [];
+    private readonly Dictionary<int, SkillBook> mSkillsByTransformation = [];
     private Dictionary<string, object?> mAttributes = [];
     /// <summary>
     /// True if the player was last informed that saving fails. Null before the first event, because the client may
@@ -66,17 +66,17 @@ internal class Hero : Fighter
     public Role Role { get; }
     public VisibleEntities VisibleEntities { get; }
 
-    /// <summary>The skills that the hero can use now: its own, or those of the monster whose shape it has.</summary>
+    /// <summary>The skills that the hero can use now: its own, or those of the monster that a buff has made of it.</summary>
     public SkillBook Skills
     {
         get
         {
-            if (Buffs.Shape is not { } monster)
+            if (Buffs.Transformation is not { } monster)
                 return mSkills;
-            if (!mSkillsByShape.TryGetValue(monster.configId, out SkillBook? skills))
+            if (!mSkillsByTransformation.TryGetValue(monster.configId, out SkillBook? skills))
             {
                 skills = new SkillBook(monster.skillIds ?? [], monster.modelId);
-                mSkillsByShape.Add(monster.configId, skills);
+                mSkillsByTransformation.Add(monster.configId, skills);
             }
             return skills;
         }
@@ -132,7 +132,7 @@ internal class Hero : Fighter
     public override bool IsVisible => !Defeat.IsGhost;
 
     /// <summary>True if the hero can sit on a horse now.</summary>
-    public bool CanRide => CanAct && Buffs.Shape is null;
+    public bool CanRide => CanAct && Buffs.Transformation is null;
 
     /// <summary>The hero's attack value, which depends on its level and on what it wears.</summary>
     private int Attack => mLevelRow.base_atk + Gear.Attack;
@@ -182,8 +182,8 @@ internal class Hero : Fighter
     /// </summary>
     private void ApplyAttributes(SpObject attributes)
     {
-        // Insert the highest life without the effect of buffs, because the data add that effect themselves.
-        attributes.Insert("hpMax", mLevelRow.base_hpMax + Gear.Life);
+        // Insert the highest health without the effect of buffs, because the data add that effect themselves.
+        attributes.Insert("hpMax", mLevelRow.base_hpMax + Gear.Health);
         ProtoHelper.Convert2PropDic(attributes.AsTable(), ref mAttributes);
         attributes.DestroyObj();
         Data.ParseProp(mAttributes);
@@ -200,17 +200,17 @@ internal class Hero : Fighter
         Place?.SendToViewers(this, AOIType.ChangeEffectList, record => record.Insert("magicalList", Role.DescribeWornItems()));
         Gear = new(Role.Worn);
         ApplyAttributes(DescribeLevelAttributes());
-        SendAttributes(("hpMax", MaxLife));
+        SendAttributes(("hpMax", MaxHealth));
         // The hero's own client also uses these values in the next place.
         SpObject attributes = ProtoHelper.GetObj();
-        attributes.Insert("hpMax", MaxLife);
+        attributes.Insert("hpMax", MaxHealth);
         attributes.Insert("atk", Attack);
         SendToPlayer(PushType.PropsSync, record => record.Insert("extraAttr", attributes));
     }
 
     /// <summary>
     /// Adds experience to the hero. Only the hero's own player is informed, except at a new level: then everybody
-    /// nearby is informed, and the hero gets all its life back.
+    /// nearby is informed, and the hero gets all its health back.
     /// </summary>
     public void AddExperience(int experience)
     {
@@ -227,8 +227,8 @@ internal class Hero : Fighter
         ApplyAttributes(DescribeLevelAttributes());
         if (CanBeHit)
             Heal();
-        SendAttributes(("level", Level), ("hpMax", MaxLife));
-        SendLife();
+        SendAttributes(("level", Level), ("hpMax", MaxHealth));
+        SendHealth();
         // This event makes the client announce the new level. The client also uses all of its values in the next
         // place, so include them.
         SendToPlayer(PushType.PropsSync, record => record.Insert("extraAttr", DescribeLevelAttributes()));
@@ -240,15 +240,15 @@ internal class Hero : Fighter
     }
 
     /// <summary>
-    /// Restores a part of the hero's full life. Nothing happens in a place where the hero is alone, because its client
+    /// Restores a part of the hero's full health. Nothing happens in a place where the hero is alone, because its client
     /// does it there.
     /// </summary>
-    public void RestoreLife(float part)
+    public void RestoreHealth(float part)
     {
         if (Place is { IsPrivate: true })
             return;
-        Life += (int)(part * MaxLife);
-        SendLife();
+        Health += (int)(part * MaxHealth);
+        SendHealth();
     }
 
     /// <summary>Sends an event to the hero's player, if it has one.</summary>

@@ -4,12 +4,12 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// What happens to items that a hero gets: clothes and weapons are put on at once, and all other items restore some
-/// life. An item that can be worn has the same ID in the tables "goods_type" and "magical_list".
+/// health. An item that can be worn has the same ID in the tables "goods_type" and "magical_list".
 /// </summary>
 internal static class Items
 {
-    /// <summary>The part of its full life that a hero recovers when it gets an item that it can't wear.</summary>
-    private static readonly float mRestoredLife = Tables.Parameters.GetFloat("goodsRefresh");
+    /// <summary>The part of its full health that a hero recovers when it gets an item that it can't wear.</summary>
+    private static readonly float mRestoredHealth = Tables.Parameters.GetFloat("goodsRefresh");
 
     /// <summary>
     /// Returns whether the hero can wear an item that it has never worn, and that isn't reserved for it yet.
@@ -55,19 +55,19 @@ internal static class Items
         hero.Role.Won = [.. hero.Role.Won.Where(item => !IsKnown(item))];
     }
 
-    /// <summary>Gives the hero an item. The hero wears the item, or recovers some life if it can't wear it.</summary>
+    /// <summary>Gives the hero an item. The hero wears the item, or recovers some health if it can't wear it.</summary>
     public static void Give(Hero hero, int item)
     {
         hero.Role.Won = [.. hero.Role.Won.Where(other => other != item)];
-        int oldLife = hero.Life;
+        int oldHealth = hero.Health;
         if (CanWear(hero, item))
             hero.Wear(item);
         else
-            hero.RestoreLife(mRestoredLife);
+            hero.RestoreHealth(mRestoredHealth);
         hero.SendToPlayer(hero.World.Schema.CreatePushEvent(ScriptEvent.Got, record =>
         {
             record.Insert("itemId", item);
-            record.Insert("life", hero.Life - oldLife);
+            record.Insert("life", hero.Health - oldHealth);
         }));
     }
 

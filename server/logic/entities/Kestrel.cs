@@ -24,7 +24,7 @@ internal sealed class Kestrel : Fighter
     private static readonly float mDiveTime = Tables.Parameters.GetFloat("kestrelDive");
     private static readonly PetConfig mRow = Tables.Find<PetConfig>(ResourceDefine.PetAttrCfg, ROW)!;
 
-    private readonly Hero mMaster;
+    private readonly Hero mOwner;
     private readonly PathWalker mWalker;
     private readonly Skill mSkill;
     private Fighter? mTarget;
@@ -33,9 +33,9 @@ internal sealed class Kestrel : Fighter
     /// <summary>The time at which the kestrel's dive ends; 0 before the dive begins.</summary>
     private double mDiveEnd;
 
-    public Kestrel(Hero master) : base(master.World, master.World.CreateId(), new PetData(new PetCoreData { belongID = master.Id }))
+    public Kestrel(Hero owner) : base(owner.World, owner.World.CreateId(), new PetData(new PetCoreData { belongID = owner.Id }))
     {
-        mMaster = master;
+        mOwner = owner;
         mWalker = new PathWalker(this);
         mSkill = new Skill(mRow.normalSkill, ModelId);
         Data.config = mRow;
@@ -50,7 +50,7 @@ internal sealed class Kestrel : Fighter
     public override int ModelId => mRow.modelId;
     /// <summary>The name is empty, so that clients show no name above the kestrel.</summary>
     public override string Name => "";
-    public override Fighter Master => mMaster;
+    public override Fighter Owner => mOwner;
 
     protected override int Kind => EntityType.Pet;
     protected override long ConfigId => ROW;
@@ -59,12 +59,12 @@ internal sealed class Kestrel : Fighter
     /// <summary>Moves the kestrel to the place where its hero is.</summary>
     public void FollowToPlace()
     {
-        if (Place == mMaster.Place)
+        if (Place == mOwner.Place)
             return;
         Place?.Remove(this);
         mTarget = null;
-        Position = mMaster.Position;
-        mMaster.Place?.Add(this);
+        Position = mOwner.Position;
+        mOwner.Place?.Add(this);
     }
 
     /// <summary>
@@ -84,7 +84,7 @@ internal sealed class Kestrel : Fighter
     {
         if (mTarget is not { } target)
         {
-            Position = mMaster.Position;
+            Position = mOwner.Position;
             return;
         }
         double now = World.Schedule.Now;
@@ -93,7 +93,7 @@ internal sealed class Kestrel : Fighter
         bool isDiving = mDiveEnd > 0;
         bool isOver = isDiving
             ? now >= mDiveEnd
-            : !target.CanBeHit || target.Place != Place || DistanceTo(mMaster.Position) > mMaxDistance;
+            : !target.CanBeHit || target.Place != Place || DistanceTo(mOwner.Position) > mMaxDistance;
         if (isOver)
         {
             mTarget = null;
@@ -121,7 +121,7 @@ internal sealed class Kestrel : Fighter
         base.Describe(record);
         SpObject extra = ProtoHelper.GetObj(), looks = ProtoHelper.GetObj();
         looks.Append(mWornItem);
-        extra.Insert("ownerId", mMaster.Id);
+        extra.Insert("ownerId", mOwner.Id);
         extra.Insert("magicalList", looks);
         extra.Insert("extraAttr", DescribeAttributes());
         record.Insert("extra", World.Schema.EncodeAsText("PetExtraInfo", extra));

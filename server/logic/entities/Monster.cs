@@ -6,7 +6,7 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// A monster. It walks around near its home until something attacks it, and then fights back. When the attacker is
-/// gone or has led it too far away, it runs home. There it calms down, and only then recovers its life.
+/// gone or has led it too far away, it runs home. There it calms down, and only then recovers its health.
 /// </summary>
 internal sealed class Monster : Fighter
 {
@@ -44,7 +44,7 @@ internal sealed class Monster : Fighter
     /// True if the monster has fought, and hasn't been at home for long enough since then to be calm.
     /// </summary>
     private bool mIsUpset;
-    /// <summary>The time at which an upset monster becomes calm, or a calm one recovers some life.</summary>
+    /// <summary>The time at which an upset monster becomes calm, or a calm one recovers some health.</summary>
     private double mNextRecovery;
 
     public Monster(World world, MonsterDistributeConfig spawn) : base(world, world.CreateId(), new MonsterData(new MonsterCoreData()))
@@ -133,20 +133,20 @@ internal sealed class Monster : Fighter
 
     public override void TakeDamage(Fighter attacker, int damage)
     {
-        if (attacker.Master is Hero hero)
+        if (attacker.Owner is Hero hero)
         {
             hero.Recovery.Interrupt();
             if (damage > 0)
                 mAttackers.Add(hero.Id);
         }
-        base.TakeDamage(attacker.Master, damage);
+        base.TakeDamage(attacker.Owner, damage);
 
         // Only start a fight with a hero. An attack of another monster can also hit this one, which doesn't fight back.
-        if (IsDead || mEnemy is not null || attacker.Master is not Hero)
+        if (IsDead || mEnemy is not null || attacker.Owner is not Hero)
             return;
         if (mSkill is not null)
         {
-            StartFight(attacker.Master);
+            StartFight(attacker.Owner);
             return;
         }
         SetUpset(true);
@@ -192,7 +192,7 @@ internal sealed class Monster : Fighter
     }
 
     /// <summary>
-    /// Sets whether the monster is upset, and informs the clients. They let a calm monster recover its life by
+    /// Sets whether the monster is upset, and informs the clients. They let a calm monster recover its health by
     /// themselves.
     /// </summary>
     private void SetUpset(bool isUpset)
@@ -243,14 +243,14 @@ internal sealed class Monster : Fighter
     }
 
     /// <summary>
-    /// Returns the skill that the monster can use now. A buff may have replaced the skill, or changed the monster's
-    /// shape. Returns null if the current shape has no motion for the skill.
+    /// Returns the skill that the monster can use now. A buff may have replaced the skill, or transformed the
+    /// monster. Returns null if its current model has no motion for the skill.
     /// </summary>
     private Skill? FindCurrentSkill(Skill skill)
     {
         int replacement = Buffs.FindReplacement(skill);
         int id = replacement > 0 ? replacement : skill.Id;
-        int model = Buffs.Shape?.modelId ?? ModelId;
+        int model = Buffs.Transformation?.modelId ?? ModelId;
         if (id == skill.Id && model == ModelId)
             return skill;
         if (!mReplacementSkills.TryGetValue((id, model), out Skill? current))
@@ -333,12 +333,12 @@ internal sealed class Monster : Fighter
 
     private void Recover()
     {
-        if (HasFullLife || mRow is not { awayRecover: > 0, awayRecoverInterval: > 0 })
+        if (HasFullHealth || mRow is not { awayRecover: > 0, awayRecoverInterval: > 0 })
             return;
         mNextRecovery = World.Schedule.Now + mRow.awayRecoverInterval;
-        // The table has the recovered part of the full life in percent.
-        Life += (int)(mRow.awayRecover * 0.01f * MaxLife);
-        SendLife();
+        // The table has the recovered part of the full health in percent.
+        Health += (int)(mRow.awayRecover * 0.01f * MaxHealth);
+        SendHealth();
     }
 
     /// <summary>

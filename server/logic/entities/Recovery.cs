@@ -1,6 +1,6 @@
 namespace Kestrun.Server;
 
-/// <summary>Lets a hero recover its life outside of fights, a little every second.</summary>
+/// <summary>Lets a hero recover its health outside of fights, a little every second.</summary>
 internal sealed class Recovery(Hero hero)
 {
     /// <summary>Seconds from one recovery to the next.</summary>
@@ -8,7 +8,7 @@ internal sealed class Recovery(Hero hero)
 
     /// <summary>Seconds from the last fight until the recovery begins.</summary>
     private static readonly float mDelay = Tables.Parameters.GetFloat("heroCalm");
-    /// <summary>The part of its full life that a hero recovers each time.</summary>
+    /// <summary>The part of its full health that a hero recovers each time.</summary>
     private static readonly float mRestoredPart = Tables.Parameters.GetFloat("heroRecovers");
 
     private double mNextTime;
@@ -18,9 +18,9 @@ internal sealed class Recovery(Hero hero)
 
     public void Step()
     {
-        if (hero.HasFullLife || hero.World.Schedule.Now < mNextTime || !hero.CanBeHit)
+        if (hero.HasFullHealth || hero.World.Schedule.Now < mNextTime || !hero.CanBeHit)
             return;
         mNextTime = hero.World.Schedule.Now + PERIOD;
-        hero.RestoreLife(mRestoredPart * hero.Gear.RecoveryFactor);
+        hero.RestoreHealth(mRestoredPart * hero.Gear.RecoveryFactor);
     }
 }

@@ -6,17 +6,17 @@ namespace Kestrun.Server;
 
 /// <summary>
 /// How a hero rides: on its own horse, perhaps with a passenger behind it, or as the passenger of another hero.
-/// Clients draw the passenger as a part of the rider's horse, and hide the passenger's own model.
+/// Clients draw the passenger as a part of the driver's horse, and hide the passenger's own model.
 /// </summary>
 internal sealed class Riding(Hero hero)
 {
-    /// <summary>The distance in metres from which a hero can sit down behind a rider.</summary>
+    /// <summary>The distance in metres from which a hero can sit down behind a driver.</summary>
     private const float SIT_DOWN_DISTANCE = 4;
     /// <summary>The distance in metres from the horse at which a passenger stands after getting off.</summary>
     private const float GET_OFF_DISTANCE = 1.2f;
     /// <summary>A hero that is less than this many metres away from the exit of a gate is inside the gate.</summary>
     private const float GATE_DEPTH = 6;
-    private const int RIDER_SEAT = 1;
+    private const int DRIVER_SEAT = 1;
     private const int PASSENGER_SEAT = 2;
 
     private static readonly float mSpeedFactor = 1 + Tables.Parameters.GetFloat("mountAddSpped");
@@ -33,9 +33,9 @@ internal sealed class Riding(Hero hero)
     public float SpeedFactor => mIsMounted ? mSpeedFactor : 1;
 
     /// <summary>The hero that this hero sits behind as a passenger; null if this hero isn't a passenger.</summary>
-    public Hero? Rider { get; private set; }
+    public Hero? Driver { get; private set; }
 
-    public bool IsPassenger => Rider is not null;
+    public bool IsPassenger => Driver is not null;
 
     public bool TryMount()
     {
@@ -51,24 +51,24 @@ internal sealed class Riding(Hero hero)
         return true;
     }
 
-    public bool TrySitBehind(Hero rider)
+    public bool TrySitBehind(Hero driver)
     {
-        if (!hero.CanRide || IsPassenger || rider == hero)
+        if (!hero.CanRide || IsPassenger || driver == hero)
             return false;
-        Riding riderState = rider.Riding;
-        bool hasFreeSeat = riderState.mIsMounted && riderState.mPassenger is null;
-        bool isNear = rider.Place == hero.Place && hero.DistanceTo(rider.Position) <= SIT_DOWN_DISTANCE;
+        Riding driverState = driver.Riding;
+        bool hasFreeSeat = driverState.mIsMounted && driverState.mPassenger is null;
+        bool isNear = driver.Place == hero.Place && hero.DistanceTo(driver.Position) <= SIT_DOWN_DISTANCE;
         if (!hasFreeSeat || !isNear)
             return false;
 
         GetOff();
         hero.IdleAction.Stop();
-        Rider = rider;
-        riderState.mPassenger = hero;
-        RecentFriends.MakeFriends(hero, rider);
+        Driver = driver;
+        driverState.mPassenger = hero;
+        RecentFriends.MakeFriends(hero, driver);
         Step();
         SendState();
-        riderState.SendState();
+        driverState.SendState();
         return true;
     }
 
@@ -76,13 +76,13 @@ internal sealed class Riding(Hero hero)
     public void GetOff()
     {
         mPassenger?.Riding.GetOff();
-        if (Rider is { } rider)
+        if (Driver is { } driver)
         {
-            Rider = null;
-            rider.Riding.mPassenger = null;
-            rider.Riding.SendState();
+            Driver = null;
+            driver.Riding.mPassenger = null;
+            driver.Riding.SendState();
             SendState();
-            StandBesideHorse(rider);
+            StandBesideHorse(driver);
         }
         else if (mIsMounted)
         {
@@ -114,31 +114,31 @@ internal sealed class Riding(Hero hero)
     /// <summary>Moves the hero along with the horse if the hero is a passenger.</summary>
     public void Step()
     {
-        if (Rider is not { } rider)
+        if (Driver is not { } driver)
             return;
-        hero.Position = rider.Position;
-        hero.Forward = rider.Forward;
+        hero.Position = driver.Position;
+        hero.Forward = driver.Forward;
     }
 
     /// <summary>Adds the attributes that show clients who is sitting on which horse.</summary>
     public void Describe(SpObject attributes)
     {
-        // The rider and the seats only matter if two heroes share a horse.
-        long riderId = 0;
+        // The driver and the seats only matter if two heroes share a horse.
+        long driverId = 0;
         int seat = 0;
-        if (Rider is not null)
+        if (Driver is not null)
         {
-            riderId = Rider.Id;
+            driverId = Driver.Id;
             seat = PASSENGER_SEAT;
         }
         else if (mPassenger is not null)
         {
-            riderId = hero.Id;
-            seat = RIDER_SEAT;
+            driverId = hero.Id;
+            seat = DRIVER_SEAT;
         }
 
         attributes.Insert("rideId", mIsMounted ? 1 : 0);
-        attributes.Insert("driverId", riderId);
+        attributes.Insert("driverId", driverId);
         attributes.Insert("passengerId", seat);
         attributes.Insert("passengerProfs", mPassenger is { } passenger ? $"[\"{hero.Role.Prof}\",\"{passenger.Role.Prof}\"]" : "");
         attributes.Insert("driverMagicalId", Horse);
@@ -150,14 +150,14 @@ internal sealed class Riding(Hero hero)
     /// Puts a passenger who has got off next to the horse: on the left or, if that position is taken, on the right. In
     /// front of the horse, the passenger would be hidden from the camera behind it.
     /// </summary>
-    private void StandBesideHorse(Hero rider)
+    private void StandBesideHorse(Hero driver)
     {
         if (hero.Place is not { } place)
             return;
-        var left = new Vector3(-rider.Forward.Z, 0, rider.Forward.X);
-        Vector3 spot = place.Ground.SlideTo(rider.Position, rider.Position + left * GET_OFF_DISTANCE);
+        var left = new Vector3(-driver.Forward.Z, 0, driver.Forward.X);
+        Vector3 spot = place.Ground.SlideTo(driver.Position, driver.Position + left * GET_OFF_DISTANCE);
         if (!Spacing.IsFree(hero, place, spot))
-            spot = place.Ground.SlideTo(rider.Position, rider.Position - left * GET_OFF_DISTANCE);
+            spot = place.Ground.SlideTo(driver.Position, driver.Position - left * GET_OFF_DISTANCE);
         MoveTo(place, spot);
     }
 

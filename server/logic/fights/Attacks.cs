@@ -64,7 +64,7 @@ internal static class Attacks
     /// <summary>
     /// Hurts the entities that a skill has found in one of its check boxes, which are the areas where it looks for
     /// targets. Clients receive the damage at once, but show it only when the motion of the skill reaches its hits. The
-    /// server takes the targets' life at the same moments.
+    /// server takes the targets' health at the same moments.
     /// </summary>
     /// <param name="step">The number of the check box that has found the targets, from 1.</param>
     /// <param name="bullet">The bullet that has found the targets; 0 if it was the motion of the skill.</param>
@@ -108,7 +108,7 @@ internal static class Attacks
         }
     }
 
-    /// <summary>Takes a target's life when a hit lands, and lifts or throws the target if the hit does that.</summary>
+    /// <summary>Takes a target's health when a hit lands, and lifts or throws the target if the hit does that.</summary>
     /// <param name="place">The place where the attack began.</param>
     /// <param name="hurt">The damage of all hits together.</param>
     /// <param name="part">The part of that damage that belongs to this hit.</param>
@@ -140,12 +140,12 @@ internal static class Attacks
     /// <summary>Hurts an entity because of an effect that an earlier attack has left on it, such as a buff.</summary>
     public static void HurtByEffect(Fighter attacker, Fighter target, int damage)
     {
-        SendLifeChange(attacker, target, -damage);
+        SendHealthChange(attacker, target, -damage);
         target.TakeDamage(attacker, damage);
     }
 
-    /// <summary>Makes clients show at once how much life an entity has lost or gained.</summary>
-    public static void SendLifeChange(Fighter attacker, Fighter target, int change) =>
+    /// <summary>Makes clients show at once how much health an entity has lost or gained.</summary>
+    public static void SendHealthChange(Fighter attacker, Fighter target, int change) =>
         target.Place?.SendToViewers(target, PushType.EntityDamage, record =>
         {
             record.Insert("eid", attacker.Id);
@@ -162,8 +162,8 @@ internal static class Attacks
         target.Data.buffData.SetHurtState();
         target.Data.buffData.SetEnemy(attacker.Id);
         attacker.Data.TriggerKillFeatures(target.Data, damage);
-        if (attacker.Master != attacker)
-            attacker.Master.Data.featureData.Trigger(FeaTriggerType.PET_HURT, target.Data, targets: null);
+        if (attacker.Owner != attacker)
+            attacker.Owner.Data.featureData.Trigger(FeaTriggerType.PET_HURT, target.Data, targets: null);
     }
 
     /// <summary>

@@ -32,9 +32,9 @@ internal sealed class BuffBook
     }
 
     /// <summary>
-    /// The monster whose shape the fighter has taken because of a buff; null if the fighter has its own shape.
+    /// The monster into which a buff has transformed the fighter; null if the fighter isn't transformed.
     /// </summary>
-    public MonsterConfig? Shape => Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, mData.cosPlayData.monsterID);
+    public MonsterConfig? Transformation => Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, mData.cosPlayData.monsterID);
 
     /// <summary>
     /// How many seconds the fighter's cooldowns are ahead of the world's time, because buffs have made them faster.
@@ -117,7 +117,7 @@ internal sealed class BuffBook
     }
 
     /// <summary>
-    /// Takes life from the fighter because of a buff. This counts as a hit by the fighter's last attacker.
+    /// Takes health from the fighter because of a buff. This counts as a hit by the fighter's last attacker.
     /// </summary>
     private void OnHurtByBuff(BeHitBoxData hit)
     {
@@ -129,6 +129,6 @@ internal sealed class BuffBook
     private void OnHealedByBuff(DamageData healing)
     {
         if (healing.type == DamageType.CURE && mOwner.CanBeHit)
-            Attacks.SendLifeChange(mOwner, mOwner, healing.value);
+            Attacks.SendHealthChange(mOwner, mOwner, healing.value);
     }
 }

@@ -22,7 +22,7 @@ internal sealed class Guardian
 
     private readonly MonsterConfig mRow;
     private readonly Vector3 mHome;
-    private readonly int mMaxLife;
+    private readonly int mMaxHealth;
     /// <summary>The skills of the companions that help the hero, by their kind of entity.</summary>
     private readonly Dictionary<int, SkillBook> mCompanionSkills = new()
     {
@@ -41,7 +41,7 @@ internal sealed class Guardian
     {
         mRow = row;
         mHome = MathHelper.ToVector3(spawn.spawnPos);
-        mMaxLife = new Monster(world, spawn).MaxLife;
+        mMaxHealth = new Monster(world, spawn).MaxHealth;
     }
 
     /// <summary>Returns the guardian of a place; null if there is none.</summary>
@@ -62,7 +62,7 @@ internal sealed class Guardian
         if (usedSkill is null)
             return;
         // The client has chosen the damage at random. Assume the highest possible one.
-        int maxDamage = DamageHelper.CalcDamage(mMaxLife, mRow.clientConsumeHp, DamageHelper.MAX_RANDOM_DAMAGE);
+        int maxDamage = DamageHelper.CalcDamage(mMaxHealth, mRow.clientConsumeHp, DamageHelper.MAX_RANDOM_DAMAGE);
         mDamageTaken += maxDamage * (isHero ? hero.DamageFactor : 1);
     }
 
@@ -73,7 +73,7 @@ internal sealed class Guardian
     /// <returns>False if the hero hasn't fought for long enough, or has already won.</returns>
     public bool TryDefeat(Hero hero)
     {
-        if (mIsDefeated || mDamageTaken < mMaxLife)
+        if (mIsDefeated || mDamageTaken < mMaxHealth)
             return false;
         mIsDefeated = true;
         mItem = DroppedItem.ChooseItem(mRow, hero.Place!, hero);

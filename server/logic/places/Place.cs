@@ -184,7 +184,7 @@ internal sealed class Place
         // If the hero is alone in the place, only its client knows which buffs it has.
         if (!IsPrivate)
             fighter.UpdateData();
-        // A hero that sits behind a rider has the rider's position, which is sent already.
+        // A hero that sits behind a driver has the driver's position, which is sent already.
         if (fighter is not Hero { Riding.IsPassenger: true })
             fighter.PositionSync.Step();
     }

@@ -32,5 +32,5 @@ internal static class RideRequests
     }
 
     private static int SitBehind(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Find(args.GetRequired("eid").AsLong()) is Hero rider && hero.Riding.TrySitBehind(rider) ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Find(args.GetRequired("eid").AsLong()) is Hero driver && hero.Riding.TrySitBehind(driver) ? 0 : Refusal.NOT_NOW;
 }

@@ -167,7 +167,7 @@ public sealed class BuffComparisonTests : FightTest
                 Wait(seconds, [.. fighters.Select(fighter => fighter.Online)]);
                 foreach (Comparison fighter in fighters)
                 {
-                    // The client only receives the life of other players, and of changes from the time before it came.
+                    // The client only receives the health of other players, and of changes from the time before it came.
                     bool hasAllProperties = fighter.Online != friend && !isNewClient;
                     AssertSame(fighter, hasAllProperties, $"{fighter.Name} after {past}");
                 }
@@ -198,10 +198,10 @@ public sealed class BuffComparisonTests : FightTest
         ownHero.Position = ram.Position + new Vector3(0, 0, 5);
         mClient.VisibleIds = [ram.Id, friend.Id, ownHero.Id];
         mWorld.StartPlace.Add(ownHero);
-        // A calm monster would recover its life, so upset it.
+        // A calm monster would recover its health, so upset it.
         ram.TakeDamage(ownHero, 1);
         ram.Heal();
-        ram.SendLife();
+        ram.SendHealth();
         mClient.Send();
         Until(() => Scene.GetObjectById<MonsterEntity>(ram.Id) is { isActive: true }, "the monster");
         Until(() => IsShown(friend), "the friend");
@@ -216,7 +216,7 @@ public sealed class BuffComparisonTests : FightTest
         if (fighter.Offline is null)
             return;
         fighter.Offline.coreProp.SetUseLocal(true);
-        SetHealth(fighter.Offline, fighter.Online.MaxLife);
+        SetHealth(fighter.Offline, fighter.Online.MaxHealth);
         foreach (string property in (string[])[PropDefine.atk, PropDefine.speed])
             fighter.Offline.coreProp.SetProp(property, onlineProperties.GetFloatProp(property, withVariation: false));
         fighter.Offline.SetFightState(true);
@@ -256,7 +256,7 @@ public sealed class BuffComparisonTests : FightTest
         }
     }
 
-    /// <param name="hasAllProperties">False if the client only has the fighter's life.</param>
+    /// <param name="hasAllProperties">False if the client only has the fighter's health.</param>
     /// <param name="situation">Explains in an error message what has happened.</param>
     private void AssertSame(Comparison fighter, bool hasAllProperties, string situation)
     {

@@ -73,15 +73,15 @@ public sealed class BuffTests : ServerWorldTest
 
         float CauseDamage()
         {
-            int lifeBefore = ram.Life;
+            int healthBefore = ram.Health;
             ram.Buffs.Add(FALLING_STONE, hero);
             Wait(0.5);
-            return lifeBefore - ram.Life;
+            return healthBefore - ram.Health;
         }
     }
 
     [Fact]
-    public void A_mossram_with_less_than_half_its_life_is_angry_and_fast_until_it_is_home()
+    public void A_mossram_with_less_than_half_its_health_is_angry_and_fast_until_it_is_home()
     {
         // Its own speed is 3 m/s, and the buff adds 2 m/s.
         const float ANGRY_SPEED = 3 + 2;
@@ -89,11 +89,11 @@ public sealed class BuffTests : ServerWorldTest
         Vector3 home = ram.Position;
         Hero hero = AddPlayer("Wren", position: home + new Vector3(0, 0, 8)).Hero!;
 
-        ram.TakeDamage(hero, ram.MaxLife / 3);
+        ram.TakeDamage(hero, ram.MaxHealth / 3);
         Wait(0.5);
         Assert.False(ram.Buffs.Has(ANGRY));
 
-        ram.TakeDamage(hero, ram.MaxLife / 3);
+        ram.TakeDamage(hero, ram.MaxHealth / 3);
         Wait(0.5);
         Assert.True(ram.Buffs.Has(ANGRY));
         Vector3 start = ram.Position;
@@ -128,7 +128,7 @@ public sealed class BuffTests : ServerWorldTest
         // Each blessing replaces the one before.
         Assert.Equal(TOUCHES - 1, player.GetEvents("BuffRemove").Count());
 
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         Assert.Equal(Refusal.NOT_NOW, Touch());
 
         int Touch() => GetReplyCode(player, "touch", ("eid", stone.Id));
@@ -157,42 +157,60 @@ public sealed class BuffTests : ServerWorldTest
     }
 
     [Fact]
-    public void Each_blessing_has_its_effect()
+    public void The_blessing_Tailwind_makes_a_hero_faster()
+    {
+        const float OWN_SPEED = 4.5f, SPEED_OF_BLESSING = 3;
+        Hero hero = AddPlayer("Wren").Hero!;
+
+        hero.Buffs.Add(TAILWIND, hero);
+        Wait(0.1);
+
+        Assert.Equal(OWN_SPEED + SPEED_OF_BLESSING, hero.Speed);
+    }
+
+    [Fact]
+    public void With_the_blessing_Stones_Weight_a_hit_also_drops_a_stone_on_its_target()
     {
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayerBeside(ram);
-        Hero hero = player.Hero!;
+        player.Hero!.Buffs.Add(STONES_WEIGHT, player.Hero);
 
-        // The hero's own speed is 4.5 m/s, and this blessing adds 3 m/s.
-        hero.Buffs.Add(TAILWIND, hero);
-        Wait(0.1);
-        Assert.Equal(4.5f + 3, hero.Speed);
-
-        // With this one, a hit also drops a stone on its target. The stone takes 15 points and 2 % of the full life, and
-        // all players see that.
-        hero.Buffs.Add(STONES_WEIGHT, hero);
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
-        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
+        Attack(player, ram);
         Wait(0.5);
-        int stoneDamage = (int)MathF.Floor(15 + ram.MaxLife * 0.02f);
+
+        // The stone takes 15 points and 2 % of the full health. All players see how much it takes.
+        int stoneDamage = (int)MathF.Floor(15 + ram.MaxHealth * 0.02f);
         Assert.Contains(
             player.GetEvents("EntityDamage"),
             record => ProtoHelper.ToRecords(record["list"]).Any(hit => hit["revenge"]?.AsInt() == -stoneDamage));
+    }
 
-        // This one halves the cooldown of 6 seconds.
-        Wait(1);
-        hero.Buffs.Add(QUICK_HANDS, hero);
+    [Fact]
+    public void The_blessing_Quick_Hands_halves_the_cooldown_of_a_skill()
+    {
+        // The cooldown takes 6 seconds without the blessing, so it takes 3 seconds now.
+        FakePlayer player = AddPlayer("Wren");
+        player.Hero!.Buffs.Add(QUICK_HANDS, player.Hero);
         Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+
         Wait(2);
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, REAPING_TURN, step: 1));
+
         Wait(1.2);
         Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+    }
 
-        // This one turns the hero into a ram, which can only charge.
-        Wait(1);
+    [Fact]
+    public void The_blessing_Rams_Coat_turns_a_hero_into_a_ram_which_can_only_charge()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
         hero.Wear(PONY);
         Request(player, "ride", ("isRiding", true));
+
         hero.Buffs.Add(RAMS_COAT, hero);
+
+        // The hero has got off its horse, and can't get on again.
         Assert.Equal(1, hero.Riding.SpeedFactor);
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "ride", ("isRiding", true)));
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));

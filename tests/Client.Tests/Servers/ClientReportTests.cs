@@ -69,7 +69,7 @@ public sealed class ClientReportTests : ServerWorldTest
         Hero hero = player.Hero!;
         Vector3 bodyPosition = hero.Position;
         friend.Hero!.Position = bodyPosition;
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         // After 2 seconds, the hero can walk as a ghost.
         Wait(2.5);
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3));
@@ -113,7 +113,7 @@ public sealed class ClientReportTests : ServerWorldTest
     {
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
         Hero hero = player.Hero!;
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
 
         RequestMove(player, hero.Position, hero.Position + new Vector3(0, 0, -3));
 
@@ -152,7 +152,7 @@ public sealed class ClientReportTests : ServerWorldTest
         Assert.InRange(player.Hero.DistanceTo(start), 20, maxDistance);
     }
 
-    /// <summary>The hero has taken the shape of a ram, which is slower than the charge.</summary>
+    /// <summary>The hero has been turned into a ram, which is slower than the charge.</summary>
     [Fact]
     public void A_hero_has_the_speed_of_a_skill_only_while_the_skill_moves_it()
     {
@@ -218,7 +218,7 @@ public sealed class ClientReportTests : ServerWorldTest
         // The skill hasn't begun yet.
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.5);
-        Assert.Equal(ram.MaxLife, ram.Life);
+        Assert.Equal(ram.MaxHealth, ram.Health);
 
         // The skill can't begin a second time before it has ended. Unknown targets and the hero itself are ignored.
         Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
@@ -231,11 +231,11 @@ public sealed class ClientReportTests : ServerWorldTest
         // The monster is out of reach.
         Wait(2);
         hero.Position += new Vector3(0, 0, 12);
-        int life = ram.Life;
+        int health = ram.Health;
         Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.3);
-        Assert.Equal(life, ram.Life);
+        Assert.Equal(health, ram.Health);
 
         // This skill belongs to archers.
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, QUICK_SHOT, step: 1));

@@ -49,7 +49,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Hero hero = AddPlayerBeside(ram).Hero!;
         Hero friend = AddPlayer("Ash", position: hero.Position).Hero!;
         Fighter[] fighters = [hero, friend, ram];
-        ram.Life = 1;
+        ram.Health = 1;
 
         // Let everything happen that can trigger a feature.
         fighters.First(fighter => fighter.Name == owner).Data.featureData.AddFeature(TEST_ID, isCosPlay: false);
@@ -69,7 +69,7 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void A_hit_does_not_hurt_an_invincible_hero_but_still_gives_it_buffs()
     {
-        // The stunning feature belongs to the guardian. A ram's own feature gives a buff that takes some life.
+        // The stunning feature belongs to the guardian. A ram's own feature gives a buff that takes some health.
         const int STUNNING_FEATURE = 201, DAMAGE_OF_BUFF = 90;
         DefineBuff(BuffEffectType.Invincible);
         Monster ram = FindMonster(MOSSRAM);
@@ -81,7 +81,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Attacks.HitTargets(ram, new Skill(RAMS_BUTT, ram.ModelId), step: 2, bullet: 0, [hero]);
         Wait(0.5);
 
-        Assert.Equal(hero.MaxLife - DAMAGE_OF_BUFF, hero.Life);
+        Assert.Equal(hero.MaxHealth - DAMAGE_OF_BUFF, hero.Health);
         Assert.True(hero.Buffs.Has(STUNNED));
         SpObject hit = player.GetEvents("EntityDamage").Single(record => record["exprId"]?.AsInt() == RAMS_BUTT);
         Assert.True(ProtoHelper.ToRecords(hit["list"]).Single()["isDodge"]!.AsBoolean());
@@ -151,15 +151,15 @@ public sealed class CustomRowTests : ServerWorldTest
     }
 
     [Fact]
-    public void The_life_of_a_monster_can_depend_on_the_levels_of_the_player_and_the_team()
+    public void The_health_of_a_monster_can_depend_on_the_levels_of_the_player_and_the_team()
     {
         DefineMonster(row => row["base_hpMax"] = "hpMax = 100 * teamLv + 20 * playerLv");
 
         Monster monster = CreateMonster(TEST_ID);
 
         // On the server, both levels are always 1.
-        Assert.Equal(100 + 20, monster.Life);
-        Assert.Equal(100 + 20, monster.MaxLife);
+        Assert.Equal(100 + 20, monster.Health);
+        Assert.Equal(100 + 20, monster.MaxHealth);
     }
 
     /// <param name="box">Additional properties of the check box that looks for targets.</param>
@@ -177,7 +177,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Attacks.UseSkill(ram, new Skill(TEST_ID, TEST_ID), hero);
         Wait(1);
 
-        Assert.Equal(isHit, hero.Life < hero.MaxLife);
+        Assert.Equal(isHit, hero.Health < hero.MaxHealth);
     }
 
     [Fact]
@@ -201,8 +201,8 @@ public sealed class CustomRowTests : ServerWorldTest
         Assert.True(hero.Buffs.Has(TAILWIND));
         Assert.True(friend.Buffs.Has(TAILWIND));
         Assert.False(ram.Buffs.Has(TAILWIND));
-        Assert.Equal(friend.MaxLife, friend.Life);
-        Assert.Equal(ram.MaxLife, ram.Life);
+        Assert.Equal(friend.MaxHealth, friend.Health);
+        Assert.Equal(ram.MaxHealth, ram.Health);
     }
 
     [Fact]
@@ -217,7 +217,7 @@ public sealed class CustomRowTests : ServerWorldTest
         UseSkill(player, TEST_ID, step: 2, ram.Id);
         Wait(0.3);
 
-        Assert.True(ram.Life < ram.MaxLife);
+        Assert.True(ram.Health < ram.MaxHealth);
     }
 
     [Fact]
@@ -306,17 +306,17 @@ public sealed class CustomRowTests : ServerWorldTest
         WaitUntil(() => ram.DistanceTo(position) > 1);
     }
 
-    /// <summary>The hero walks around as a ghost, which has a life of its own.</summary>
+    /// <summary>The hero walks around as a ghost, which has a health of its own.</summary>
     [Fact]
-    public void Other_players_do_not_see_how_a_buff_changes_the_life_of_a_ghost()
+    public void Other_players_do_not_see_how_a_buff_changes_the_health_of_a_ghost()
     {
         DefineBuff(BuffEffectType.PropChange, "hp = 20", heartbeat: 1);
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Ash");
         Hero hero = player.Hero!;
         Monster attacker = FindEntity<Monster>();
-        hero.TakeDamage(attacker, hero.MaxLife - 1);
+        hero.TakeDamage(attacker, hero.MaxHealth - 1);
         hero.Buffs.Add(TEST_ID, hero);
-        hero.TakeDamage(attacker, hero.MaxLife);
+        hero.TakeDamage(attacker, hero.MaxHealth);
         viewer.Events.Clear();
 
         Wait(9);
@@ -425,7 +425,7 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void A_hero_that_reaches_a_new_level_in_another_shape_has_the_new_properties_afterwards()
     {
-        const int EXPERIENCE_FOR_LEVEL_2 = 6, LIFE_ON_LEVEL_2 = 1100;
+        const int EXPERIENCE_FOR_LEVEL_2 = 6, HEALTH_ON_LEVEL_2 = 1100;
         DefineBuff(BuffEffectType.CosPlayProp, $"{MOSSRAM}");
         Hero hero = AddPlayer("Wren").Hero!;
         hero.Buffs.Add(TEST_ID, hero);
@@ -435,8 +435,8 @@ public sealed class CustomRowTests : ServerWorldTest
         hero.Buffs.Remove(TEST_ID);
 
         Assert.Equal(2, hero.Level);
-        Assert.Equal(LIFE_ON_LEVEL_2, hero.MaxLife);
-        Assert.Equal(LIFE_ON_LEVEL_2, hero.Life);
+        Assert.Equal(HEALTH_ON_LEVEL_2, hero.MaxHealth);
+        Assert.Equal(HEALTH_ON_LEVEL_2, hero.Health);
     }
 
     [Fact]
@@ -458,12 +458,12 @@ public sealed class CustomRowTests : ServerWorldTest
         Assert.True(ram.IsDead);
     }
 
-    /// <param name="recoveredPercent">The part of its life that the monster recovers each time.</param>
+    /// <param name="recoveredPercent">The part of its health that the monster recovers each time.</param>
     /// <param name="interval">The seconds between two times.</param>
     [Theory]
     [InlineData(15, 0)]
     [InlineData(-15, 1)]
-    public void A_monster_with_invalid_values_for_its_recovery_keeps_its_life(float recoveredPercent, float interval)
+    public void A_monster_with_invalid_values_for_its_recovery_keeps_its_health(float recoveredPercent, float interval)
     {
         DefineMonster(row =>
         {
@@ -473,11 +473,11 @@ public sealed class CustomRowTests : ServerWorldTest
         AddPlayer("Wren");
         Monster monster = CreateMonster(TEST_ID);
         World.StartPlace.Add(monster);
-        monster.Life = 100;
+        monster.Health = 100;
 
         Wait(3);
 
-        Assert.Equal(100, monster.Life);
+        Assert.Equal(100, monster.Health);
     }
 
     [Fact]
@@ -504,11 +504,11 @@ public sealed class CustomRowTests : ServerWorldTest
         Attacks.HitTargets(FindEntity<Monster>(), new Skill(TEST_ID, TEST_ID), step: 2, bullet: 0, [hero]);
 
         Wait(0.2);
-        int lifeAfterFirstHit = hero.Life;
-        Assert.True(lifeAfterFirstHit < hero.MaxLife);
+        int healthAfterFirstHit = hero.Health;
+        Assert.True(healthAfterFirstHit < hero.MaxHealth);
 
         Wait(0.5);
-        Assert.Equal(lifeAfterFirstHit, hero.Life);
+        Assert.Equal(healthAfterFirstHit, hero.Health);
     }
 
     [Fact]
@@ -522,12 +522,12 @@ public sealed class CustomRowTests : ServerWorldTest
         GoTo(player, HOLLOW);
         Wait(1);
 
-        Assert.Equal(hero.MaxLife, hero.Life);
+        Assert.Equal(hero.MaxHealth, hero.Health);
     }
 
     /// <summary>
-    /// Adds a player whose hero has the skill from <see cref="DefineSkill"/>, because it has the shape of the monster
-    /// with this skill.
+    /// Adds a player whose hero has the skill from <see cref="DefineSkill"/>, because a buff has turned it into the
+    /// monster with this skill.
     /// </summary>
     private FakePlayer AddPlayerWithTestSkill(Vector3 position)
     {

@@ -130,7 +130,7 @@ public sealed class FriendTests : ServerWorldTest
         Wait(0.1);
         friend.Events.Clear();
 
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         Assert.Equal("Anna", friend.GetEvents("Fell").Single()["name"]!.AsString());
         Assert.Empty(player.GetEvents("Fell"));
 
@@ -155,60 +155,85 @@ public sealed class FriendTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_friend_beside_the_body_can_help_a_defeated_hero_up_and_monsters_then_spare_it_for_a_moment()
+    public void Only_a_living_friend_beside_the_body_can_help_a_defeated_hero_up()
     {
-        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren"), otherFriend = AddPlayer("Dov");
-        Hero hero = player.Hero!, helper = friend.Hero!, otherHelper = otherFriend.Hero!;
-        Monster ram = FindEntity<Monster>();
-        Vector3 bodyPosition = helper.Position;
-        hero.Position = bodyPosition;
-        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend));
+        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren");
+        Hero hero = player.Hero!, helper = friend.Hero!;
+        Vector3 bodyPosition = hero.Position;
+        helper.Position = bodyPosition;
+        // The hero isn't defeated yet.
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend, hero));
 
-        // The ghost has walked away, but the body is where the hero was defeated.
-        hero.TakeDamage(ram, hero.MaxLife);
-        Wait(GHOST_DELAY);
+        // The ghost walks away from the body. It can't help itself.
+        BecomeGhost(hero);
         hero.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
-        Assert.Equal(Refusal.NOT_NOW, HelpUp(player));
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(player, hero));
+
+        // This friend is near the ghost, but too far away from the body.
         helper.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(6, 0, 0));
-        Assert.Equal(Refusal.TOO_FAR, HelpUp(friend));
+        Assert.Equal(Refusal.TOO_FAR, HelpUp(friend, hero));
 
-        // A defeated friend can't help.
         helper.Position = bodyPosition;
-        helper.TakeDamage(ram, helper.MaxLife);
-        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend));
+        helper.TakeDamage(FindEntity<Monster>(), helper.MaxHealth);
+        Assert.Equal(Refusal.NOT_NOW, HelpUp(friend, hero));
+    }
 
-        // A friend who is defeated while bending down doesn't help either.
-        otherHelper.Position = bodyPosition;
-        Assert.Equal(0, HelpUp(otherFriend));
-        otherHelper.TakeDamage(ram, otherHelper.MaxLife);
+    [Fact]
+    public void A_friend_who_is_defeated_while_bending_down_does_not_help_the_hero_up()
+    {
+        Hero hero = AddPlayer("Anna").Hero!;
+        FakePlayer friend = AddPlayer("Wren");
+        friend.Hero!.Position = hero.Position;
+        BecomeGhost(hero);
+
+        Assert.Equal(0, HelpUp(friend, hero));
+        friend.Hero.TakeDamage(FindEntity<Monster>(), friend.Hero.MaxHealth);
         Wait(1);
+
         Assert.True(hero.Defeat.IsDefeated);
+    }
 
-        // The first friend gets up at the shrine, returns, and can help now.
-        Wait(3);
-        Assert.True(helper.Defeat.TryGetUp());
-        helper.Position = bodyPosition;
+    [Fact]
+    public void A_hero_gets_up_with_a_friends_help_where_it_fell_and_monsters_spare_it_for_a_moment()
+    {
+        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren"), viewer = AddPlayer("Dov");
+        Hero hero = player.Hero!;
+        Vector3 bodyPosition = hero.Position;
+        friend.Hero!.Position = bodyPosition;
+        BecomeGhost(hero);
+        hero.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
         player.Events.Clear();
-        Assert.Equal(0, HelpUp(friend));
+
+        Assert.Equal(0, HelpUp(friend, hero));
         Wait(1);
+
         Assert.True(hero.CanBeHit);
         Assert.Equal(bodyPosition, hero.Position);
-        // The hero gets 40 % of its full life.
-        Assert.InRange(hero.Life, hero.MaxLife / 4, hero.MaxLife / 2);
-        Assert.Equal(hero.Life, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
-        foreach (FakePlayer viewer in (FakePlayer[])[player, friend, otherFriend])
+        // The hero gets 40 % of its full health.
+        Assert.InRange(hero.Health, hero.MaxHealth / 4, hero.MaxHealth / 2);
+        Assert.Equal(hero.Health, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
+        foreach (FakePlayer receiver in (FakePlayer[])[player, friend, viewer])
         {
-            SpObject report = viewer.GetEvents("HelpedUp").Single();
+            SpObject report = receiver.GetEvents("HelpedUp").Single();
             Assert.Equal(hero.Id, report["eid"]!.AsLong());
-            Assert.Equal(helper.Id, report["friend"]!.AsLong());
+            Assert.Equal(friend.Hero.Id, report["friend"]!.AsLong());
         }
 
+        Monster ram = FindEntity<Monster>();
         Assert.False(ram.IsEnemy(hero));
         Wait(3);
         Assert.True(ram.IsEnemy(hero));
-
-        int HelpUp(FakePlayer helpingPlayer) => GetReplyCode(helpingPlayer, "helpUp", ("eid", hero.Id));
     }
+
+    /// <summary>Lets a hero be defeated, and waits until it walks around as a ghost.</summary>
+    private void BecomeGhost(Hero hero)
+    {
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
+        Wait(GHOST_DELAY);
+    }
+
+    /// <summary>Lets a friend's hero help another one up, and returns the reply's code.</summary>
+    private int HelpUp(FakePlayer friend, Hero hero) => GetReplyCode(friend, "helpUp", ("eid", hero.Id));
 
     /// <summary>Checks the last event that a player has received about a hero that has changed the place.</summary>
     /// <param name="passenger">The name of the passenger that has stayed behind; empty if there was none.</param>

@@ -40,7 +40,7 @@ public sealed class HeroTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_wounded_hero_has_all_its_life_again_in_the_next_place()
+    public void A_wounded_hero_has_all_its_health_again_in_the_next_place()
     {
         FakePlayer player = AddPlayer("Wren");
         player.Hero!.TakeDamage(FindEntity<Monster>(), damage: 600);
@@ -215,7 +215,7 @@ public sealed class HeroTests : ServerWorldTest
         Vector3 start = bot.Position;
         WaitUntil(() => bot.Position != start);
 
-        bot.TakeDamage(FindEntity<Monster>(), bot.MaxLife);
+        bot.TakeDamage(FindEntity<Monster>(), bot.MaxHealth);
         WaitUntil(() => bot.CanBeHit);
         Assert.Equal(World.StartPlace.ShrinePosition, bot.Position);
 
@@ -238,7 +238,7 @@ public sealed class HeroTests : ServerWorldTest
         Assert.All(squires, squire =>
         {
             Assert.Equal("Squire", squire["name"]!.AsString());
-            Assert.Equal(player.Hero!.MaxLife, squire["fightAttr"]!["hpMax"]!.AsInt());
+            Assert.Equal(player.Hero!.MaxHealth, squire["fightAttr"]!["hpMax"]!.AsInt());
         });
     }
 }

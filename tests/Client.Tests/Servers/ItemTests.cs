@@ -11,7 +11,7 @@ public sealed class ItemTests : ServerWorldTest
     private const int TRAVELLERS_HAT = 1;
     private const int CRESCENT_SPEAR = 2;
     private const int WANDERERS_KITE = 14;
-    // Items that nobody can wear. They restore some life instead.
+    // Items that nobody can wear. They restore some health instead.
     private const int DRINKING_HORN = 12;
     private const int SKYBELL = 13;
 
@@ -84,9 +84,9 @@ public sealed class ItemTests : ServerWorldTest
         for (int level = FIRST_LEVEL; level < LAST_LEVEL; level++)
         {
             int item = DroppedItem.ChooseItem(guardian, hero.Place!, hero)!.Value;
-            int strengthBefore = hero.Gear.Attack + hero.Gear.Life;
+            int strengthBefore = hero.Gear.Attack + hero.Gear.Health;
             hero.Wear(item);
-            Assert.True(hero.Gear.Attack + hero.Gear.Life > strengthBefore, $"item {item} doesn't make the hero stronger");
+            Assert.True(hero.Gear.Attack + hero.Gear.Health > strengthBefore, $"item {item} doesn't make the hero stronger");
 
             hero.AddExperience(Levels.GetExperienceToNext(level));
             Assert.Equal(level + 1, hero.Level);
@@ -100,38 +100,38 @@ public sealed class ItemTests : ServerWorldTest
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 30));
         Hero hero = player.Hero!;
-        int ownLife = hero.MaxLife;
-        int lifeWithHat = ownLife + GetRow(TRAVELLERS_HAT).moreLife;
+        int ownHealth = hero.MaxHealth;
+        int healthWithHat = ownHealth + GetRow(TRAVELLERS_HAT).moreLife;
         float ownDamageFactor = hero.DamageFactor;
         foreach (int item in (int[])[TRAVELLERS_HAT, CRESCENT_SPEAR, WANDERERS_KITE])
             hero.Wear(item);
-        Assert.Equal(lifeWithHat, hero.MaxLife);
+        Assert.Equal(healthWithHat, hero.MaxHealth);
         float ownAttack = hero.Data.coreProp.GetIntProp("atk", withVariation: false);
         Assert.Equal(ownDamageFactor * (1 + GetRow(CRESCENT_SPEAR).moreAttack / ownAttack), hero.DamageFactor, 0.05f);
         Assert.True(hero.DamageFactor > ownDamageFactor);
-        Assert.Equal(hero.MaxLife, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
+        Assert.Equal(hero.MaxHealth, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
 
         // The kite makes the hero recover faster after a fight.
         hero.TakeDamage(ram, 500);
-        int lifeAfterHit = hero.Life;
+        int healthAfterHit = hero.Health;
         Wait(Tables.Parameters.GetFloat("heroCalm") + 0.5);
         float recoveredPart = Tables.Parameters.GetFloat("heroRecovers") * (1 + GetRow(WANDERERS_KITE).moreRecovery / 100f);
-        Assert.Equal((int)(hero.MaxLife * recoveredPart), hero.Life - lifeAfterHit);
+        Assert.Equal((int)(hero.MaxHealth * recoveredPart), hero.Health - healthAfterHit);
 
-        // In the next place the hero has all its life, and its client receives the new values.
+        // In the next place the hero has all its health, and its client receives the new values.
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
             SpObject attributes = LeaveForPlace(player, place)["extraAttr"]!;
             Request(player, "enterComplete");
-            Assert.Equal(hero.MaxLife, hero.Life);
-            Assert.Equal(hero.MaxLife, attributes["hp"]!.AsInt());
-            Assert.Equal(hero.MaxLife, attributes["hpMax"]!.AsInt());
+            Assert.Equal(hero.MaxHealth, hero.Health);
+            Assert.Equal(hero.MaxHealth, attributes["hp"]!.AsInt());
+            Assert.Equal(hero.MaxHealth, attributes["hpMax"]!.AsInt());
         }
 
         World.Leave(player);
         World.Join(player, hero.Role);
         LeaveForPlace(player, VALLEY);
-        Assert.Equal(lifeWithHat, player.Hero!.MaxLife);
+        Assert.Equal(healthWithHat, player.Hero!.MaxHealth);
         Assert.Equal(hero.DamageFactor, player.Hero.DamageFactor);
 
         static MagicalConfig GetRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
@@ -225,18 +225,18 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_picked_flower_restores_life_and_grows_again()
+    public void A_picked_flower_restores_health_and_grows_again()
     {
         Plant flower = FindEntity<Plant>();
         FakePlayer player = AddPlayer("Wren", position: flower.Position);
         Hero hero = player.Hero!;
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife / 2);
-        int lifeBefore = hero.Life;
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth / 2);
+        int healthBefore = hero.Health;
 
         Assert.Equal(0, Take(player, flower));
         Wait(1);
         Assert.Equal(SKYBELL, player.GetEvents("Got").Single()["itemId"]!.AsInt());
-        Assert.True(hero.Life > lifeBefore);
+        Assert.True(hero.Health > healthBefore);
         Assert.Null(flower.Place);
 
         WaitUntil(() => flower.Place == World.StartPlace);
@@ -287,7 +287,7 @@ public sealed class ItemTests : ServerWorldTest
         DroppedItem item = DropItem(player, ram, MOSSRAM);
 
         Take(player, item);
-        player.Hero!.TakeDamage(ram, player.Hero.MaxLife);
+        player.Hero!.TakeDamage(ram, player.Hero.MaxHealth);
         Wait(1);
 
         Assert.Equal(World.StartPlace, item.Place);

@@ -8,8 +8,8 @@ namespace Kestrun.Tests.Servers;
 public sealed class LevelTests : ServerWorldTest
 {
     // These values come from the table "level_attribute".
-    private const int LIFE_ON_LEVEL_1 = 1000;
-    private const int LIFE_ON_LEVEL_2 = 1100;
+    private const int HEALTH_ON_LEVEL_1 = 1000;
+    private const int HEALTH_ON_LEVEL_2 = 1100;
     private const int EXPERIENCE_FOR_LEVEL_2 = 6;
     private const int EXPERIENCE_FOR_LEVEL_3 = 16;
     private const int MAX_LEVEL = 10;
@@ -22,26 +22,26 @@ public sealed class LevelTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
         Hero hero = player.Hero!;
         hero.TakeDamage(ram, DAMAGE);
-        ram.TakeDamage(hero, ram.Life);
+        ram.TakeDamage(hero, ram.Health);
         Assert.Equal(1, hero.Level);
-        Assert.Equal(LIFE_ON_LEVEL_1, hero.MaxLife);
-        Assert.Equal(LIFE_ON_LEVEL_1 - DAMAGE, hero.Life);
+        Assert.Equal(HEALTH_ON_LEVEL_1, hero.MaxHealth);
+        Assert.Equal(HEALTH_ON_LEVEL_1 - DAMAGE, hero.Health);
         Assert.Equal(1, hero.DamageFactor);
         Assert.Equal(ram.Level, player.GetEvents("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
         Assert.Empty(player.GetEvents("Risen"));
 
-        // A new level also restores the hero's life.
+        // A new level also restores the hero's health.
         hero.AddExperience(EXPERIENCE_FOR_LEVEL_2 - ram.Level);
         Assert.Equal(2, hero.Level);
-        Assert.Equal(LIFE_ON_LEVEL_2, hero.MaxLife);
-        Assert.Equal(LIFE_ON_LEVEL_2, hero.Life);
+        Assert.Equal(HEALTH_ON_LEVEL_2, hero.MaxHealth);
+        Assert.Equal(HEALTH_ON_LEVEL_2, hero.Health);
         Assert.True(hero.DamageFactor > 1);
         Assert.All([player, viewer], receiver =>
         {
             SpObject newLevel = receiver.GetEvents("Risen").Single();
             Assert.Equal(hero.Id, newLevel["eid"]!.AsLong());
             Assert.Equal(2, newLevel["level"]!.AsInt());
-            Assert.Equal(LIFE_ON_LEVEL_2, receiver.GetEvents("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
+            Assert.Equal(HEALTH_ON_LEVEL_2, receiver.GetEvents("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
         });
         Assert.Equal(2, player.GetEvents("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
 
@@ -50,7 +50,7 @@ public sealed class LevelTests : ServerWorldTest
         World.Leave(player);
         World.Join(player, role);
         Assert.Equal(2, player.Hero!.Level);
-        Assert.Equal(LIFE_ON_LEVEL_2, player.Hero.Life);
+        Assert.Equal(HEALTH_ON_LEVEL_2, player.Hero.Health);
 
         role.Experience = int.MaxValue / 2;
         World.Join(player, role);
@@ -61,17 +61,17 @@ public sealed class LevelTests : ServerWorldTest
     public void A_new_level_does_not_revive_a_defeated_hero_or_a_ghost()
     {
         Hero hero = AddPlayer("Wren").Hero!;
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         hero.AddExperience(EXPERIENCE_FOR_LEVEL_2);
         Assert.Equal(2, hero.Level);
-        Assert.Equal(0, hero.Life);
+        Assert.Equal(0, hero.Health);
 
-        // The hero is a ghost after 2 seconds. A ghost has a life of 1, and can walk.
+        // The hero is a ghost after 2 seconds. A ghost has a health of 1, and can walk.
         Wait(2.5);
         hero.AddExperience(EXPERIENCE_FOR_LEVEL_3);
         Wait(1);
         Assert.Equal(3, hero.Level);
-        Assert.Equal(1, hero.Life);
+        Assert.Equal(1, hero.Health);
         Assert.True(hero.Data.IsSoulState());
         Assert.True(hero.Movement.TryMoveTo(World.StartPlace.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
     }
@@ -136,13 +136,13 @@ public sealed class LevelTests : ServerWorldTest
         Wait(1);
         Assert.Equal(item.ItemId, player.GetEvents("Got").Single()["itemId"]!.AsInt());
 
-        // Only the client knows the hero's life, too. So the server sends no life when an item restores some.
-        int lifeEvents = player.GetEvents("EntityHp").Count();
+        // Only the client knows the hero's health, too. So the server sends no health when an item restores some.
+        int healthEvents = player.GetEvents("EntityHp").Count();
         DroppedItem.PutOnGround(hero.Place, default, DRINKING_HORN, hero);
         Request(player, "take", ("eid", hero.Place.Entities.OfType<DroppedItem>().Single().Id));
         Wait(1);
         Assert.Equal(DRINKING_HORN, player.GetEvents("Got").Last()["itemId"]!.AsInt());
-        Assert.Equal(lifeEvents, player.GetEvents("EntityHp").Count());
+        Assert.Equal(healthEvents, player.GetEvents("EntityHp").Count());
 
         void ReportHit(int skill, int attackerKind) =>
             Request(player, "strikeGuardian", ("skill", skill), ("striker", attackerKind));

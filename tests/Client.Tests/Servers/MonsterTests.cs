@@ -11,8 +11,8 @@ public sealed class MonsterTests : ServerWorldTest
     [Fact]
     public void A_new_player_receives_the_entities_nearby_with_their_properties()
     {
-        // These values come from the monster's row. Its life is "300 + playerLv * 60", with 1 as the level.
-        const int LEVEL = 2, LIFE = 300 + 60, SPEED = 3;
+        // These values come from the monster's row. Its health is "300 + playerLv * 60", with 1 as the level.
+        const int LEVEL = 2, HEALTH = 300 + 60, SPEED = 3;
 
         FakePlayer player = AddPlayer("Wren");
 
@@ -21,8 +21,8 @@ public sealed class MonsterTests : ServerWorldTest
         Assert.Equal("Mossram", ram["name"]!.AsString());
         Assert.Equal(LEVEL, ram["level"]!.AsInt());
         SpObject attributes = FakePlayer.Decode("MonsterExtraInfo", ram["extra"]!)["extraAttr"]!;
-        Assert.Equal(LIFE, attributes["hp"]!.AsInt());
-        Assert.Equal(LIFE, attributes["hpMax"]!.AsInt());
+        Assert.Equal(HEALTH, attributes["hp"]!.AsInt());
+        Assert.Equal(HEALTH, attributes["hpMax"]!.AsInt());
         Assert.Equal(SPEED, attributes["speed"]!.AsInt());
         Assert.Contains(player.GetEvents("EntityAdd"), record => record["etype"]!.AsInt() == EntityType.Npc);
     }
@@ -38,10 +38,10 @@ public sealed class MonsterTests : ServerWorldTest
 
         Attack(player, ram);
         Wait(0.5);
-        Assert.True(ram.Life < ram.MaxLife);
-        Assert.Equal(ram.Life, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
+        Assert.True(ram.Health < ram.MaxHealth);
+        Assert.Equal(ram.Health, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
 
-        WaitUntil(() => hero.Life < hero.MaxLife);
+        WaitUntil(() => hero.Health < hero.MaxHealth);
         Assert.NotEmpty(player.GetEvents("EntitySkillNew", ram));
         Wait(0.2);
         Assert.Single(player.GetEvents("EntityDamage", ram), record => record["exprId"] is not null);
@@ -94,12 +94,12 @@ public sealed class MonsterTests : ServerWorldTest
 
         ram.TakeDamage(earlyAttacker.Hero!, 1);
         earlyAttacker.Hero!.Position = ram.Position + FarAway;
-        WaitUntil(() => ram.Life == ram.MaxLife && ram.IsAtPeace);
+        WaitUntil(() => ram.Health == ram.MaxHealth && ram.IsAtPeace);
 
         foreach (FakePlayer attacker in (FakePlayer[])[leaver, helper, killer])
             ram.TakeDamage(attacker.Hero!, 1);
         LeaveForPlace(leaver, HOLLOW);
-        ram.TakeDamage(killer.Hero!, ram.MaxLife);
+        ram.TakeDamage(killer.Hero!, ram.MaxHealth);
 
         Assert.All([helper, killer], player => Assert.Equal(ram.Level, player.Hero!.Role.Experience));
         Assert.All([leaver, earlyAttacker, spectator], player => Assert.Equal(0, player.Hero!.Role.Experience));
@@ -117,7 +117,7 @@ public sealed class MonsterTests : ServerWorldTest
 
         UseSkill(player, UPDRAFT, step: 1);
         UseSkill(player, UPDRAFT, step: 2, ram.Id);
-        WaitUntil(() => ram.Life < ram.MaxLife);
+        WaitUntil(() => ram.Health < ram.MaxHealth);
         // The monster would have to walk to reach the hero.
         player.Hero!.Position = World.StartPlace.Ground.FindNearest(ram.Position + new Vector3(0, 0, 6));
         Vector3 position = ram.Position;
@@ -142,9 +142,9 @@ public sealed class MonsterTests : ServerWorldTest
 
         Attack(player, peacefulMonster);
         Wait(0.5);
-        Assert.True(peacefulMonster.Life < peacefulMonster.MaxLife);
+        Assert.True(peacefulMonster.Health < peacefulMonster.MaxHealth);
 
-        WaitUntil(() => peacefulMonster.Life == peacefulMonster.MaxLife);
+        WaitUntil(() => peacefulMonster.Health == peacefulMonster.MaxHealth);
         Assert.Empty(player.GetEvents("EntitySkillNew", peacefulMonster));
     }
 
@@ -158,7 +158,7 @@ public sealed class MonsterTests : ServerWorldTest
 
         Attack(player, ram);
 
-        WaitUntil(() => player.Hero!.Life < player.Hero.MaxLife);
+        WaitUntil(() => player.Hero!.Health < player.Hero.MaxHealth);
     }
 
     [Fact]
@@ -168,17 +168,17 @@ public sealed class MonsterTests : ServerWorldTest
         Vector3 home = ram.Position;
         FakePlayer player = AddPlayerBeside(ram);
         Attack(player, ram);
-        WaitUntil(() => ram.Life < ram.MaxLife);
+        WaitUntil(() => ram.Health < ram.MaxHealth);
 
         player.Hero!.Position = home + FarAway;
         WaitUntil(() => ram.DistanceTo(home) > 10);
-        int lifeAfterFight = ram.Life;
+        int healthAfterFight = ram.Health;
 
         // At home, it needs 8 seconds to calm down.
         WaitUntil(() => ram.DistanceTo(home) < 1);
         Wait(5);
-        Assert.Equal(lifeAfterFight, ram.Life);
-        WaitUntil(() => ram.Life == ram.MaxLife && ram.DistanceTo(home) < 4);
+        Assert.Equal(healthAfterFight, ram.Health);
+        WaitUntil(() => ram.Health == ram.MaxHealth && ram.DistanceTo(home) < 4);
     }
 
     [Fact]
@@ -187,8 +187,8 @@ public sealed class MonsterTests : ServerWorldTest
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
-        hero.TakeDamage(ram, hero.MaxLife / 2);
-        int lifeAfterHit = hero.Life;
+        hero.TakeDamage(ram, hero.MaxHealth / 2);
+        int healthAfterHit = hero.Health;
 
         // The recovery begins 6 seconds after the last hit, so it never begins here.
         for (int i = 0; i < 3; i++)
@@ -196,11 +196,11 @@ public sealed class MonsterTests : ServerWorldTest
             Wait(4);
             ram.TakeDamage(hero, 1);
         }
-        Assert.True(hero.Life <= lifeAfterHit);
+        Assert.True(hero.Health <= healthAfterHit);
 
         hero.Position = World.StartPlace.Ground.FindNearest(ram.Position + FarAway);
-        WaitUntil(() => hero.Life == hero.MaxLife);
-        Assert.Equal(hero.Life, player.GetEvents("EntityHp", hero).Last()["hp"]!.AsInt());
+        WaitUntil(() => hero.Health == hero.MaxHealth);
+        Assert.Equal(hero.Health, player.GetEvents("EntityHp", hero).Last()["hp"]!.AsInt());
     }
 
     [Fact]
@@ -299,8 +299,8 @@ public sealed class MonsterTests : ServerWorldTest
         hero.Position = ram.Position;
 
         WaitUntil(() => ram.DistanceTo(hero.Position) > 1, maxSeconds: 1);
-        // An upset monster hasn't recovered its life yet.
-        Assert.Equal(!isUpset, ram.Life == ram.MaxLife);
+        // An upset monster hasn't recovered its health yet.
+        Assert.Equal(!isUpset, ram.Health == ram.MaxHealth);
     }
 
     /// <summary>
@@ -356,7 +356,7 @@ public sealed class MonsterTests : ServerWorldTest
         Hero hero = player.Hero!;
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "getUp"));
 
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxLife);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         Assert.NotEmpty(player.GetEvents("EntityDie", hero));
         Assert.False(hero.CanBeHit);
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "getUp"));
@@ -366,7 +366,7 @@ public sealed class MonsterTests : ServerWorldTest
         Assert.Equal(1, player.GetEvents("EntityInfoChanged").Last()["extraAttr"]!["isSoul"]!.AsInt());
         Assert.False(hero.CanBeHit);
         Request(player, "getUp");
-        Assert.Equal(hero.MaxLife, hero.Life);
+        Assert.Equal(hero.MaxHealth, hero.Health);
         Assert.Equal(World.StartPlace.ShrinePosition, hero.Position);
         Assert.Equal(["TransmitPosition", "EntityRevive"], player.Events.TakeLast(2).Select(entry => entry.Kind));
     }

@@ -135,7 +135,7 @@ public sealed class RideTests : ServerWorldTest
                     ("forward", ProtoHelper.Vector3ToSpObj(Vector3.UnitZ)));
                 break;
             case RideEnd.Defeat:
-                driverHero.TakeDamage(FindEntity<Monster>(), driverHero.MaxLife);
+                driverHero.TakeDamage(FindEntity<Monster>(), driverHero.MaxHealth);
                 break;
             case RideEnd.ChangeOfPlace:
                 LeaveForPlace(driver, HOLLOW);

@@ -24,7 +24,7 @@ public sealed class WindlingTests : ServerWorldTest
         Hero hero = player.Hero!;
         Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Where(monster => monster.MonsterId != WINDLING)];
         foreach (Monster ram in rams.Take(FIRST_STOLEN_ITEM))
-            ram.TakeDamage(hero, ram.MaxLife);
+            ram.TakeDamage(hero, ram.MaxHealth);
         Assert.Equal(FIRST_STOLEN_ITEM - 1, World.StartPlace.Entities.OfType<DroppedItem>().Count());
         SpObject theft = Assert.Single(player.GetEvents("Stolen"));
         Monster thief = FindEntity<Monster>(monster => monster.Id == theft["eid"]!.AsLong());
@@ -32,7 +32,7 @@ public sealed class WindlingTests : ServerWorldTest
         Assert.Equal(WINDLING, thief.MonsterId);
         Assert.Equal(stolenItem, Assert.Single(thief.StolenItems).Item);
 
-        thief.TakeDamage(hero, thief.MaxLife);
+        thief.TakeDamage(hero, thief.MaxHealth);
         Assert.Equal(hero.Id, Assert.Single(player.GetEvents("WonBack"))["eid"]!.AsLong());
         Assert.Empty(player.GetEvents("Got"));
         WaitUntil(() => player.GetEvents("Got").Any(item => item["itemId"]!.AsInt() == stolenItem), RETURN_TIME);
@@ -41,7 +41,7 @@ public sealed class WindlingTests : ServerWorldTest
         Assert.Contains(WANDERERS_KITE, hero.Role.Worn);
         hero.DroppedItemCount = FIRST_STOLEN_ITEM + THEFT_PERIOD - 1;
         Monster nextRam = FindEntity<Monster>(monster => monster.MonsterId != WINDLING && !monster.IsDead);
-        nextRam.TakeDamage(hero, nextRam.MaxLife);
+        nextRam.TakeDamage(hero, nextRam.MaxHealth);
         int[] stolenItems = [.. player.GetEvents("Stolen").Select(record => record["itemId"]!.AsInt())];
         Assert.Equal(2, stolenItems.Length);
         Assert.Equal(WANDERERS_KITE, stolenItems[0]);
@@ -55,8 +55,8 @@ public sealed class WindlingTests : ServerWorldTest
         Monster thief = FindMonster(WINDLING);
         thief.StolenItems.Add((TRAVELLERS_HAT, hero.Id));
 
-        thief.TakeDamage(hero, thief.MaxLife);
-        hero.TakeDamage(thief, hero.MaxLife);
+        thief.TakeDamage(hero, thief.MaxHealth);
+        hero.TakeDamage(thief, hero.MaxHealth);
 
         WaitUntil(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsStolenItem), RETURN_TIME);
 
@@ -75,7 +75,7 @@ public sealed class WindlingTests : ServerWorldTest
         if (!isOwnerThere)
             LeaveForPlace(owner, HOLLOW);
 
-        thief.TakeDamage(winner.Hero!, thief.MaxLife);
+        thief.TakeDamage(winner.Hero!, thief.MaxHealth);
 
         // Both are informed, each with the name of the other one.
         FakePlayer receiver = isOwnerThere ? owner : winner;
@@ -104,7 +104,7 @@ public sealed class WindlingTests : ServerWorldTest
         hero.DroppedItemCount = FIRST_STOLEN_ITEM - 1;
         Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
 
-        ram.TakeDamage(hero, ram.MaxLife);
+        ram.TakeDamage(hero, ram.MaxHealth);
         long thiefId = Assert.Single(player.GetEvents("Stolen"))["eid"]!.AsLong();
         FakePlayer laterFriend = AddPlayer("Ilka");
         foreach (FakePlayer informedFriend in (FakePlayer[])[friend, laterFriend])
@@ -117,7 +117,7 @@ public sealed class WindlingTests : ServerWorldTest
         Assert.Empty(friendElsewhere.GetEvents("Robbed"));
 
         Monster thief = FindEntity<Monster>(monster => monster.Id == thiefId);
-        thief.TakeDamage(hero, thief.MaxLife);
+        thief.TakeDamage(hero, thief.MaxHealth);
         SpObject end = friend.GetEvents("Robbed").Last();
         AssertTheft(end);
         Assert.Equal(NO_ITEM, end["itemId"]!.AsInt());
@@ -184,7 +184,7 @@ public sealed class WindlingTests : ServerWorldTest
         other.Hero!.Position = windling.Position + 5 * direction;
 
         WaitUntil(() => other.GetEvents("EntityFly").Any(), maxSeconds: 2);
-        Assert.Equal(target.Hero.MaxLife, target.Hero.Life);
+        Assert.Equal(target.Hero.MaxHealth, target.Hero.Health);
     }
 
     [Fact]
@@ -199,7 +199,7 @@ public sealed class WindlingTests : ServerWorldTest
         bool hasDodged = false;
         while (!hasDodged)
         {
-            hero.RestoreLife(1);
+            hero.RestoreHealth(1);
             // The last attack may have thrown the hero out of sight.
             hero.Position = windling.Position;
             player.Events.Clear();
