@@ -58,9 +58,9 @@ Engine.FillMethod: Horizontal Radial360 Vertical
 Engine.Font: *
 Engine.FontStyle: Bold Italic Normal
 Engine.Graphic: *
-Engine.Graphics: Ambient Bearable Blit Clear DetailLevel DrawCalls DrawLines Fineness Fog FogColor FogDensity FogEnd
-    FogGlow FogGlowTurn FogMode FogStart HasGlobalKeyword InvertCulling LightMaps Samples SetGlobal SetGlobalKeyword
-    SetTarget Sky
+Engine.Graphics: Ambient Blit Clear DetailLevel DrawCalls DrawLines Fineness Fog FogColor FogDensity FogEnd FogGlow
+    FogGlowTurn FogMode FogStart HasGlobalKeyword InvertCulling LightMaps LimitSceneSize Samples SetGlobal
+    SetGlobalKeyword SetTarget Sky
 Engine.GridLayout: *
 Engine.Gui: Button Column Covers Font Group IsWriting Label Row TextField Toggle Toolbar
 Engine.Image: *
@@ -82,7 +82,7 @@ Engine.NavMesh: *
 Engine.NavPath: *
 Engine.Physics: CapsuleSweepAll Raycast RaycastAll Reach
 Engine.PointerEvent: *
-Engine.Prefs: Aside FilePath GetFloat GetInt GetText Has HasFailed Remove RemoveAll Save Set TryRead
+Engine.Prefs: Aside FilePath GetFloat GetInt GetText Has HasFailed IsFileInUse Remove RemoveAll Save Set TryRead
 Engine.Quaternion: *
 Engine.RawImage: *
 Engine.Ray: *
@@ -152,19 +152,19 @@ Kestrun.KxLuaVoice: ChangeMode PlayVoice StartRecord StopRecord StopVoice
 Kestrun.KxLuaWrapper: AddEffectFacePoint AddEffectToEntity AddEffectToScene AddGestSkill AddSpriteMeshSprite
     AudioPlayAndStop AudioPlayAndStopAsync CanReach CheckIsOpenMultipleMount CopyTargetEntity CreateEntity
     CreateEntityHudMesh CreateLootEntity CreateNewOutlookEntity CreatePlayerEntityByHero CreateRoleOutlookEntity
-    CreateSinglePet DestroyEntityHudMeshes DestroyHudMesh EnableModelRTBloom EnableReflectionTex FaceToPoint FindRoom
-    GetEntitiesAt GetGyroVector GetHudMeshSize GetNamedAt GetOutlookEntityObj GetPlayerBrief GetPlayerBriefsCount
-    GetPlayerId GetPlayerLevel GetRoleModelsById GetRoleModelsByProfession GetRoleRotation GetSceneRenderTexture
-    GetServerTime GetThumbData HeroRide IsInSight IsNameRead JoystickControl KeepInSight LerpCameraRot Locate
-    OnSetEntityCampId OnSetEntityName OnSetFollowerId OnUpdateCollectState PauseSM PlayAudio PlayDanceMotion PlayMotion
-    PlaySceneMaskEffect QuaternionMultiply RemoveEffectToEntity RemoveEffectToScene RemoveEntity RemoveSceneEffect
-    RoleBuff RoleCanReach RoleFeature RoleFightState RoleHideState RoleJump RoleMotion RoleMove RolePosition RoleRevive
-    RoleRotation RoleSkill RoleSlide RoleSpeed RoleStop RoleStopSkill RoleUpdateMode ScreenEffectFadeIn
-    SetActiveEntityHudMeshes SetAllSceneEffectHide SetBgSourceVolume SetChunkLoadParams SetCustomScreenEffect
-    SetEntityMaterialEffect SetGOLayer SetHeroLocked SetHudMeshAnchorOffset SetHudMeshAnchorPos SetHudMeshPixelOffset
-    SetPhaseMode SetScreenEffect SetServerLevel SetSourceVolume SetSpriteFillAmount SetSpriteImage
+    CreateSinglePet DestroyEntityHudMeshes DestroyHudMesh EnableModelRTBloom EnableReflectionTex FaceToPoint
+    FindEntityByLabel FindFreePosition GetEntitiesAt GetGyroVector GetHudMeshSize GetOutlookEntityObj GetPlayerBrief
+    GetPlayerBriefsCount GetPlayerId GetPlayerLevel GetRoleModelsById GetRoleModelsByProfession GetRoleRotation
+    GetSceneRenderTexture GetServerTime GetThumbData HeroRide IsInSight IsNameReadable JoystickControl KeepInSight
+    LerpCameraRot OnSetEntityCampId OnSetEntityName OnSetFollowerId OnUpdateCollectState PauseSM PlayAudio
+    PlayDanceMotion PlayMotion PlaySceneMaskEffect QuaternionMultiply RemoveEffectToEntity RemoveEffectToScene
+    RemoveEntity RemoveSceneEffect RoleBuff RoleCanReach RoleFeature RoleFightState RoleHideState RoleJump RoleMotion
+    RoleMove RolePosition RoleRevive RoleRotation RoleSkill RoleSlide RoleSpeed RoleStop RoleStopSkill RoleUpdateMode
+    ScreenEffectFadeIn SetActiveEntityHudMeshes SetAllSceneEffectHide SetBgSourceVolume SetChunkLoadParams
+    SetCustomScreenEffect SetEntityMaterialEffect SetGOLayer SetHeroLocked SetHudMeshAnchorOffset SetHudMeshAnchorPos
+    SetHudMeshPixelOffset SetPhaseMode SetScreenEffect SetServerLevel SetSourceVolume SetSpriteFillAmount SetSpriteImage
     SetSpriteMeshProperties SetSpritePixelOffset SetStoryMode SetTextMeshProperties ShowHudMesh StopSceneMaskEffect
-    TouchLock TouchScene Transmit TurnOffBgm UpdateCamera UpdateEntityProp UpdateSetting
+    TouchLock TouchScene Transmit TryGetPosition TurnOffBgm UpdateCamera UpdateEntityProp UpdateSetting
 Kestrun.LangManager: *
 Kestrun.SceneHelper: CalcAroundList CanShowEffect CanShowPet CanShowPlayerEffect CreateEntity CreateEntityCoreData
     GetAudioOpenState GetEntityData GetHeroData GetHeroLvl GetHeroName GetObjectById GetServerLevel IsBanInScene

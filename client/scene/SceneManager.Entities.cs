@@ -27,7 +27,7 @@ public sealed partial class SceneManager
     /// </summary>
     public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
     /// <summary>Returns the number of server events that still have to be processed.</summary>
-    public int GetUnreadCount() => (mAoiMgr?.GetUndecodedCount() ?? 0) + GetPushCacheCount();
+    public int GetUnreadEventCount() => (mAoiMgr?.GetUndecodedCount() ?? 0) + GetPushCacheCount();
     public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
     /// <inheritdoc cref="PushMgr.ProcessPendingKickOut"/>
     public void ProcessPendingKickOut() => mPushMgr?.ProcessPendingKickOut();

@@ -197,11 +197,9 @@ public sealed class CairnJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void In_the_hollow_an_attack_ends_the_ride_and_the_kestrel_helps_as_everywhere(bool isOnline)
+    public void In_the_hollow_an_attack_ends_the_ride_as_everywhere(bool isOnline)
     {
         const int PONY = 4;
-        // The feature that a hero gets for its skills.
-        const int SKILL_FEATURE = 102;
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
         LogInAndEnter();
@@ -210,7 +208,6 @@ public sealed class CairnJourney : GameJourney
         else
             HeroControl.RunScript($"require('offline.wardrobe').putOn({PONY})");
         EnterHollow();
-        Assert.Contains(SKILL_FEATURE, Data.featureData.GetFeatureList());
 
         ToggleRide(isRiding: true);
         // The skill's key would lead the hero to the Old Cairn.
@@ -218,6 +215,24 @@ public sealed class CairnJourney : GameJourney
         Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of the attack");
         ToggleRide(isRiding: true);
         ToggleRide(isRiding: false);
+
+        void ToggleRide(bool isRiding)
+        {
+            Press(Key.R);
+            Until(() => Data.isRide == isRiding && Hero.IsStateOn(State.STAND), isRiding ? "the horse" : "the hero on foot");
+        }
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void In_the_hollow_the_hero_has_its_abilities_and_the_kestrel_helps_as_everywhere(bool isOnline)
+    {
+        // The feature (passive ability) that a hero gets for its skills.
+        const int SKILL_FEATURE = 102;
+        GlobalConstant.IS_NETWORK = isOnline;
+        EnterHollowFromStart();
+        Assert.Contains(SKILL_FEATURE, Data.featureData.GetFeatureList());
 
         WakeCairn();
         BaseEntity kestrel = Scene.GetObjectById<BaseEntity>(FindNearby<PetData>().Single().id)!;
@@ -227,12 +242,6 @@ public sealed class CairnJourney : GameJourney
             Attack(Hero, cairn);
             return kestrel.IsStateOn(State.SKILL);
         }, "the kestrel's attack");
-
-        void ToggleRide(bool isRiding)
-        {
-            Press(Key.R);
-            Until(() => Data.isRide == isRiding && Hero.IsStateOn(State.STAND), isRiding ? "the horse" : "the hero on foot");
-        }
     }
 
     [Fact]

@@ -2,36 +2,65 @@ using Kestrun.Desktop;
 
 namespace Kestrun.Journeys;
 
-public sealed class DefaultServersTests
+/// <summary>The servers that the game starts if the player's options name no others.</summary>
+public sealed class DefaultServersTests : IDisposable
 {
-    /// <summary>
-    /// A player who starts the game by a double click gives no options. The game then starts the servers beside the program, if there are
-    /// any.
-    /// </summary>
+    private readonly TestFolder mFolder = new();
+
+    public void Dispose() => mFolder.Dispose();
+
+    /// <summary>A player who starts the game by a double click gives no options.</summary>
     [Theory]
-    [InlineData("", true)]
-    [InlineData("--size 800x600", true)]
-    [InlineData("--offline", false)]
-    [InlineData("--server 127.0.0.1", false)]
-    [InlineData("--scene tryout", false)]
-    [InlineData("--servers others", false)]
-    public void Without_options_for_servers_the_game_updates_and_starts_the_servers_beside_the_program(
-        string arguments, bool usesDefaultServers)
+    [InlineData("")]
+    [InlineData("--size 800x600")]
+    public void Without_options_for_servers_the_game_updates_and_starts_the_servers_beside_the_program(string arguments)
     {
-        using var folder = new TestFolder();
-        Options options = Options.Parse(arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries));
+        AddPublishedVersions();
 
-        // A folder without published versions has no servers. The game then uses those at the address in its package.
-        Options withoutServers = options.WithDefaultServers(folder);
-        Assert.Equal(usesDefaultServers, withoutServers.IsUpdating);
-        Assert.Equal(options.ServerCommand, withoutServers.ServerCommand);
+        Options options = Parse(arguments).WithDefaultServers(mFolder);
 
-        // With published versions, the servers' program is named even if it is missing. Otherwise the game would connect to other servers.
-        folder.Write("web/versions.json", "");
-        string program = Path.Combine(folder, OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server");
-        string[] command = options.WithDefaultServers(folder).ServerCommand;
-        Assert.Equal(usesDefaultServers, command.Contains(program));
-        // Without a data folder, the servers would forget the heroes.
-        Assert.True(command is [] or [.., "--data", _]);
+        Assert.True(options.IsUpdating);
+        // The program is named although it is missing here. Otherwise the game would connect to other servers.
+        string program = OperatingSystem.IsWindows() ? "kestrun-server.exe" : "kestrun-server";
+        Assert.Contains(Path.Combine(mFolder, program), options.ServerCommand);
     }
+
+    [Fact]
+    public void Without_published_versions_beside_the_program_the_game_updates_from_the_servers_that_its_package_names()
+    {
+        Options options = Parse("").WithDefaultServers(mFolder);
+
+        Assert.True(options.IsUpdating);
+        Assert.Empty(options.ServerCommand);
+    }
+
+    [Theory]
+    [InlineData("--offline")]
+    [InlineData("--server 127.0.0.1")]
+    [InlineData("--scene tryout")]
+    [InlineData("--servers others")]
+    public void Options_for_servers_stay_as_the_player_has_chosen_them(string arguments)
+    {
+        AddPublishedVersions();
+
+        Options options = Parse(arguments);
+
+        Assert.Same(options, options.WithDefaultServers(mFolder));
+    }
+
+    /// <summary>Without this folder, the servers would forget the heroes.</summary>
+    [Theory]
+    [InlineData("")]
+    [InlineData("--servers others")]
+    public void Servers_that_the_game_starts_get_a_folder_for_their_data(string arguments)
+    {
+        AddPublishedVersions();
+
+        Assert.Contains("--data", Parse(arguments).WithDefaultServers(mFolder).ServerCommand);
+    }
+
+    private static Options Parse(string arguments) =>
+        Options.Parse(arguments.Split(' ', StringSplitOptions.RemoveEmptyEntries));
+
+    private void AddPublishedVersions() => mFolder.Write("web/versions.json", "");
 }

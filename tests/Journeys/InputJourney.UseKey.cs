@@ -166,47 +166,62 @@ public sealed partial class InputJourney
 
     /// <summary>A flower is nearer to the hero than the ram that it fights.</summary>
     [Fact]
-    public void In_a_fight_the_key_E_attacks_and_takes_things_only_after_the_fight()
+    public void In_a_fight_the_key_E_attacks()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        // During the first attacks.
-        AttackRam();
-        AssertKeyAttacks(minAttacks: 2);
+        AttackRam(control);
 
-        // When the hero has stopped to attack, and stands in front of the ram.
-        AttackRam();
+        AssertUseKeyAttacks(control, minAttacks: 2);
+    }
+
+    [Fact]
+    public void The_key_E_continues_a_fight_in_which_the_hero_has_stopped()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        AttackRam(control);
         HeroControl.RunScript("require('play.task').stop()");
         control.Until(() => HeroControl.State == State.STAND, "the end of the attack");
-        AssertKeyAttacks(minAttacks: 2);
 
-        // Before the first attack has hit.
-        control.Reset();
+        AssertUseKeyAttacks(control, minAttacks: 2);
+    }
+
+    [Fact]
+    public void The_key_E_attacks_even_before_the_first_attack_has_hit()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
         control.TapKey(Key.D2);
         control.Until(() => HeroControl.State == State.SKILL, "the second skill");
-        AssertKeyAttacks(minAttacks: 1);
 
-        // After the fight.
+        AssertUseKeyAttacks(control, minAttacks: 1);
+    }
+
+    [Fact]
+    public void After_a_fight_the_key_E_takes_things_again()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        AttackRam(control);
         control.Reset();
         HeroControl.RunScript("require('play.task').stop()");
         control.Step(CHOICE_TIME);
+
         control.TapKey(Key.E);
+
         control.Until(() => HeroControl.State == State.COLLECT, "the flower");
+    }
 
-        void AttackRam()
-        {
-            control.Reset();
-            int attacksBefore = HeroControl.AttackCount;
-            control.TapKey(Key.D1);
-            control.Step(ATTACK_TIME);
-            Assert.True(HeroControl.AttackCount > attacksBefore);
-        }
+    private static void AttackRam(HeroControl control)
+    {
+        int attacksBefore = HeroControl.AttackCount;
+        control.TapKey(Key.D1);
+        control.Step(ATTACK_TIME);
+        Assert.True(HeroControl.AttackCount > attacksBefore);
+    }
 
-        void AssertKeyAttacks(int minAttacks)
-        {
-            int attacksBefore = HeroControl.AttackCount;
-            control.TapKey(Key.E);
-            control.Until(() => HeroControl.AttackCount >= attacksBefore + minAttacks, "the next attacks");
-        }
+    private static void AssertUseKeyAttacks(HeroControl control, int minAttacks)
+    {
+        int attacksBefore = HeroControl.AttackCount;
+        control.TapKey(Key.E);
+        control.Until(() => HeroControl.AttackCount >= attacksBefore + minAttacks, "the next attacks");
     }
 
     [Fact]
@@ -226,41 +241,52 @@ public sealed partial class InputJourney
     }
 
     /// <summary>The player may not have noticed yet that the fight is over, and goes on pressing the key.</summary>
+    [Theory]
+    [InlineData(Key.D1, false)]
+    [InlineData(Key.D1, true)]
+    [InlineData(Key.E, false)]
+    [InlineData(Key.E, true)]
+    public void Just_after_a_fight_a_key_for_attacks_takes_the_item_and_then_does_nothing(Key key, bool isPressedBeforeEnd)
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        long monster = StartFight(control);
+
+        if (isPressedBeforeEnd)
+            control.TapKey(key);
+        long item = EndFight(control, monster);
+        if (!isPressedBeforeEnd)
+            control.TapKey(key);
+        control.Until(() => HeroControl.State == State.COLLECT, "the item");
+
+        control.Until(() => Scene.GetEntityData(item) is null && HeroControl.State == State.STAND, "the end of the taking");
+        Vector3 position = HeroControl.Hero.position;
+        control.TapKey(key);
+        control.Step(REACTION_TIME);
+        Assert.True(Vector3.Distance(position, HeroControl.Hero.position) < 0.5f, "The hero runs to the next monster.");
+    }
+
     [Fact]
-    public void Just_after_a_fight_keys_for_attacks_take_the_item_and_dont_lead_to_the_next_monster()
+    public void Some_time_after_a_fight_a_key_for_attacks_leads_to_the_next_monster()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        EndFight(control, StartFight(control));
+        control.TapKey(Key.D1);
+        control.Until(() => HeroControl.State == State.COLLECT, "the item");
+        control.Step(CHOICE_TIME);
+
+        control.TapKey(Key.D1);
+
+        control.Until(() => HeroControl.State == State.RUN, "the way to the next monster");
+    }
+
+    /// <summary>Kills the monster, which leaves an item behind.</summary>
+    private static long EndFight(HeroControl control, long monster)
     {
         const int HORN = 12;
-        HeroControl control = EnterSinglePlayer(DANCER);
-        foreach (Key key in (Key[])[Key.D1, Key.E])
-        {
-            CheckKey(key, isPressedBeforeEnd: false);
-            CheckKey(key, isPressedBeforeEnd: true);
-        }
-
-        // Some time later, the same key is for the next monster.
-        control.Step(CHOICE_TIME);
-        control.TapKey(Key.D1);
-        control.Until(() => HeroControl.State == State.RUN, "the way to the next monster");
-
-        void CheckKey(Key key, bool isPressedBeforeEnd)
-        {
-            long monster = StartFight(control);
-            if (isPressedBeforeEnd)
-                control.TapKey(key);
-            Scene.GetEntityData(monster)!.coreProp.SetProp(PropDefine.hp, 0L);
-            long item = control.CreateEntity(EntityType.Drop, HORN, new(-1, 0, 1));
-            control.Until(() => !HeroControl.IsBusy, "the end of the attack");
-            if (!isPressedBeforeEnd)
-                control.TapKey(key);
-            control.Until(() => HeroControl.State == State.COLLECT, $"the item, by {key}");
-
-            // When the hero has taken the item, the key does nothing.
-            Vector3 position = HeroControl.Hero.position;
-            control.Until(() => Scene.GetEntityData(item) is null && HeroControl.State == State.STAND, "the end of the taking");
-            control.TapKey(key);
-            control.Step(REACTION_TIME);
-            Assert.True(Vector3.Distance(position, HeroControl.Hero.position) < 0.5f, $"The hero runs away by {key}.");
-        }
+        Scene.GetEntityData(monster)!.coreProp.SetProp(PropDefine.hp, 0L);
+        long item = control.CreateEntity(EntityType.Drop, HORN, new(-1, 0, 1));
+        control.Until(() => !HeroControl.IsBusy, "the end of the attack");
+        return item;
     }
 
     /// <summary>Creates a monster in front of the hero, away from the others, and waits for the second attack on it.</summary>

@@ -180,61 +180,81 @@ public sealed partial class InputJourney : GameJourney
     }
 
     [Fact]
-    public void A_hero_that_gets_up_after_a_defeat_forgets_where_it_was_going()
+    public void A_hero_that_was_walking_before_its_defeat_stays_where_it_gets_up()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        // The player has sent the hero somewhere before its fall.
         HeroControl.Click(HeroControl.Meadow);
         control.Until(() => HeroControl.State == State.RUN, "the walk");
         control.Step(REACTION_TIME);
-        Fall();
-        // The hit may have blurred the picture. It loses its colours all the same.
+
+        FallDown(control);
+
+        AssertGetsUpAndStays(control);
+    }
+
+    /// <summary>Only a shade obeys the click, but not even a shade walks on after it gets up.</summary>
+    [Theory]
+    [InlineData(false)]
+    [InlineData(true)]
+    public void A_hero_that_was_sent_somewhere_during_its_defeat_stays_where_it_gets_up(bool isShade)
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        FallDown(control);
+        control.Step(REACTION_TIME);
+        if (isShade)
+            control.BecomeShade();
+
+        HeroControl.Click(HeroControl.Meadow);
+        control.Step(REACTION_TIME);
+
+        Assert.Equal(isShade, HeroControl.State == State.RUN);
+        AssertGetsUpAndStays(control);
+    }
+
+    [Fact]
+    public void A_shade_that_is_led_by_a_key_walks_on_after_it_gets_up()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        FallDown(control);
+        control.BecomeShade();
+        HeroControl.HoldKey(Key.W);
+        control.Until(() => HeroControl.State == State.RUN, "the walk as a shade");
+
+        HeroControl.ReviveHero();
+        control.Step(REACTION_TIME);
+
+        Assert.Equal(State.RUN, HeroControl.State);
+    }
+
+    /// <summary>The end of the blur must not bring the colours back.</summary>
+    [Fact]
+    public void The_picture_loses_its_colours_with_a_defeat_even_if_the_hit_has_blurred_it()
+    {
+        HeroControl control = EnterSinglePlayer(DANCER);
+        FallDown(control);
         control.Step(ATTACK_TIME);
+
         ScreenEffect screenEffect = EffectMgr.Current!.screenEffect!;
         screenEffect.EnableRadialBlur(0.4f, 1.8f, false);
         screenEffect.DisableImageEffect();
         control.Step(REACTION_TIME);
+
         Assert.Equal(ScreenEffectType.GrayScale, screenEffect.CurType);
-        GetUpAndStay("after a click before the fall");
+    }
 
-        // The player sends the hero somewhere while it lies there, or while it is a shade.
-        foreach (bool isShade in (bool[])[false, true])
-        {
-            control.Reset();
-            Fall();
-            control.Step(REACTION_TIME);
-            if (isShade)
-                control.BecomeShade();
-            HeroControl.Click(HeroControl.Meadow);
-            control.Step(REACTION_TIME);
-            Assert.Equal(isShade, HeroControl.State == State.RUN);
-            GetUpAndStay(isShade ? "after a click as a shade" : "after a click during the defeat");
-        }
+    private static void FallDown(HeroControl control)
+    {
+        HeroControl.DefeatHero();
+        control.Until(() => HeroControl.State == State.DIE, "the fall");
+    }
 
-        // A held key still leads the hero.
-        control.Reset();
-        Fall();
-        control.BecomeShade();
-        HeroControl.HoldKey(Key.W);
-        control.Until(() => HeroControl.State == State.RUN, "the walk as a shade");
+    private static void AssertGetsUpAndStays(HeroControl control)
+    {
         HeroControl.ReviveHero();
-        control.Step(REACTION_TIME);
-        Assert.Equal(State.RUN, HeroControl.State);
-
-        void Fall()
-        {
-            HeroControl.DefeatHero();
-            control.Until(() => HeroControl.State == State.DIE, "the fall");
-        }
-
-        void GetUpAndStay(string description)
-        {
-            HeroControl.ReviveHero();
-            control.Until(() => HeroControl.State == State.STAND, "the hero on its feet");
-            Vector3 position = HeroControl.Hero.position;
-            control.Step(WALK_TIME);
-            Assert.True(Vector3.Distance(position, HeroControl.Hero.position) < 0.2f, $"The hero walks on {description}.");
-        }
+        control.Until(() => HeroControl.State == State.STAND, "the hero on its feet");
+        Vector3 position = HeroControl.Hero.position;
+        control.Step(WALK_TIME);
+        Assert.True(Vector3.Distance(position, HeroControl.Hero.position) < 0.2f, "The hero walks on.");
     }
 
     [Fact]

@@ -130,15 +130,17 @@ public sealed class InterruptedJourney : GameJourney
         {
             mHistory = $"a request for {name} at \"{step}\"";
             KxLuaHelper.DoSchemeLoginGame();
-            Until(() => GlobalContext.networkManager.IsConnected() && (step == ""
-                ? Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE
-                : GlobalContext.chainNodeMgr.activeNodes.Contains(step)), "that step");
+            Until(() => GlobalContext.networkManager.IsConnected() && IsAtStep(), "that step");
 
             sendRequest();
 
             WaitUntilPlaying();
             SessionPhases.AssertIn("in a place", StateDescription);
         }
+
+        bool IsAtStep() => step == ""
+            ? Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE
+            : GlobalContext.chainNodeMgr.activeNodes.Contains(step);
     }
 
     private void Begin(string process)

@@ -17,14 +17,16 @@ public sealed class MissingVersionManagerJourney : GameJourney
         // The event below starts this chain, which needs more managers. So replace it by one without steps.
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new CommonTNode());
 
+        // The player switches to another program, and then goes to another place.
         Behaviours.RunAppPause(paused: true);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneStart, 0L);
-        var step = new GetServerMD5Node();
-        step.Excute();
-        var file = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
-        versions.AddMissingResourceFile(file);
 
-        Assert.True(step.isDone);
-        Assert.True(versions.IsContentMissing(file));
+        var updateCheck = new GetServerMD5Node();
+        updateCheck.Excute();
+        Assert.True(updateCheck.isDone);
+
+        var missingFile = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
+        versions.AddMissingResourceFile(missingFile);
+        Assert.True(versions.IsContentMissing(missingFile));
     }
 }

@@ -71,7 +71,36 @@ public sealed class ObstacleJourney : GameJourney
     }
 
     [Fact]
-    public void A_hero_stops_at_a_wall_and_obeys_keys_on_the_way_to_a_clicked_target()
+    public void A_hero_that_is_led_against_a_wall_stops_there()
+    {
+        PlaceHeroBeforeWall();
+
+        HeroControl.HoldKey(Key.W);
+        Until(() => Hero.IsStateOn(State.RUN), "the run");
+        Until(() => Hero.IsStateOn(State.STAND), "the wall");
+        // While the key is still held, an idle motion begins, but no new run.
+        Until(() => !Hero.IsStateOn(State.STAND), "the idle motion");
+        Step(MAX_IDLE_FRAMES);
+        Assert.True(Hero.IsStateOn(State.SHOW), "The hero runs against the wall again.");
+    }
+
+    [Fact]
+    public void A_hero_obeys_keys_on_the_way_to_a_clicked_target()
+    {
+        Vector3 target = PlaceHeroBeforeWall();
+        HeroControl.Click(target);
+        Until(() => Hero.IsStateOn(State.RUN), "the way to the target");
+        Step(MAX_IDLE_FRAMES);
+
+        HeroControl.HoldKey(Key.S);
+        Step(2);
+
+        Assert.True(HeroControl.Data.stickDirection.Z < 0, "The hero runs on to the clicked target.");
+    }
+
+    /// <summary>Enters the valley and places the hero one metre before a wall, which is in the direction of the view.</summary>
+    /// <returns>Where the hero has entered the valley.</returns>
+    private Vector3 PlaceHeroBeforeWall()
     {
         GlobalConstant.IS_NETWORK = false;
         StartGame();
@@ -81,23 +110,7 @@ public sealed class ObstacleJourney : GameJourney
         Vector3 start = Hero.position;
         Vector3 wall = NavMesh.Slide(start, start + TARGET_AREA * Vector3.UnitZ, NavMesh.ALL_AREAS);
         KxLuaWrapper.RolePosition(Hero.id, wall.X, wall.Y, wall.Z - 1);
-
-        HeroControl.HoldKey(Key.W);
-        Until(() => Hero.IsStateOn(State.RUN), "the run");
-        Until(() => Hero.IsStateOn(State.STAND), "the wall");
-        // While the key is still held, an idle motion begins, but no new run.
-        Until(() => !Hero.IsStateOn(State.STAND), "the idle motion");
-        Step(MAX_IDLE_FRAMES);
-        Assert.True(Hero.IsStateOn(State.SHOW), "The hero runs against the wall again.");
-        HeroControl.ReleaseMoveKeys();
-        Step(2);
-
-        HeroControl.Click(start);
-        Until(() => Hero.IsStateOn(State.RUN), "the way back");
-        Step(MAX_IDLE_FRAMES);
-        HeroControl.HoldKey(Key.S);
-        Step(2);
-        Assert.True(HeroControl.Data.stickDirection.Z < 0, "The hero runs on to the clicked target.");
+        return start;
     }
 
     /// <summary>Returns a random offset within a square around zero.</summary>

@@ -65,11 +65,21 @@ public sealed class PlacesJourney : GameJourney
             Assert.True(map != null && EventSystem.Current!.InputEnabled);
             SessionPhases.AssertIn("in a place");
         }
+    }
 
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+    /// <summary>The phases are the columns of the table in "docs/flow.md".</summary>
+    [Fact]
+    public void Each_phase_from_a_change_of_place_to_the_return_after_a_lost_connection_is_as_documented()
+    {
+        EnterValley();
+
+        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "the next place to load");
         SessionPhases.AssertIn("on the way to another");
-        WaitForPlace(VALLEY);
+
+        WaitForPlace(HOLLOW);
+        SessionPhases.AssertIn("in a place");
+
         LoseConnectionAndReturn(whileAsked: () => SessionPhases.AssertIn("connection lost"));
         SessionPhases.AssertIn("in a place");
     }

@@ -91,7 +91,7 @@ public sealed partial class ScriptsJourney
         EnterValley();
         Vector3 position = FindPositionWithVisibleName();
         long friend = CreateFriend(position);
-        Until(() => KxLuaWrapper.IsNameRead(friend), "the friend's name");
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
         for (int frame = 0; frame < 90; frame++)
         {
             Step();
@@ -101,7 +101,7 @@ public sealed partial class ScriptsJourney
         Vector3 behindCamera = position - 6 * CameraDirection;
         KxLuaWrapper.RolePosition(friend, behindCamera.X, behindCamera.Y, behindCamera.Z);
         Until(() => FriendSigns.SequenceEqual(["Dov"]), "the sign");
-        Assert.False(KxLuaWrapper.IsNameRead(friend));
+        Assert.False(KxLuaWrapper.IsNameReadable(friend));
     }
 
     [Fact]
@@ -234,7 +234,7 @@ public sealed partial class ScriptsJourney
             Step(5);
             Vector3 chest = Camera.Main!.WorldToViewport(HeroPosition + Vector3.UnitY);
             Vector2 position = chest.AsVector2() * new Vector2(Screen.Width, Screen.Height);
-            Vector2 freePosition = KxLuaWrapper.FindRoom(position.X, position.Y, 10, 10);
+            Vector2 freePosition = KxLuaWrapper.FindFreePosition(position.X, position.Y, 10, 10);
             Assert.True(Vector2.Distance(position, freePosition) > 5, $"names: {areNamesShown}");
         }
     }
@@ -254,9 +254,15 @@ public sealed partial class ScriptsJourney
             """);
         Until(() => MessageText.Contains("好", StringComparison.Ordinal), "the message");
         Assert.Equal(MAX_LENGTH, MessageText.Count(letter => letter == '好'));
+    }
 
-        // Formatting in names has no effect.
+    [Fact]
+    public void Formatting_in_the_names_of_players_has_no_effect()
+    {
+        EnterValley();
+
         HeroControl.RunScript("require('server').raise('Fell', { eid = 1, name = '<size=90>Ann' })");
+
         Until(() => MessageText.Contains("‹size=90>Ann", StringComparison.Ordinal), "the name with its brackets");
     }
 

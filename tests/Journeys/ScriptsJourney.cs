@@ -37,7 +37,7 @@ public sealed partial class ScriptsJourney : GameJourney
     private static readonly (string Call, string Result)[] mOperations =
     [
         ("GetThumbData hero", "table"), ("GetPlayerBriefsCount", "0"), ("GetPlayerBrief 0", "Kestrun"),
-        ("Locate hero", "true"), ("GetPlayerId", "1"), ("GetPlayerLevel", ""), ("GetServerTime", ""),
+        ("TryGetPosition hero", "true"), ("GetPlayerId", "1"), ("GetPlayerLevel", ""), ("GetServerTime", ""),
         ("CreateEntity 2 '1'", "2"), ("CreateEntity 2 21 x y z", "2"), ("CreatePlayerEntityByHero x y z", "2"),
         ("CopyTargetEntity ram x y z", "2"), ("RemoveEntity spare", ""),
         ("CreateSinglePet {configId=401,level=1} {atk=5}", ""), ("CreateLootEntity 1 V '' V hero 1 1", ""),
@@ -75,9 +75,9 @@ public sealed partial class ScriptsJourney : GameJourney
         ("PlayAudio hero 6", ""), ("AudioPlayAndStop 3 6 false", ""), ("AudioPlayAndStopAsync 3 6 false", ""),
         ("SetSourceVolume 3 50", ""), ("SetBgSourceVolume 50", ""), ("TurnOffBgm false", ""),
 
-        ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""), ("GetNamedAt 5 5", "0"),
-        ("IsNameRead ram", ""),
-        ("FindRoom 5 5 9 9", ""), ("IsInSight x y z", ""),
+        ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""), ("FindEntityByLabel 5 5", "0"),
+        ("IsNameReadable ram", ""),
+        ("FindFreePosition 5 5 9 9", ""), ("IsInSight x y z", ""),
         ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
         ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
         ("SetSpriteFillAmount 1 0 1", ""), ("SetSpritePixelOffset 1 0 0 0", ""), ("SetHudMeshAnchorOffset 1 0 0", ""),

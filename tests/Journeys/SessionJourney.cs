@@ -149,6 +149,7 @@ public sealed class SessionJourney : GameJourney
         Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
     }
 
+    /// <summary>All servers are closed at first, and the list also contains three entries that aren't servers.</summary>
     [Fact]
     public void The_server_list_leaves_out_invalid_entries_and_shows_when_a_server_opens()
     {

@@ -30,6 +30,24 @@ public sealed class SinglePlayerJourney : GameJourney
     private static HeroData Own => Scene.GetHeroData()!;
 
     [Fact]
+    public void The_monster_that_the_hero_hits_becomes_the_players_target()
+    {
+        HeroEntity hero = EnterValley();
+        FightData ram = FindNearest(MOSSRAM);
+        // After some frames, the scripts know the monsters.
+        Step(5);
+        ChooseOtherMonster(ram);
+
+        Until(() =>
+        {
+            Attack(hero, ram);
+            return GetHealthShare(ram) < 1;
+        }, "the first hit");
+
+        Assert.True(HeroControl.CheckScript($"require('play.target').get().id == {ram.id}"));
+    }
+
+    [Fact]
     public void A_monster_grazes_fights_back_leaves_an_item_behind_and_is_replaced()
     {
         HeroEntity hero = EnterValley();
@@ -38,10 +56,7 @@ public sealed class SinglePlayerJourney : GameJourney
         Assert.Equal(MOSSRAM_HEALTH, ram.coreProp.GetLongProp(PropDefine.hpMax));
         Until(() => Vector3.Distance(home, ram.coreData.position) > 0.5f, "the ram's first steps");
 
-        ChooseOtherMonster(ram);
         AttackUntil(() => GetHealthShare(ram) < 1, "the first hit");
-        // The monster that the hero hits is the player's target now.
-        HeroControl.RunScript($"assert(require('play.target').get().id == {ram.id})");
         Until(() => GetHealthShare(Own) < 1, "the ram's hit");
 
         // At half of its health, a ram becomes angry.
@@ -265,25 +280,29 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     [Fact]
-    public void An_archer_can_shoot_a_thief_and_gets_the_stolen_items_back()
+    public void A_thief_has_one_sign_however_many_items_it_has_stolen()
     {
-        HeroEntity hero = EnterValley(ARCHER);
-        hero.UpdateToPoint(mRidge);
-        FindNearest(WINDLING);
-        // After some frames, the scripts know the hero's position.
-        Step(5);
-        LetWindlingsSteal();
-        Step(5);
+        // A background and an icon.
+        const int PARTS_OF_SIGN = 2;
+        EnterRidgeWithThieves();
 
-        // A thief has only one sign, however many items it has stolen: a background with an icon. It stays when the window's size changes.
+        // The sign also stays when the window's size changes.
         HeroControl.RunScript("local events = require('events') assert(events.raise(events.RESIZED))");
+
         Assert.All(FindNearby<MonsterData>().Where(monster => monster.coreData.configID == WINDLING), thief =>
         {
             Transform plate = SceneObject.Find($"HudCamera/{thief.id}")!.Transform;
-            Assert.Equal(2, Enumerable.Range(0, plate.ChildCount).Count(i => plate.GetChild(i).SceneObject.Name == "mark"));
+            int parts = Enumerable.Range(0, plate.ChildCount).Count(i => plate.GetChild(i).SceneObject.Name == "mark");
+            Assert.Equal(PARTS_OF_SIGN, parts);
         });
+    }
 
+    [Fact]
+    public void An_archer_can_shoot_a_thief_and_gets_the_stolen_items_back()
+    {
+        EnterRidgeWithThieves();
         Until(() => HeroControl.IsGameVisible, "the game");
+
         Input.Simulate.Press(Key.D1, down: true);
         Until(() => FindNearby<MonsterData>().Any(monster => monster.coreData.configID == WINDLING && monster.isDead),
             "the fall of a windling");
@@ -363,6 +382,18 @@ public sealed class SinglePlayerJourney : GameJourney
         }, step);
     }
 
+    /// <summary>Takes an archer to the ridge, where the windlings have just stolen something.</summary>
+    private void EnterRidgeWithThieves()
+    {
+        HeroEntity hero = EnterValley(ARCHER);
+        hero.UpdateToPoint(mRidge);
+        FindNearest(WINDLING);
+        // After some frames, the scripts know the hero's position.
+        Step(5);
+        LetWindlingsSteal();
+        Step(5);
+    }
+
     /// <summary>Beside each windling, a mossram leaves twelve drinking horns behind, which the windling may steal.</summary>
     private static void LetWindlingsSteal() => HeroControl.RunScript($$"""
         local HORN = 12
@@ -424,12 +455,6 @@ public sealed class SinglePlayerJourney : GameJourney
         NpcData trader = FindTrader();
         OpenTalk(trader);
         OpenTalk(trader);
-        // The trader lends horses, and a ram doesn't.
-        HeroControl.RunScript($$"""
-            local server = require('server')
-            server.request('lendHorse', { eid = {{FindNearest(MOSSRAM).id}} }, function(reply) assert(reply.retcode ~= 0) end)
-            server.request('lendHorse', { eid = {{trader.id}} }, function(reply) assert(reply.retcode == 0) end)
-            """);
         // The window of the open game, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
 
@@ -442,6 +467,21 @@ public sealed class SinglePlayerJourney : GameJourney
         Until(() => SceneObject.Find("Windows/talk") == null, "the end of the next talk");
         Until(() => hero.IsStateOn(State.RUN), "the walk");
         Input.Simulate.Press(Key.W, down: false);
+    }
+
+    [Fact]
+    public void Only_the_trader_lends_a_horse()
+    {
+        EnterValley();
+        NpcData trader = FindTrader();
+        FightData ram = FindNearest(MOSSRAM);
+        OpenTalk(trader);
+
+        HeroControl.RunScript($$"""
+            local server = require('server')
+            server.request('lendHorse', { eid = {{ram.id}} }, function(reply) assert(reply.retcode ~= 0) end)
+            server.request('lendHorse', { eid = {{trader.id}} }, function(reply) assert(reply.retcode == 0) end)
+            """);
     }
 
     [Fact]

@@ -96,9 +96,10 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
     {
         bool isTransformed = fighter.mCurProp == fighter.changeProp;
         long hp = (isTransformed ? mTransformationHp : mHp).GetLongValue();
-        // If only the health of a transformation is gone, the fighter gets its normal health back when its data is
-        // updated next.
-        if (hp <= 0 && !fighter.IsOutOfHealth())
+        // Some transformations end when their own health is gone. The fighter isn't defeated then: it gets its normal
+        // health back when its data is updated next.
+        bool isOnlyTransformationOver = hp <= 0 && !fighter.IsOutOfHealth();
+        if (isOnlyTransformationOver)
             return;
         // A soul can stand up, so the state machine needs a health above 0.
         SetParamValue(ParamConst.N_HP, fighter.IsSoulState() ? Math.Max(hp, 1) : hp);

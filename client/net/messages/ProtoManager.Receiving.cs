@@ -117,7 +117,7 @@ public partial class ProtoManager
         if (mSpecialPaused || mSpecialWaiting)
             return;
         SceneManager scene = GlobalContext.sceneManager;
-        mIsSceneBehind = scene != null && scene.GetUnreadCount() > MAX_UNREAD_EVENTS;
+        mIsSceneBehind = scene != null && scene.GetUnreadEventCount() > MAX_UNREAD_EVENTS;
         if (mIsSceneBehind)
             return;
 

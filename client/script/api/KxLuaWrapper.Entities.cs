@@ -39,7 +39,7 @@ public static partial class KxLuaWrapper
     /// <summary>
     /// Returns whether an entity exists, and its position. It creates no table, so scripts can call it in every frame.
     /// </summary>
-    public static bool Locate(long eid, out float x, out float y, out float z)
+    public static bool TryGetPosition(long eid, out float x, out float y, out float z)
     {
         EntityData? data = SceneHelper.GetEntityData(eid);
         Vector3 position = data?.coreData.position ?? default;

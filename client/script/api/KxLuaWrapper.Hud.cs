@@ -33,16 +33,16 @@ public static partial class KxLuaWrapper
     /// <summary>
     /// Returns the ID of the entity whose name or mark is at a position on the screen in pixels, or 0 if there is none.
     /// </summary>
-    public static long GetNamedAt(float x, float y) => Huds?.FindEntityByLabel(new(x, y)) ?? 0;
+    public static long FindEntityByLabel(float x, float y) => Huds?.FindEntityByLabel(new(x, y)) ?? 0;
 
     /// <summary>True if the player can read the name above an entity.</summary>
-    public static bool IsNameRead(long entityId) => Huds?.IsNameReadable(entityId) ?? false;
+    public static bool IsNameReadable(long entityId) => Huds?.IsNameReadable(entityId) ?? false;
 
     /// <summary>
     /// Finds room for a small sign that a window shows above the scene. Returns the lower left corner of the free area
     /// that is nearest to the given one. All values are in pixels.
     /// </summary>
-    public static Vector2 FindRoom(float x, float y, float width, float height) =>
+    public static Vector2 FindFreePosition(float x, float y, float width, float height) =>
         Huds?.FindFreePosition(new(x, y, width, height)) ?? new(x, y);
 
     /// <summary>

@@ -24,7 +24,7 @@ function clicks.findTarget()
 
     local ids, found = wrapper.GetEntitiesAt(pixel.X, pixel.Y), {}
     for index = 0, #ids - 1 do found[#found + 1] = entities.all[ids[index]] end
-    local named = entities.all[wrapper.GetNamedAt(pixel.X, pixel.Y)]
+    local named = entities.all[wrapper.FindEntityByLabel(pixel.X, pixel.Y)]
     return { entities = found, named = named, x = position.X, y = position.Y, z = position.Z, isSky = not isGround }
 end
 

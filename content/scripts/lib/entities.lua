@@ -54,7 +54,7 @@ end
 
 -- Updates the position of an entity. The client doesn't report the movement of entities that are out of view.
 function entities.updatePosition(entity)
-    local isInScene, x, y, z = Kestrun.KxLuaWrapper.Locate(entity.id)
+    local isInScene, x, y, z = Kestrun.KxLuaWrapper.TryGetPosition(entity.id)
     if isInScene then entity.x, entity.y, entity.z = x, y, z end
 end
 

@@ -60,10 +60,10 @@ end
 -- the screen.
 local function needsSign(candidate)
     if isGate(candidate) or not helping.isNeeded(candidate) then return true end
-    return visibility.isPartlyOnScreen(candidate) or wrapper.IsNameRead(candidate.id)
+    return visibility.isPartlyOnScreen(candidate) or wrapper.IsNameReadable(candidate.id)
 end
 
-local function needsName(candidate) return IS_ITEM[candidate.kind] and not wrapper.IsNameRead(candidate.id) end
+local function needsName(candidate) return IS_ITEM[candidate.kind] and not wrapper.IsNameReadable(candidate.id) end
 
 local function writeSign()
     signHasName = needsName(current)

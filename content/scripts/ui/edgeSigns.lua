@@ -14,7 +14,7 @@ function edgeSigns.moveTo(window, part, x, y, bounds, isNew)
     local scale = Engine.Screen.Width / math.max(area.Width, 1)
     local left, bottom = x + area.Width / 2 + bounds.left, y + area.Height / 2 + bounds.bottom
     local width, height = bounds.right - bounds.left, bounds.top - bounds.bottom
-    local free = wrapper.FindRoom(left * scale, bottom * scale, width * scale, height * scale)
+    local free = wrapper.FindFreePosition(left * scale, bottom * scale, width * scale, height * scale)
     x = free.X / scale - bounds.left - area.Width / 2
     y = free.Y / scale - bounds.bottom - area.Height / 2
 

@@ -59,7 +59,7 @@ local function isNamedByRider(id, spot) return spot.id ~= id and friends.all[spo
 -- Returns whether the player sees who is at a spot.
 local function isRecognised(hero, spot)
     if not entities.all[spot.id] then return false end
-    if spot == hero or wrapper.IsNameRead(spot.id) then return true end
+    if spot == hero or wrapper.IsNameReadable(spot.id) then return true end
     if settings.get("showNames") ~= 0 or entities.getDistance(hero, spot) > MAX_RECOGNITION_DISTANCE then return false end
     return wrapper.IsInSight(spot.x, spot.y + HEAD_HEIGHT + entities.getRideHeight(spot), spot.z)
 end

@@ -98,6 +98,7 @@ public sealed class VoiceTests : EntityDataTest
         CreateHero();
         AcceptPlayer();
         Scene.ChangeVoiceMode(mode);
+        // This changes nothing.
         Scene.ChangeVoiceMode(UNKNOWN_MODE);
 
         Assert.True(Scene.StartRecord());

@@ -337,7 +337,7 @@ public sealed class AoiMgrTests : ServerEventTest
 
         SendAndRun(frames: 12);
 
-        Assert.Equal(0, Scene.GetUnreadCount());
+        Assert.Equal(0, Scene.GetUnreadEventCount());
         Assert.Equal(MAX_WAITING_EVENTS, Scene.GetAOICacheCount());
     }
 
