@@ -25,10 +25,10 @@ internal static partial class ScriptChecker
             TextsChecker.Check(script, assets);
         string text = TextAsset.Decode(script.Bytes);
         bool hasKeys = text.Contains(KEYS, StringComparison.Ordinal);
-        foreach (Match name in NamePattern().Matches(text))
+        foreach (Match match in NamePattern().Matches(text))
         {
-            Group module = name.Groups["module"], template = name.Groups["template"], key = name.Groups["key"];
-            Group ownText = name.Groups["text"], parameter = name.Groups["parameter"], table = name.Groups["table"];
+            Group module = match.Groups["module"], template = match.Groups["template"], key = match.Groups["key"];
+            Group ownText = match.Groups["text"], parameter = match.Groups["parameter"], table = match.Groups["table"];
             if (module.Success)
                 CheckModule(script, assets, GetPlace(module), module.Value);
             if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
@@ -58,9 +58,9 @@ internal static partial class ScriptChecker
     {
         // The keywords of the open blocks. Each of them is closed by an "end".
         var blocks = new Stack<string>();
-        foreach (Match name in NamePattern().Matches(text))
+        foreach (Match match in NamePattern().Matches(text))
         {
-            Group module = name.Groups["module"], block = name.Groups["block"];
+            Group module = match.Groups["module"], block = match.Groups["block"];
             if (module.Success && !blocks.Contains("function"))
                 yield return new(module.Value, GetLine(text, module));
             if (block.Value == "end")

@@ -47,7 +47,9 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     private int mWaitingBytes;
     /// <summary>The number of the open request for events; 0 if there is none.</summary>
     private int mEventRequest;
+    /// <summary>The number of the client's last request. The numbers of its requests count up.</summary>
     private int mLastIndex;
+    /// <summary>How many event batches the client has requested since the last step of the world.</summary>
     private int mBatchesInStep;
     /// <summary>
     /// The number of steps until the connection is closed, even if the client hasn't fetched its last events.

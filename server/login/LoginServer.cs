@@ -80,6 +80,7 @@ public sealed class LoginServer : IDisposable
         if (token.User.Length == 0 || token.Sign != mSign)
             return UNAUTHORIZED;
 
+        // The client receives one number: the ID of its session, or the reason for the refusal.
         int answer = CheckLogin(token);
         if (answer == 0)
             answer = mSessions.Open(token.User, token.ServerName, secret).Id;

@@ -220,8 +220,8 @@ internal abstract class Fighter : WorldEntity
         return attributes;
     }
 
-    /// <summary>Is called when the entity has got a buff.</summary>
-    public virtual void OnBuffAdded()
+    /// <summary>Called when a buff of the entity begins to take effect.</summary>
+    public virtual void OnBuffActivated()
     {
     }
 

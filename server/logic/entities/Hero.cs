@@ -314,7 +314,7 @@ internal class Hero : Fighter
         base.TakeDamage(attacker, damage);
     }
 
-    public override void OnBuffAdded()
+    public override void OnBuffActivated()
     {
         if (!CanRide)
             Riding.GetOff();

@@ -89,26 +89,39 @@ internal sealed class Kestrel : Fighter
         }
         double now = World.Schedule.Now;
         mWalker.Step(seconds);
-        // A dive always takes its full time. Before it, the kestrel gives up if its target is gone or leads it too far away.
+
+        // A dive always takes its full time, even if the target is gone by then.
         bool isDiving = mDiveEnd > 0;
-        bool isOver = isDiving
-            ? now >= mDiveEnd
-            : !target.CanBeHit || target.Place != Place || DistanceTo(mOwner.Position) > mMaxDistance;
-        if (isOver)
+        if (isDiving)
         {
-            mTarget = null;
-            mWalker.Stop();
-            mReadyTime = now + mSkill.Cooldown;
-            SendAttributes(("fightState", 0));
+            if (now >= mDiveEnd)
+                EndAttack();
+            return;
         }
-        else if (!isDiving && DistanceTo(target.Position) > mSkill.AttackDistance)
+
+        bool isTargetGone = !target.CanBeHit || target.Place != Place;
+        if (isTargetGone || DistanceTo(mOwner.Position) > mMaxDistance)
+        {
+            EndAttack();
+            return;
+        }
+        if (DistanceTo(target.Position) > mSkill.AttackDistance)
+        {
             mWalker.WalkTo(target.Position, mFlightSpeed);
-        else if (!isDiving)
-        {
-            mWalker.Stop();
-            Attacks.UseSkill(this, mSkill, target);
-            mDiveEnd = now + mDiveTime;
+            return;
         }
+        mWalker.Stop();
+        Attacks.UseSkill(this, mSkill, target);
+        mDiveEnd = now + mDiveTime;
+    }
+
+    /// <summary>Lets the kestrel return to its hero and rest.</summary>
+    private void EndAttack()
+    {
+        mTarget = null;
+        mWalker.Stop();
+        mReadyTime = World.Schedule.Now + mSkill.Cooldown;
+        SendAttributes(("fightState", 0));
     }
 
     public override void TakeDamage(Fighter attacker, int damage)

@@ -91,7 +91,10 @@ internal sealed class BuffBook
                 mOwner.Place?.SendToViewers(mOwner, AOIType.BuffRemove, record => record.Insert("id", change.buffID));
         }
         else
-            mOwner.OnBuffAdded();
+        {
+            // The buff begins to take effect, at once or after its waiting time.
+            mOwner.OnBuffActivated();
+        }
     }
 
     private SpObject Describe(BuffInfo buff)

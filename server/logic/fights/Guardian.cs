@@ -46,9 +46,9 @@ internal sealed class Guardian
 
     /// <summary>Returns the guardian of a place; null if there is none.</summary>
     public static Guardian? CreateFor(Place place) => Tables.GetSpawns<MonsterDistributeConfig>(place.Id, "monster")
-        .Select(spawn => (Home: spawn, Row: Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, spawn.configId)!))
+        .Select(spawn => (Spawn: spawn, Row: Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, spawn.configId)!))
         .Where(found => found.Row.monsterType == MonsterType.BOSS)
-        .Select(found => new Guardian(place.World, found.Home, found.Row)).FirstOrDefault();
+        .Select(found => new Guardian(place.World, found.Spawn, found.Row)).FirstOrDefault();
 
     /// <summary>
     /// Counts the damage of a skill that has hit the guardian. Skills that can't have been used yet are ignored.

@@ -95,37 +95,55 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     [Fact]
-    public void Worn_items_make_the_hero_stronger_at_once_and_in_all_places_and_after_the_next_login()
+    public void A_worn_hat_gives_more_health_and_a_worn_spear_more_damage()
     {
-        Monster ram = FindEntity<Monster>();
-        FakePlayer player = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 30));
+        FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
         int ownHealth = hero.MaxHealth;
-        int healthWithHat = ownHealth + GetRow(TRAVELLERS_HAT).moreLife;
         float ownDamageFactor = hero.DamageFactor;
-        foreach (int item in (int[])[TRAVELLERS_HAT, CRESCENT_SPEAR, WANDERERS_KITE])
-            hero.Wear(item);
-        Assert.Equal(healthWithHat, hero.MaxHealth);
+
+        hero.Wear(TRAVELLERS_HAT);
+        hero.Wear(CRESCENT_SPEAR);
+
+        Assert.Equal(ownHealth + GetRow(TRAVELLERS_HAT).moreLife, hero.MaxHealth);
+        Assert.Equal(hero.MaxHealth, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
         float ownAttack = hero.Data.coreProp.GetIntProp("atk", withVariation: false);
         Assert.Equal(ownDamageFactor * (1 + GetRow(CRESCENT_SPEAR).moreAttack / ownAttack), hero.DamageFactor, 0.05f);
         Assert.True(hero.DamageFactor > ownDamageFactor);
-        Assert.Equal(hero.MaxHealth, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
+    }
 
-        // The kite makes the hero recover faster after a fight.
+    [Fact]
+    public void A_hero_with_a_kite_recovers_faster_after_a_fight()
+    {
+        Monster ram = FindEntity<Monster>();
+        Hero hero = AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 30)).Hero!;
+        hero.Wear(WANDERERS_KITE);
         hero.TakeDamage(ram, 500);
         int healthAfterHit = hero.Health;
+
+        // The hero recovers for the first time when it is calm, and the next time a second later.
         Wait(Tables.Parameters.GetFloat("heroCalm") + 0.5);
+
         float recoveredPart = Tables.Parameters.GetFloat("heroRecovers") * (1 + GetRow(WANDERERS_KITE).moreRecovery / 100f);
         Assert.Equal((int)(hero.MaxHealth * recoveredPart), hero.Health - healthAfterHit);
+    }
 
-        // In the next place the hero has all its health, and its client receives the new values.
+    [Fact]
+    public void A_hero_that_wears_items_is_as_strong_in_the_next_place_and_after_the_next_login()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        hero.Wear(TRAVELLERS_HAT);
+        hero.Wear(CRESCENT_SPEAR);
+        int healthWithHat = hero.MaxHealth;
+
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
             SpObject attributes = LeaveForPlace(player, place)["extraAttr"]!;
             Request(player, "enterComplete");
-            Assert.Equal(hero.MaxHealth, hero.Health);
-            Assert.Equal(hero.MaxHealth, attributes["hp"]!.AsInt());
-            Assert.Equal(hero.MaxHealth, attributes["hpMax"]!.AsInt());
+            Assert.Equal(healthWithHat, hero.Health);
+            Assert.Equal(healthWithHat, attributes["hp"]!.AsInt());
+            Assert.Equal(healthWithHat, attributes["hpMax"]!.AsInt());
         }
 
         World.Leave(player);
@@ -133,8 +151,6 @@ public sealed class ItemTests : ServerWorldTest
         LeaveForPlace(player, VALLEY);
         Assert.Equal(healthWithHat, player.Hero!.MaxHealth);
         Assert.Equal(hero.DamageFactor, player.Hero.DamageFactor);
-
-        static MagicalConfig GetRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
     }
 
     [Fact]
@@ -301,6 +317,8 @@ public sealed class ItemTests : ServerWorldTest
 
         Assert.Throws<InvalidDataException>(() => GetReplyCode(player, "take"));
     }
+
+    private static MagicalConfig GetRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
 
     /// <summary>Lets a monster drop an item beside a player's hero, as if the hero had defeated it.</summary>
     /// <param name="kind">The kind of monster whose items are dropped. It can differ from that of the monster.</param>

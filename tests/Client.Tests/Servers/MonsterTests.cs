@@ -28,40 +28,51 @@ public sealed class MonsterTests : ServerWorldTest
     }
 
     [Fact]
-    public void An_attacked_monster_fights_back_drops_an_item_when_it_dies_and_is_replaced()
+    public void An_attacked_monster_loses_health_and_fights_back()
     {
         Monster ram = FindMonster(MOSSRAM);
-        Vector3 home = ram.Position;
         FakePlayer player = AddPlayerBeside(ram);
-        Hero hero = player.Hero!;
-        int entitiesBefore = World.StartPlace.Entities.Count();
 
         Attack(player, ram);
         Wait(0.5);
         Assert.True(ram.Health < ram.MaxHealth);
         Assert.Equal(ram.Health, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
 
-        WaitUntil(() => hero.Health < hero.MaxHealth);
+        WaitUntil(() => player.Hero!.Health < player.Hero.MaxHealth);
         Assert.NotEmpty(player.GetEvents("EntitySkillNew", ram));
         Wait(0.2);
         Assert.Single(player.GetEvents("EntityDamage", ram), record => record["exprId"] is not null);
+    }
 
-        while (!ram.IsDead)
-        {
-            Attack(player, ram);
-            Wait(1);
-        }
+    [Fact]
+    public void A_defeated_monster_drops_an_item_and_its_body_disappears_later()
+    {
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayerBeside(ram);
+
+        ram.TakeDamage(player.Hero!, ram.MaxHealth);
+
         Assert.NotEmpty(player.GetEvents("EntityDie", ram));
         SpObject item = player.GetEvents("EntityAdd").Last();
         Assert.Equal(EntityType.Drop, item["etype"]!.AsInt());
         Assert.Equal("Traveller's Hat", item["name"]!.AsString());
-
-        // The body disappears. Later there is a new monster, and the item is still there.
+        Assert.Empty(player.GetEvents("EntityDel", ram));
         WaitUntil(() => player.GetEvents("EntityDel", ram).Any());
-        WaitUntil(() => World.StartPlace.Entities.Count() == entitiesBefore + 1);
-        Monster newMonster = World.StartPlace.Entities.OfType<Monster>().MaxBy(monster => monster.Id)!;
-        // It appears so far away that the hero sees it walk in.
-        float distance = newMonster.DistanceTo(hero.Position);
+    }
+
+    [Fact]
+    public void A_new_monster_replaces_a_defeated_one_and_walks_in_from_far_away()
+    {
+        Monster ram = FindMonster(MOSSRAM);
+        Vector3 home = ram.Position;
+        FakePlayer player = AddPlayerBeside(ram);
+        Monster[] oldMonsters = [.. World.StartPlace.Entities.OfType<Monster>()];
+
+        ram.TakeDamage(player.Hero!, ram.MaxHealth);
+        WaitUntil(() => World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Any());
+
+        Monster newMonster = World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Single();
+        float distance = newMonster.DistanceTo(player.Hero!.Position);
         Assert.True(distance > 8, $"the new monster appeared only {distance} m away");
 
         // It waits until clients have created it, and then walks home.
