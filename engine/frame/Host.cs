@@ -114,7 +114,7 @@ public sealed class Host : IDisposable
     /// <summary>
     /// Runs a single frame in which the game time advances by less than the real time, as after a very long frame.
     /// </summary>
-    public void Step(float real, float played) => RunFrame(real, played);
+    public void Step(float realSeconds, float gameSeconds) => RunFrame(realSeconds, gameSeconds);
 
     public void Dispose()
     {
@@ -136,12 +136,12 @@ public sealed class Host : IDisposable
         return WindowImage.IsUnchanged ? IDLE_RATE : 0;
     }
 
-    private void RunFrame(float real, float played)
+    private void RunFrame(float realSeconds, float gameSeconds)
     {
         if (mIsInFrame)
             throw new InvalidOperationException("A frame can't run within a frame.");
         mIsInFrame = true;
-        Time.Advance(real, played);
+        Time.Advance(realSeconds, gameSeconds);
         FrameOrder.Run(mSlowFrames);
         mIsInFrame = false;
     }

@@ -54,15 +54,15 @@ public static class Time
 
     static Time() => Reset();
 
-    /// <param name="real">The real time since the last frame, in seconds.</param>
-    /// <param name="played">The part of the real time that counts for the game, before it is multiplied with
+    /// <param name="realSeconds">The real time since the last frame.</param>
+    /// <param name="gameSeconds">The part of the real time that counts for the game, before it is multiplied with
     /// <see cref="Scale"/>.</param>
-    internal static void Advance(float real, float played)
+    internal static void Advance(float realSeconds, float gameSeconds)
     {
         Frame++;
-        RealDelta = real;
-        RealNow += real;
-        Delta = played * Scale;
+        RealDelta = realSeconds;
+        RealNow += realSeconds;
+        Delta = gameSeconds * Scale;
         ExactNow += Delta;
     }
 

@@ -141,7 +141,7 @@ public sealed class Camera : Behaviour
     /// Draws one triangle with each material of the scene into a hidden texture. This makes the graphics driver prepare
     /// all shaders, so that no later frame takes long. Call it when a scene has loaded, before the player sees it.
     /// </summary>
-    public void Rehearse() => CameraRenderer.Rehearse(this);
+    public void Rehearse() => CameraRenderer.PrepareShaders(this);
     /// <summary>
     /// Draws what the camera sees with the given shader instead of the objects' own shaders. If a tag is given, draws
     /// only objects whose own shader has the same value for this tag as the given shader.

@@ -110,7 +110,7 @@ internal static class CameraRenderer
     /// Draws a triangle with each material into a hidden texture. Some drivers prepare a shader only when it is first
     /// used, which takes longer than a frame.
     /// </summary>
-    public static void Rehearse(Camera camera)
+    public static void PrepareShaders(Camera camera)
     {
         if (!Gpu.IsReady)
             return;
@@ -127,7 +127,7 @@ internal static class CameraRenderer
         DrawTarget.Set(texture);
         SetCameraBlock(block);
         mList.Upload();
-        mList.Rehearse();
+        mList.DrawOneTrianglePerMaterial();
         RenderTexture.ReturnTemporary(texture);
     }
 

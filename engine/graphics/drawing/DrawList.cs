@@ -335,7 +335,7 @@ public sealed class DrawList
     /// Draws one triangle with each material, in every lighting that it may have. Call <see cref="Upload"/> first. This
     /// changes the parts, so the list can't be drawn normally afterwards.
     /// </summary>
-    internal void Rehearse()
+    internal void DrawOneTrianglePerMaterial()
     {
         for (int i = 0; i < Count; i++)
         {

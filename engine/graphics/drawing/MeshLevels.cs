@@ -54,7 +54,7 @@ internal sealed class MeshLevels
         {
             // Guard.Run logs an exception. The result then stays null, and the mesh is drawn with all triangles.
             MeshLevels? result = null;
-            Guard.Run(() => result = levels.Fill(simplifier));
+            Guard.Run(() => result = levels.ComputeLevels(simplifier));
             return result;
         });
     }
@@ -71,7 +71,7 @@ internal sealed class MeshLevels
             return null;
         var combinedLevels = new MeshLevels(combinedMesh);
         return Task.WhenAll(parts.Select(part => part.Levels!)).ContinueWith(
-            _ => combinedLevels.Fill(parts), default, TaskContinuationOptions.OnlyOnRanToCompletion, TaskScheduler.Default);
+            _ => combinedLevels.CopyLevels(parts), default, TaskContinuationOptions.OnlyOnRanToCompletion, TaskScheduler.Default);
     }
 
     /// <summary>
@@ -92,7 +92,7 @@ internal sealed class MeshLevels
     }
 
     /// <summary>Computes the levels of a single mesh.</summary>
-    private MeshLevels Fill(MeshSimplifier simplifier)
+    private MeshLevels ComputeLevels(MeshSimplifier simplifier)
     {
         simplifier.Prepare();
         foreach (float maxDeviation in mMaxDeviations)
@@ -105,7 +105,7 @@ internal sealed class MeshLevels
     }
 
     /// <summary>Copies the finished levels of several meshes. Returns null if one of them has none.</summary>
-    private MeshLevels? Fill(List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
+    private MeshLevels? CopyLevels(List<(Task<MeshLevels?>? Levels, int Submesh, int FirstVertex)> parts)
     {
         for (int level = 0; level < mMaxDeviations.Length; level++)
             foreach ((Task<MeshLevels?>? task, int submesh, int firstVertex) in parts)
