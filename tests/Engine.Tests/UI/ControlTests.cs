@@ -284,7 +284,7 @@ public sealed class ControlTests : InterfaceTest
     }
 
     [Fact]
-    public void A_password_is_hidden_and_cannot_be_copied()
+    public void A_password_is_hidden_and_can_not_be_copied()
     {
         InputField field = AddField(0);
         field.Kind = InputKind.Password;

@@ -128,7 +128,7 @@ public sealed class PointerEventTests : InterfaceTest
     }
 
     [Fact]
-    public void The_order_of_canvases_masks_and_groups_determine_which_elements_the_pointer_finds()
+    public void The_canvas_order_masks_and_groups_determine_which_elements_the_pointer_finds()
     {
         AddRecorder("back", 0, 0, 300, 300);
         Canvas frontCanvas = new SceneObject("front canvas", typeof(Canvas)).GetComponent<Canvas>()!;
