@@ -7,7 +7,8 @@ internal static class CycleFinder
     public static List<string[]> Find(IEnumerable<string> names, Func<string, IEnumerable<string>> getNeeds)
     {
         var cycles = new List<string[]>();
-        var done = new HashSet<string>();
+        var visited = new HashSet<string>();
+        // The current name, and before it the names that have led to it.
         var path = new List<string>();
         foreach (string name in names)
             Visit(name);
@@ -21,7 +22,7 @@ internal static class CycleFinder
                 cycles.Add([.. path[start..], name]);
                 return;
             }
-            bool isNew = done.Add(name);
+            bool isNew = visited.Add(name);
             if (!isNew)
                 return;
             path.Add(name);

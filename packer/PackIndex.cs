@@ -77,17 +77,17 @@ public sealed class PackIndex
     public bool IsUnchanged(PackFile file, out PackedFile packedFile)
     {
         var info = new FileInfo(file.Path);
-        PackedFile? known = Files.GetValueOrDefault(file.Name);
+        PackedFile? previous = Files.GetValueOrDefault(file.Name);
         packedFile = new() { Size = info.Length, Time = info.LastWriteTimeUtc.Ticks };
-        if (known is not null && known.Size == packedFile.Size && known.Time == packedFile.Time)
+        if (previous is not null && previous.Size == packedFile.Size && previous.Time == packedFile.Time)
         {
-            packedFile = known;
+            packedFile = previous;
             return true;
         }
         string hash = Convert.ToHexString(SHA256.HashData(File.ReadAllBytes(file.Path)));
-        if (known is not null && known.Hash == hash)
+        if (previous is not null && previous.Hash == hash)
         {
-            packedFile = known with { Size = packedFile.Size, Time = packedFile.Time };
+            packedFile = previous with { Size = packedFile.Size, Time = packedFile.Time };
             return true;
         }
         packedFile = packedFile with { Hash = hash };

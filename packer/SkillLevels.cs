@@ -37,7 +37,9 @@ internal static class SkillLevels
         }
     }
 
-    /// <summary>Returns the skills in the row of a fighter.</summary>
+    /// <summary>
+    /// Returns the skills in the row of a fighter. Each of the columns contains one skill, a list of skills, or nothing.
+    /// </summary>
     private static IEnumerable<string> FindSkills(JToken row) => mSkillColumns
         .Select(column => (row as JObject)?[column])
         .SelectMany(skills => skills is JArray list ? list : (IEnumerable<JToken?>)[skills])

@@ -82,12 +82,13 @@ public sealed class LogicSchema
     public bool MattersOnlyInPlace(byte[] record)
     {
         (int tag, int length) = LogicPacket.ReadEventRecordHead(record);
-        SpProtocol known = mTypes.GetProtocolByTag(tag)!;
-        SpObject message = mTypes.Codec.Decode(known.Request, new SpStream(record, LogicPacket.EVENT_HEAD_LENGTH, length, length))!;
+        SpProtocol protocolOfEvent = mTypes.GetProtocolByTag(tag)!;
+        var content = new SpStream(record, LogicPacket.EVENT_HEAD_LENGTH, length, length);
+        SpObject message = mTypes.Codec.Decode(protocolOfEvent.Request, content)!;
         // The server puts a single event into each message.
         int kind = message["msgList"]!["0"]!["type"]!.AsInt();
         message.DestroyObj();
-        return known.Name == AOI
+        return protocolOfEvent.Name == AOI
             ? kind != (int)AOIType.ChangeEffectList
             : kind is (int)PushType.PositionRevise or (int)PushType.EntityDamage;
     }
@@ -115,8 +116,8 @@ public sealed class LogicSchema
         message.Insert("msgList", list);
 
         EventCount++;
-        SpProtocol known = mTypes.GetProtocolByName(protocol)!;
-        return LogicPacket.CreateEventRecord(known.Tag, Encode(known.Request!, message));
+        SpProtocol protocolOfEvent = mTypes.GetProtocolByName(protocol)!;
+        return LogicPacket.CreateEventRecord(protocolOfEvent.Tag, Encode(protocolOfEvent.Request!, message));
     }
 
     private byte[] Encode(SpType type, SpObject message)

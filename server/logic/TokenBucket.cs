@@ -16,5 +16,5 @@ internal sealed class TokenBucket(float max)
         return max - mSpent;
     }
 
-    public void Take(float amount) => mSpent += amount;
+    public void Spend(float amount) => mSpent += amount;
 }

@@ -194,7 +194,7 @@ internal sealed class World
     /// <param name="next">The place where the hero is going; null if it leaves the game.</param>
     public void LeavePlace(Hero hero, Place? next)
     {
-        Hero? passenger = hero.Riding.LeavePlace();
+        Hero? passenger = hero.Riding.GetOffBeforeLeaving();
         hero.Place?.Remove(hero);
         // If the hero goes to a shared place and had no passenger, friends are informed when the hero arrives there.
         bool isGoingToSharedPlace = next is { IsPrivate: false };

@@ -44,6 +44,7 @@ internal sealed class DroppedItem : Pickup
     public static void DropItems(Monster monster, MonsterConfig row, Hero[] winners)
     {
         Place place = monster.Place!;
+        // Without winners, this loop runs once, with null.
         foreach (Hero? winner in winners.DefaultIfEmpty(null))
         {
             if (ChooseItem(row, place, winner) is not { } itemId)

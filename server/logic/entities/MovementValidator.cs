@@ -59,7 +59,7 @@ internal sealed class MovementValidator(Hero hero)
         float pathLength = MeasurePath(place.Ground, spot);
         if (pathLength > maxDistance)
             return false;
-        mDistance.Take(Math.Max(0, pathLength - skillDistance));
+        mDistance.Spend(Math.Max(0, pathLength - skillDistance));
         hero.Position = spot;
         return true;
     }
@@ -68,7 +68,7 @@ internal sealed class MovementValidator(Hero hero)
     /// Takes away the metres that the hero may move at once. Must be called when the server has moved the hero, so that
     /// older reports from the client can't move it back.
     /// </summary>
-    public void ClearSavedDistance() => mDistance.Take(mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed));
+    public void ClearSavedDistance() => mDistance.Spend(mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed));
 
     /// <summary>Ignores positions from the client for some seconds, because a hit has thrown the hero.</summary>
     public void OnThrown(float seconds) => mLandingTime = hero.World.Schedule.Now + seconds;

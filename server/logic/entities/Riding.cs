@@ -96,7 +96,7 @@ internal sealed class Riding(Hero hero)
     /// is inside a gate is moved out of it.
     /// </summary>
     /// <returns>The passenger; null if there was none.</returns>
-    public Hero? LeavePlace()
+    public Hero? GetOffBeforeLeaving()
     {
         Hero? passenger = mPassenger;
         GetOff();
@@ -104,9 +104,9 @@ internal sealed class Riding(Hero hero)
         {
             // A place without gates counts as one whose gate is very far away.
             var farAway = new Vector3(float.MaxValue);
-            Vector3 gate = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.DistanceTo);
-            if (hero.DistanceTo(gate) < GATE_DEPTH)
-                passenger.Riding.MoveTo(place, gate);
+            Vector3 gateExit = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.DistanceTo);
+            if (hero.DistanceTo(gateExit) < GATE_DEPTH)
+                passenger.Riding.MoveTo(place, gateExit);
         }
         return passenger;
     }

@@ -38,7 +38,7 @@ internal sealed class ChatRequests(World world)
         if (recipient is not null && !CanReceive(recipient))
             return Refusal.NOT_NOW;
 
-        hero.Role.ChatLimit.Take(1);
+        hero.Role.ChatLimit.Spend(1);
         if (recipient is not null)
             RecentFriends.MakeFriends(hero, recipient);
         byte[] record = world.Schema.CreatePushEvent(ScriptEvent.Said, fields =>
@@ -55,7 +55,7 @@ internal sealed class ChatRequests(World world)
         {
             if (player != hero && !CanReceive(player))
                 continue;
-            player.ChatReceiveLimit.Take(1);
+            player.ChatReceiveLimit.Spend(1);
             player.SendToPlayer(record);
         }
         return 0;

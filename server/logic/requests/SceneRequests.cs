@@ -33,7 +33,8 @@ internal sealed class SceneRequests(World world)
         world.LeavePlace(hero, place);
         hero.Destination = place;
 
-        // A hero that returns to its last shared place without a gate keeps its old position.
+        // The client can request an entrance, such as the exit of a gate. Without one, a hero that returns to its last
+        // shared place keeps its old position.
         Vector3 requested = args.ReadVector("map");
         if (place.IsEntrance(requested))
             hero.Position = requested;
