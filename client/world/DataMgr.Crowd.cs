@@ -42,6 +42,7 @@ public sealed partial class DataMgr
     /// <summary>Chooses the players who are shown. Called in every frame.</summary>
     public void CalcPlayerInView()
     {
+        // Every few frames, all players are chosen again. In between, players are only added.
         mCalcCount++;
         if (mCalcCount >= GlobalConstant.MAX_CALC_FRAME)
         {

@@ -5,12 +5,13 @@ public sealed partial class DataMgr
 {
     private EntityMode mEntityShowMode = EntityMode.NONE;
 
-    /// <summary>
-    /// Returns whether a position is on the screen and its entity is visible. The position is a part of the core data,
-    /// which is a part of the entity's data.
-    /// </summary>
-    public bool IsInView(PosData position) =>
-        WindowHelper.IsInScreen(position.GetPos()) && position.parent?.parent is EntityData data && IsObjectVisible(data);
+    /// <summary>Returns whether a position is on the screen and its entity is visible.</summary>
+    public bool IsInView(PosData position)
+    {
+        // The position is a part of the core data, which is a part of the entity's data.
+        var data = position.parent?.parent as EntityData;
+        return WindowHelper.IsInScreen(position.GetPos()) && IsObjectVisible(data);
+    }
 
     /// <summary>Returns whether an entity is visible.</summary>
     /// <param name="checkHide">

@@ -200,7 +200,7 @@ public sealed partial class NotifyMgr
                 hit.type = DamageType.HERO_HURT;
         }
         else if (mScene.GetEntityData(hit.hitId) is { } hitter)
-            concernsHero = IsHitByHeroCompanion(hitter.coreData, hit.value);
+            concernsHero = IsDamageByHeroCompanion(hitter.coreData, hit.value);
         else
         {
             // The attacker is unknown.
@@ -215,9 +215,9 @@ public sealed partial class NotifyMgr
     /// Returns whether the hero's pet or one of the hero's bullets has caused the damage. A hit by the pet counts only if
     /// it causes damage.
     /// </summary>
-    private bool IsHitByHeroCompanion(BaseCoreData hitter, int value) => hitter switch
+    private bool IsDamageByHeroCompanion(BaseCoreData hitter, int damage) => hitter switch
     {
-        PetCoreData pet => value > 0 && mScene.IsHero(pet.belongID),
+        PetCoreData pet => damage > 0 && mScene.IsHero(pet.belongID),
         BulletCoreData { etype: EntityType.HeroBullet } bullet => mScene.IsHero(bullet.belongID),
         _ => false,
     };

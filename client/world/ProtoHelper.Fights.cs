@@ -31,7 +31,7 @@ public static partial class ProtoHelper
     /// Sets the skill's targets to those that can fight. Also requests the attributes of the attacker and of all
     /// targets whose properties are outdated.
     /// </summary>
-    /// <param name="targets">The IDs of the targets. 0 stands for an attack without a target.</param>
+    /// <param name="targets">The IDs of the targets, or 0 for an attack without a target.</param>
     [Given]
     public static void QueryPlayerListData(int[]? targets, FightData attackData, AoiSkillData skillData)
     {
@@ -44,6 +44,7 @@ public static partial class ProtoHelper
         AddIfOutdated(ids, attackData);
         foreach (int target in targets)
         {
+            // 0 stands for an attack without a target.
             if (target == 0)
                 fighters.Add(0);
             else if (attackData.scene.GetEntityData(target) is FightData fighter)
@@ -69,10 +70,7 @@ public static partial class ProtoHelper
         props.SetReqTime();
     }
 
-    /// <summary>
-    /// Returns only the IDs that the server knows. Entities that exist only in this client have IDs above the 32-bit
-    /// range.
-    /// </summary>
+    /// <summary>Returns only the IDs that the server knows.</summary>
     private static SpObject GetServerIds(List<long>? ids)
     {
         SpObject serverIds = GetObj();
@@ -80,6 +78,7 @@ public static partial class ProtoHelper
             return serverIds;
         foreach (long id in ids)
         {
+            // Entities that exist only in this client have IDs above the 32-bit range.
             if (id < int.MaxValue)
                 serverIds.Append(id);
         }

@@ -61,7 +61,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
     {
         base.Loop();
         // The result is null if the pet is hidden. It doesn't follow its owner then.
-        FightData? owner = Companion.UpdateVisibility(mPetData, scene);
+        FightData? owner = Companion.UpdateVisibilityAndGetOwner(mPetData, scene);
         if (owner is null)
             return;
         if (mFollowCount >= 0)

@@ -64,7 +64,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
     {
         base.Loop();
         // The result is null if the object is hidden. It doesn't follow its owner then.
-        FightData? owner = Companion.UpdateVisibility(mFollowData, scene);
+        FightData? owner = Companion.UpdateVisibilityAndGetOwner(mFollowData, scene);
         if (owner is null)
             return;
         if (mFollowCount >= 0)

@@ -110,7 +110,7 @@ public static partial class KxLuaWrapper
 
     /// <summary>Fades an entity out to hide it, or fades it in again.</summary>
     public static void RoleHideState(long entityId, bool isHide) =>
-        SceneHelper.GetEntityData(entityId)?.SetHideState(isHide);
+        SceneHelper.GetEntityData(entityId)?.SetFullyHidden(isHide);
 
     /// <summary>Lets the hero attack the targets of another entity.</summary>
     public static void OnSetFollowerId(long entityId, long followerId) =>

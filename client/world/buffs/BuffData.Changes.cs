@@ -14,7 +14,8 @@ public sealed partial class BuffData
     /// </summary>
     public void AddBuff(int buffId, int layer, int elapsed, int duration, long creator)
     {
-        if (mMode != EntityMode.MULT)
+        bool isControlledByServer = mMode == EntityMode.MULT;
+        if (!isControlledByServer)
             return;
         if (GetConfig(buffId) is not { } config)
             LogHelper.Error($"buffId:{buffId} not found");
@@ -113,18 +114,20 @@ public sealed partial class BuffData
     }
 
     /// <summary>
-    /// Returns whether a buff can be added. A fighter has only one buff with the same mutexId. If the old buff has more
-    /// weight, the new one can't be added. Otherwise this method removes the old one.
+    /// Returns whether a buff can be added. If another buff excludes it, this method removes the one that has less
+    /// weight.
     /// </summary>
     private bool CheckMutex(BuffConfig config)
     {
         if (config.mutexId == 0)
             return true;
+        // Buffs with the same mutexId exclude each other.
         BuffInfo? oldBuff = mBuffList.Find(buff => buff.config.mutexId == config.mutexId);
         if (oldBuff is null)
             return true;
         if (config.weight < oldBuff.config.weight)
             return false;
+        // The new buff replaces the old one.
         RemoveBuff(oldBuff.buffId);
         return true;
     }

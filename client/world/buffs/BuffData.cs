@@ -130,6 +130,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, isAtOnce: true,
             if (buff.mode == EntityMode.SINGLE && HasEnded(buff))
                 buff.removeState = true;
         }
+        // HasEnded has handled the hits since the last loop.
         mHurtState = false;
         for (int i = 0; i < mBuffList.Count;)
         {

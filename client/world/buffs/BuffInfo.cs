@@ -118,7 +118,11 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         if (config.overlayType == OverlayType.LAYER)
             layer = Math.Min(layer + 1, config.maxLayer);
         else
-            duration += duration - passTime;
+        {
+            float remainingTime = duration - passTime;
+            duration += remainingTime;
+        }
+        // This also starts the time again.
         CreateEffect();
     }
 

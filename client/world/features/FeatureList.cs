@@ -32,7 +32,7 @@ public sealed class FeatureList
     /// <summary>True if the feature belongs to a transformation.</summary>
     public bool isCosPlay { get; }
 
-    /// <summary>Starts the first entry that reacts to the event. Ignores all other entries.</summary>
+    /// <summary>Starts the first entry that reacts to the event.</summary>
     public void Trigger(FeaTriggerType type, FightData? target, List<FightData>? targets)
     {
         foreach (FeatureInfo info in mListInfo)
@@ -40,6 +40,7 @@ public sealed class FeatureList
             if (info.triggerType != type)
                 continue;
             TriggerIfReady(info, target, targets);
+            // Further entries for the same event are ignored.
             return;
         }
     }

@@ -24,6 +24,7 @@ public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, is
         mMovement = movement;
         if (parent is not BaseCoreData owner)
             return;
+        // The box follows its owner at this horizontal distance.
         mMult = (bounds.Center - owner.position) with { Y = 0 };
         mBox = bounds;
         if (bounds.Extents != default)

@@ -31,6 +31,7 @@ public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
             long targetId = damageList[0];
             damageList.RemoveAt(0);
             damageDic.Remove(targetId, out HurtData? hurt);
+            // The target takes at once what the hits of this attack haven't done yet.
             if (!hurt!.IsHaveDamage() || scene.GetEntityData(targetId) is not FightData target)
                 continue;
             target.coreData.behitBox.Damage(hitterId, hurt.GetRestHurt(), hurt.isCrit, hurt.isRout, hurt.isBlock,

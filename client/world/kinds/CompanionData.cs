@@ -20,7 +20,7 @@ public static class Companion
     /// hero's own companions are always shown.
     /// </summary>
     /// <returns>The owner if the companion is shown; otherwise null.</returns>
-    public static FightData? UpdateVisibility<T>(T companion, SceneManager scene) where T : EntityData, ICompanion
+    public static FightData? UpdateVisibilityAndGetOwner<T>(T companion, SceneManager scene) where T : EntityData, ICompanion
     {
         if (scene.GetEntityData(companion.belongID) is not FightData owner)
             return null;

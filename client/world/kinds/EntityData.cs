@@ -201,7 +201,7 @@ public partial class EntityData : KxData
     public bool IsHideState() => mHideStateProp.GetBoolValue();
 
     /// <summary>Hides the entity from everybody, even from friends, or removes this reason to hide it.</summary>
-    public void SetHideState(bool isHidden)
+    public void SetFullyHidden(bool isHidden)
     {
         mIsHideRequested = isHidden;
         UpdateVisibleFlag();

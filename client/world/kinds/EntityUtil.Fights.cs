@@ -45,18 +45,21 @@ public static partial class EntityUtil
             return;
         PropData props = data.propertyData;
         props.SetProp(PropDefine.monsterType, config.monsterType);
+        // A fighter that a buff has turned into this monster keeps its own level.
         int level = isBuffMonster ? data.coreProp.GetIntProp(PropDefine.level, withVariation: true) : config.monsterLevel;
         props.SetProp(PropDefine.level, level);
+
+        // For other fighters that the server controls, it also sends the speed and the health.
         if (!data.IsSingleMode() && !isBuffMonster)
             return;
-
         monsterPropParser ??= new();
         DefalutParser formulas = monsterPropParser;
         SetFormulaLevels(formulas, config, props, data.scene);
         props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
+
+        // The server sends the health of all fighters that it controls.
         if (!data.IsSingleMode())
             return;
-
         int health = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_HP;
         props.SetProp(PropDefine.hpMax, health);
         props.SetProp(PropDefine.hp, (long)health);
@@ -70,12 +73,14 @@ public static partial class EntityUtil
             worldLevel = scene.serverLevel;
         int playerLevel = Math.Max(1, props.GetIntProp(PropDefine.playerLv, withVariation: true));
         int teamLevel = Math.Max(1, props.GetIntProp(PropDefine.teamLv, withVariation: true));
-        if (config.fixType <= 0)
+        bool hasLevelTable = config.fixType > 0;
+        if (!hasLevelTable)
         {
             formulas.SetProp(PropDefine.playerLv, playerLevel);
             formulas.SetProp(PropDefine.teamLv, teamLevel);
             return;
         }
+        // The formulas of such a monster use a value from the row for these levels instead of the levels themselves.
         MonsterFixConfig? row = GetLevelConfig(scene, config.fixType, worldLevel, playerLevel, teamLevel);
         if (row is not null)
             formulas.SetProp("fixOne", row.fixOne);

@@ -20,19 +20,18 @@ public static partial class EntityUtil
     private static readonly Dictionary<(long Entity, int Seed), TestDamageInfo> mDamageDic = [];
     private static readonly List<(long, int)> mDelDamgeKey = [];
 
-    /// <summary>
-    /// Compares the client's result for a hit with the server's, and logs a difference. The first result is stored
-    /// until the second one arrives.
-    /// </summary>
+    /// <summary>Compares the client's result for a hit with the server's, and logs a difference.</summary>
     public static void LogDamage(TestDamageInfo info)
     {
-        if (!mDamageDic.Remove((info.eid, info.timeSeed), out TestDamageInfo? other))
+        bool hasBothResults = mDamageDic.Remove((info.eid, info.timeSeed), out TestDamageInfo? other);
+        if (!hasBothResults)
         {
+            // Store the first result until the second one arrives.
             info.createTime = Time.ExactNow;
             mDamageDic.Add((info.eid, info.timeSeed), info);
             return;
         }
-        if (Math.Abs((long)other.revenge - info.revenge) <= REVENGE_ROUNDING && other.damage == info.damage)
+        if (Math.Abs((long)other!.revenge - info.revenge) <= REVENGE_ROUNDING && other.damage == info.damage)
             return;
         LogHelper.Error("[error] damage is not equal !! please check the data !");
         other.Log();

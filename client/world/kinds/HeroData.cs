@@ -60,14 +60,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         }
     }
 
-    /// <summary>
-    /// Saves properties in the player's record, so that the hero has them in the next scene. Riding is the only
-    /// activity that continues there. All others are removed from the record.
-    /// </summary>
+    /// <summary>Saves changed properties in the player's record, so that the hero has them in the next scene.</summary>
     public void SaveToPlayerRecord(Dictionary<string, object?> props)
     {
         if (isRecordNewer)
             return;
+        // A hero that rides also rides in the next scene. All other activities end with the scene, so they must not be in
+        // the record.
         foreach (string activity in PropDefine.activities)
         {
             if (activity == PropDefine.rideId)

@@ -18,12 +18,13 @@ public sealed class PosData() : VectorData(DataDefine.Pos)
     public float toHeroDis;
 
     /// <summary>
-    /// Returns the IDs of the entities nearby, including this one. The list is computed again only after
-    /// <see cref="CALC_INTERVAL"/>. Until then, all calls return the same list, even with another radius.
+    /// Returns the IDs of the entities nearby, including this one. If the last call was only a moment ago, returns its
+    /// result, even if that call had another radius.
     /// </summary>
     /// <param name="radius">The radius in metres, or 0 for the default of 15 metres.</param>
     public List<long> GetAroundList(float radius)
     {
+        // Until the interval is over, all calls share one list, even if they have another radius.
         if (scene.now - mAsynTime > CALC_INTERVAL)
         {
             mAsynTime = scene.now;

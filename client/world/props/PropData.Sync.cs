@@ -124,12 +124,10 @@ public sealed partial class PropData
         mBuffCheck = false;
     }
 
-    /// <summary>
-    /// Adds a property to the list for the scripts if it has changed. Leaves out the health while the entity uses
-    /// another set of properties, for example during a transformation.
-    /// </summary>
+    /// <summary>Adds a property to the list for the scripts if it has changed.</summary>
     private void AddIfChanged(PropBaseData? prop)
     {
+        // During a transformation, the entity uses another set of properties. Scripts then get the health from that set.
         bool isInactive = parent is EntityData entity && entity.mCurProp != this;
         bool isHealth = prop?.name is PropDefine.hp or PropDefine.hpMax;
         if (isInactive && isHealth)

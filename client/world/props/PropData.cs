@@ -90,14 +90,12 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
     public bool IsSetByServer(string name) =>
         parent is EntityData { isComputedByServer: true } entity && entity.coreProp.GetProp(name) is { isSetByServer: true };
 
-    /// <summary>
-    /// Sets several properties. Health and shield are set last, because the other properties may contain a new maximum
-    /// for them.
-    /// </summary>
+    /// <summary>Sets several properties.</summary>
     public void Parse(Dictionary<string, object?>? props)
     {
         if (props is null)
             return;
+        // Set the health and the shield last, because the other properties may contain a new maximum for them.
         object? hp = null, shield = null;
         foreach (var (name, value) in props)
         {
@@ -160,12 +158,16 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
             return 0;
         value = MathF.Ceiling(value);
         long change = (long)value;
-        if (prop.maxRelativeKey.Length > 0)
+        // Health and shield have the name of their maximum in maxRelativeKey.
+        bool isLimited = prop.maxRelativeKey.Length > 0;
+        if (isLimited)
             return AddToLimitedValue(prop, change);
 
         prop.variation += value;
-        if (prop.minRelativeKey.Length > 0 && GetProp(prop.minRelativeKey) is { } limited)
-            FollowMaximum(limited, name, change);
+        // A maximum has the name of the value that it limits in minRelativeKey.
+        bool isMaximum = prop.minRelativeKey.Length > 0;
+        if (isMaximum && GetProp(prop.minRelativeKey) is { } limited)
+            AdaptToMaximum(limited, name, change);
         return value;
     }
 
@@ -181,23 +183,24 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
         return after - before;
     }
 
-    /// <summary>Changes the health or the shield after a change of its maximum.</summary>
+    /// <summary>Changes the health or the shield because its maximum has changed.</summary>
     /// <param name="limited">The health or the shield.</param>
     /// <param name="maximumName">The name of the maximum.</param>
-    /// <param name="change">The change of the maximum.</param>
-    private void FollowMaximum(PropBaseData limited, string maximumName, long change)
+    /// <param name="maximumChange">The number that was added to the maximum.</param>
+    private void AdaptToMaximum(PropBaseData limited, string maximumName, long maximumChange)
     {
         long value = limited.GetLongValue();
         if (maximumName == PropDefine.hpMax)
         {
+            // A dead fighter stays dead, and a lower maximum never kills one.
             if (value <= 0)
                 return;
-            value = Math.Max(value + change, 1);
+            value = Math.Max(value + maximumChange, 1);
         }
         else
         {
             // A higher maximum adds twice as much to the shield.
-            value += change >= 1 ? 2 * change : change;
+            value += maximumChange >= 1 ? 2 * maximumChange : maximumChange;
         }
         limited.value = Math.Max(0, Math.Min(value, GetLongTotal(maximumName)));
     }

@@ -34,8 +34,8 @@ public sealed partial class PushMgr
     }
 
     /// <summary>
-    /// Shows the hits that are due. Loops backwards, because finished hits are removed. Showing a hit may end the
-    /// scene, which clears the list.
+    /// Shows the hits that are due. Loops backwards, because finished hits are removed. The list can also be cleared
+    /// meanwhile, because showing a hit may end the scene.
     /// </summary>
     public void HandlerDamagePack()
     {
@@ -44,7 +44,8 @@ public sealed partial class PushMgr
         {
             DamageInfo hit = mDamageList[i];
             hit.curCount++;
-            bool isFinished = UpdateHit(hit);
+            bool isFinished = ShowHitIfDue(hit);
+            // Showing the hit may have cleared the list.
             bool isStillListed = i < mDamageList.Count;
             if (isFinished && isStillListed)
             {
@@ -72,6 +73,7 @@ public sealed partial class PushMgr
             mScene.SendEvent(MgrEvent.OnRoleDamage, hit.hitId, hit.eid, revenge, (int)revengeType, CONCERNS_HERO);
         }
 
+        // Without a hit box, the client doesn't know when the hit lands, and doesn't show it.
         if (hit.hitBox is not { } hitBox)
             return true;
         if (hit.curCount < hitBox.GetDelayCount())
@@ -88,9 +90,12 @@ public sealed partial class PushMgr
         return true;
     }
 
-    /// <summary>Shows a hit if it is due. An error is logged, so that the hit can be removed.</summary>
-    /// <returns>True if the hit is finished or has caused an error.</returns>
-    private bool UpdateHit(DamageInfo hit)
+    /// <summary>
+    /// Calls <see cref="HandlerOneDamagePack"/>, and logs its errors. A hit with an error counts as finished, so that it
+    /// isn't tried again.
+    /// </summary>
+    /// <returns>True if the hit can be removed from the list.</returns>
+    private bool ShowHitIfDue(DamageInfo hit)
     {
         try
         {

@@ -125,13 +125,14 @@ public sealed partial class PushMgr
     private void OnTestPushData(SpObject record) => mScene.SendEvent(MgrEvent.OnTestRecvPush,
         [record.GetRequired("index").AsInt(), record.GetRequired("timestamp").AsLong(), record.GetRequired("guid").AsString()]);
 
-    /// <summary>Compares the server's damage with the client's. The first event only turns the comparison on.</summary>
+    /// <summary>Compares the server's damage with the client's.</summary>
     private void OnTestLogAttackInfo(SpObject record)
     {
         if (!mScene.oldAsynMode || !GlobalConstant.IS_DEBUG_FIGHT)
             return;
         if (!GlobalConstant.IS_CHECK_FIGHT)
         {
+            // The first event only turns the comparison on.
             GlobalConstant.IS_CHECK_FIGHT = true;
             return;
         }

@@ -60,13 +60,11 @@ public sealed class LootCoreData : BaseCoreData
         ParseText(data["extra"], "LootExtraInfo", extra => itemId = extra["itemId"]?.AsInt() ?? 0);
     }
 
-    /// <summary>
-    /// Copies the loot's data. Unlike the base method, it leaves out the name, the profession and the level.
-    /// </summary>
     public override void Copy(BaseCoreData? newData)
     {
         if (newData is not LootCoreData other)
             return;
+        // Loot has no name, profession or level, so this doesn't call the base method, which copies them, too.
         other.forward = forward;
         other.rotation = rotation;
         other.etype = etype;

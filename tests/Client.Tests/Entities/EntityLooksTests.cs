@@ -132,7 +132,7 @@ public sealed class EntityLooksTests : EntityTest
 
         followerData.isInHide = false;
         Assert.True(follower.isActive);
-        mData.SetHideState(true);
+        mData.SetFullyHidden(true);
         Assert.False(follower.isActive);
 
         Scene.RemoveEntity(ID);

@@ -98,7 +98,7 @@ public sealed class EntityVisibilityTests : FightTest
                 mData.buffData.RemoveBuff(MIST_CLOAK);
                 break;
             case HideReason.Scripts:
-                mData.SetHideState(isHidden);
+                mData.SetFullyHidden(isHidden);
                 break;
             case HideReason.Passenger:
                 mData.SetCarried(isHidden);

@@ -303,8 +303,8 @@ public sealed class PlayerActivityTests : FightTest
         Assert.False(archer.isActive);
 
         // Scripts that show the archer again don't show the archer beside the mount.
-        GetData(archer).SetHideState(true);
-        GetData(archer).SetHideState(false);
+        GetData(archer).SetFullyHidden(true);
+        GetData(archer).SetFullyHidden(false);
         Assert.False(archer.isActive);
 
         // The passenger gets off.
@@ -354,7 +354,7 @@ public sealed class PlayerActivityTests : FightTest
     [Fact]
     public void A_player_hidden_by_scripts_stays_hidden_when_its_items_or_its_mount_change()
     {
-        mData.SetHideState(true);
+        mData.SetFullyHidden(true);
         mData.magicalList = [PONY_ITEM];
         mData.coreProp.SetProp(PropDefine.rideId, 1);
         Step(5);
@@ -362,7 +362,7 @@ public sealed class PlayerActivityTests : FightTest
         Step(5);
         Assert.False(mDancer.isActive);
 
-        mData.SetHideState(false);
+        mData.SetFullyHidden(false);
         Assert.True(mDancer.isActive);
     }
 

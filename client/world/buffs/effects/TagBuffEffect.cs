@@ -34,6 +34,7 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
     {
         BuffData buffs = mSelfData.buffData;
         buffs.RemoveState(effectType);
+        // Another buff may still cause the same state.
         if (buffs.IsHaveEffect(effectType))
             return;
         switch (effectType)
@@ -42,17 +43,17 @@ public sealed class TagBuffEffect(FightData selfData, BuffLayerEffectConfig conf
                 mSelfData.UpdateHideState();
                 break;
             case BuffEffectType.LockMove:
-                TryAllowSprint();
+                AllowSprintUnlessForbidden();
                 (mSelfData as HeroData)?.ResumeWalk();
                 break;
             case BuffEffectType.ForbidSprint:
-                TryAllowSprint();
+                AllowSprintUnlessForbidden();
                 break;
         }
     }
 
     /// <summary>Allows the fighter to roll again, unless another buff still roots it or forbids rolls.</summary>
-    private void TryAllowSprint()
+    private void AllowSprintUnlessForbidden()
     {
         BuffData buffs = mSelfData.buffData;
         if (!buffs.IsHaveEffect(BuffEffectType.LockMove) && !buffs.IsHaveEffect(BuffEffectType.ForbidSprint))
