@@ -19,7 +19,7 @@ internal sealed class FirstWindowCheck : Behaviour
         events.Listen(KxEventType.OnChangeSceneStart, (long _) =>
         {
             if (!GlobalConstant.IS_NETWORK && GlobalContext.verMgr != null)
-                GlobalContext.verMgr.BeginTrial();
+                GlobalContext.verMgr.BeginVersionTrial();
         });
         events.Listen(KxEventType.OnLoginWindow, (object?[] _) => StartCheck(KxEventType.OnLoginWindow));
         events.Listen(KxEventType.OnRoleWindow, (object?[] _) => StartCheck(KxEventType.OnRoleWindow));
@@ -76,6 +76,7 @@ internal sealed class FirstWindowCheck : Behaviour
         }
 
         yield return CommonHelper.WaitForRetry(problem);
+        // The error may be in a cached script, so read all scripts again.
         LuaManager.RemoveLuaCaches();
         bool isRestartingWithoutUpdate = GlobalContext.verMgr.TryRestartWithoutUpdate();
         if (!isRestartingWithoutUpdate)

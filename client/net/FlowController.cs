@@ -71,6 +71,7 @@ public abstract class FlowController
         if (!isReplyOverdue)
             return isPaused || mSending;
 
+        // Don't wait for this reply any longer, and don't send further requests until the next login or scene change.
         mSending = false;
         isPaused = true;
         OnTimeout();

@@ -143,7 +143,7 @@ public sealed class SessionJourney : GameJourney
         using Tests.Net.Bot friend = AddPlayer("Anna", VALLEY);
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
-        Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasFailed, 20_000));
+        Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasConnectionFailed, 20_000));
 
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));

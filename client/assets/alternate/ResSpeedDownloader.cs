@@ -121,6 +121,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             StopForRestart();
             if (!silent)
                 yield return AskForRetry(failedName);
+            // This call asks nothing. It only reports that the next attempt begins.
             onRetryStartCallback(askOrStart: false);
             SetError(error: null, fileName: null, url: null);
         }

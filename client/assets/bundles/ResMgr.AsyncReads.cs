@@ -100,7 +100,8 @@ public sealed partial class ResMgr
             bool isBundleOpen = GetABOfAsset(path) != null;
             if (!isBundleOpen)
             {
-                // This routine opens the bundle, reads the template, and raises the event for the entity.
+                // Opening a bundle can take long, so this case ends here, without the callback. The other routine opens
+                // the bundle, reads the template, and raises an event. The entity then requests the template again.
                 StartRoutine(LoadResourceAsync(
                     path, typeof(Template), loadData.isNeedCache, loadData.notifyData, loadData.isSync));
                 yield break;

@@ -39,7 +39,7 @@ public sealed partial class ResMgr
     {
         bool isFirstCheck = mCheckedABs.Add(record.name);
         if (isFirstCheck)
-            KxCoroutine.Execute(CountWhileRunning(CheckForDamage(record, record.loadPath)));
+            KxCoroutine.Execute(RunCountedCheck(CheckForDamage(record, record.loadPath)));
     }
 
     /// <summary>
@@ -64,12 +64,12 @@ public sealed partial class ResMgr
         {
             bool isFirstReport = mCheckedABs.Add(record.name);
             if (isFirstReport)
-                KxCoroutine.Execute(CountWhileRunning(ReportDamage(record, damagedPath, isDownload: true)));
+                KxCoroutine.Execute(RunCountedCheck(ReportDamage(record, damagedPath, isDownload: true)));
         }
         return true;
     }
 
-    private IEnumerator CountWhileRunning(IEnumerator check)
+    private IEnumerator RunCountedCheck(IEnumerator check)
     {
         mRunningCheckCount++;
         try
@@ -128,7 +128,7 @@ public sealed partial class ResMgr
 
         // Clear this cache only now, because the running scripts could still load other scripts from it.
         luaCaches.Clear();
-        GlobalContext.verMgr.EndTrial();
+        GlobalContext.verMgr.EndVersionTrial();
         GlobalContext.appMgr.Relogin(bReset: true);
     }
 }

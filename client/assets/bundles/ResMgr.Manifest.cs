@@ -21,6 +21,7 @@ public sealed partial class ResMgr
             mResourcesABCache.Remove(AB_MANIFEST_NAME);
         }
         VersionFile.FileInfoStruct? record = GlobalContext.verMgr.GetFileVerInfo(AB_MANIFEST_NAME);
+        // Without a manifest, the bundles have no dependencies. That isn't an error.
         if (record is null)
             return true;
 

@@ -64,8 +64,11 @@ internal sealed partial class DownloadTable
         long received = Math.Min(bytes, file.size);
         lock (mLock)
         {
+            // Ignore transfers of another batch. The speed of a background transfer must always be known, because it is
+            // limited.
             bool isInShownBatch = file.downloadId == mShownBatch?.Id;
-            if (!client.isInChildThread && !isInShownBatch)
+            bool isBackgroundTransfer = client.isInChildThread;
+            if (!isInShownBatch && !isBackgroundTransfer)
                 return;
             mSpeed = received / Math.Max(client.ElapsedSeconds, MIN_TRANSFER_SECONDS);
             mHasNewProgress = true;

@@ -164,6 +164,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     {
         lock (mLock)
         {
+            // No further transfer may start now. The caller asks again in the next frame.
             if (mTransfers.Count >= maxTransfers)
                 return true;
             // No transfer is running or planned any more. Start again with any files that are still unfinished.
@@ -323,7 +324,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     /// <returns>Null if there is none.</returns>
     private FileInfoStruct? TakeNextReadyFile(List<FileInfoStruct> files)
     {
-        int index = files.FindIndex(IsReady);
+        int index = files.FindIndex(CanStartNow);
         if (index < 0)
             return null;
         FileInfoStruct next = files[index];
@@ -331,7 +332,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         return next;
     }
 
-    private bool IsReady(FileInfoStruct file)
+    private bool CanStartNow(FileInfoStruct file)
     {
         if (mNamesInProgress.Contains(file.name))
             return false;

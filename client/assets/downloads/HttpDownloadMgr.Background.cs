@@ -54,7 +54,8 @@ public sealed partial class HttpDownloadMgr
         if (files is null || files.Count == 0)
             yield break;
         PutDownloadTask(files, isforceFirst: false, downloadId);
-        // Skip the rest of the wait if the workers are running already, or if the player starts to wait for a batch.
+        // Workers that are paused start only after some frames. If the player has to wait for a batch before that
+        // (mMainThreadBatch), the batch is downloaded first, and the workers stay paused.
         int frame = 1;
         while (frame < mStartDownloadWaitFrameCount && mTable.IsBackgroundPaused && mMainThreadBatch is null)
         {

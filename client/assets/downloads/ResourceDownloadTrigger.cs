@@ -11,7 +11,9 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
 
     /// <summary>Starts the download of the missing files as a batch with the given ID.</summary>
     public DownloadDelegate? downloadDelegate { get; set; }
-    /// <summary>Called after each batch, because any of them can bring the last missing file.</summary>
+    /// <summary>
+    /// Called whenever any batch of downloads ends. The handler must check whether files are still missing.
+    /// </summary>
     public OnDownloadFinished? onDownloadFinished { get; set; }
 
     public void StartDownload()

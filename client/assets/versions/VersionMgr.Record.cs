@@ -42,9 +42,9 @@ public sealed partial class VersionMgr
             if (mRecordFileInSd is not null && mRecordFileInSd.Count > 0)
                 return;
             mRecordFileInSd = [];
-            string text = ReadRecord();
+            string text = ReadDownloadRecord();
             foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
-                ReadRecordLine(line, mRecordFileInSd);
+                ReadDownloadRecordLine(line, mRecordFileInSd);
             mMustRewriteRecord = text != "" && !text.EndsWith('\n');
         }
     }
@@ -67,7 +67,7 @@ public sealed partial class VersionMgr
         lock (mLock)
         {
             mRecordFileInSd!.Remove(fileInfo.name);
-            WriteRecordOrLogError();
+            WriteDownloadRecordOrLogError();
         }
         fileInfo.InitLoadPath(isNeedCheckMd5: true);
         return fileInfo.loadPath != fileInfo.sdFilePath;
@@ -89,7 +89,7 @@ public sealed partial class VersionMgr
             try
             {
                 if (isKnown || mMustRewriteRecord)
-                    WriteRecord();
+                    WriteDownloadRecord();
                 else
                     WriteFileUpdateTxt($"{fileInfo.name},{fileInfo.md5}\r\n", FileMode.Append);
             }
@@ -117,7 +117,7 @@ public sealed partial class VersionMgr
                 return;
             mRecordFileInSd!.Remove(fileInfo.name);
             AddMissingResourceFile(fileInfo);
-            WriteRecordOrLogError();
+            WriteDownloadRecordOrLogError();
         }
     }
 
@@ -134,7 +134,7 @@ public sealed partial class VersionMgr
     /// Adds the file of a line such as "resources_ui.assets,0123…" to the table, if the line is valid and the file
     /// exists.
     /// </summary>
-    private static void ReadRecordLine(string line, OrderedDictionary<string, string> checksums)
+    private static void ReadDownloadRecordLine(string line, OrderedDictionary<string, string> checksums)
     {
         string[] parts = line.Split(',', StringSplitOptions.TrimEntries);
         if (parts.Length != 2)
@@ -155,7 +155,7 @@ public sealed partial class VersionMgr
     private static string GetDownloadPath(string name) =>
         CommonHelper.PathCombine(AppManager.sdAbPath, VersionFile.FileInfoStruct.GetLocalFilePath(name));
 
-    private void WriteRecord()
+    private void WriteDownloadRecord()
     {
         IEnumerable<string> lines = mRecordFileInSd!.Select(file => $"{file.Key},{file.Value}\n");
         WriteFileUpdateTxt(string.Concat(lines), FileMode.Create);
@@ -166,11 +166,11 @@ public sealed partial class VersionMgr
     /// Writes the record after files were removed from it. If that fails, the old record stays: the next start reads it
     /// and finds out that the files are gone.
     /// </summary>
-    private void WriteRecordOrLogError()
+    private void WriteDownloadRecordOrLogError()
     {
         try
         {
-            WriteRecord();
+            WriteDownloadRecord();
         }
         catch (Exception e) when (CommonHelper.IsFileError(e))
         {
@@ -178,7 +178,7 @@ public sealed partial class VersionMgr
         }
     }
 
-    private static string ReadRecord()
+    private static string ReadDownloadRecord()
     {
         if (!File.Exists(AppManager.fileUpdatePath))
             return "";

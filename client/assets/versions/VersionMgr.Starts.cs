@@ -90,9 +90,13 @@ public sealed partial class VersionMgr
         bool isLastStartUnfinished = mStartMarker is not null;
         if (!isLastStartUnfinished)
             isLastStartUnfinished = OpenStartMarker();
+
+        // The downloads may be the reason for an unfinished start. Ignore them until the server has been asked for a newer
+        // version. Without updates the game would never use them again, so then one unfinished start isn't enough.
         bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
         bool hadStartedWithPackageOnly = mHasStartedWithPackageOnly;
         mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
+        // If one of the last two starts ignores the downloads, the other one may use other versions of the same bundles.
         mAreOpenBundlesOutdated = hadStartedWithPackageOnly || mHasStartedWithPackageOnly;
         if (mHasStartedWithPackageOnly)
             LogHelper.Info("The last start failed. This one begins with the package's files.");
@@ -102,7 +106,7 @@ public sealed partial class VersionMgr
     /// Begins a trial of the version in use. If the game dies, hangs or starts again during the trial, that counts as a
     /// failure of the version.
     /// </summary>
-    public void BeginTrial()
+    public void BeginVersionTrial()
     {
         if (mStartMarker is null)
             OpenStartMarker();
@@ -116,7 +120,7 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>Ends the trial. From now on, nothing counts as a failure of the version in use.</summary>
-    public void EndTrial()
+    public void EndVersionTrial()
     {
         mIsOnTrial = false;
         WriteStartMarker();
@@ -130,7 +134,7 @@ public sealed partial class VersionMgr
     {
         if (hasEnteredScene && IsUsingUpdate)
             mTriedVersionFailures = 0;
-        EndTrial();
+        EndVersionTrial();
         if (mTriedVersionFailures == 0)
             DeleteStartMarker();
     }
@@ -147,7 +151,7 @@ public sealed partial class VersionMgr
         if (!IsUsingUpdate)
             return false;
         // A restart during a trial counts as a failure, so begin a trial first.
-        BeginTrial();
+        BeginVersionTrial();
         LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and restarts.");
         AppManager.Restart();
         return true;
@@ -174,7 +178,7 @@ public sealed partial class VersionMgr
         bool isBeforeUpdate = GlobalContext.isUpdateEnabled && currentResVersion == 0;
         if (mTriedVersionFailures == 0 && !isBeforeUpdate)
             DeleteStartMarker();
-        EndTrial();
+        EndVersionTrial();
         mStartMarker?.Close();
     }
 
@@ -188,7 +192,8 @@ public sealed partial class VersionMgr
         mPackageId = GetPackageId();
         // The text consists of the version, its number of failures, and the ID of the package.
         string[] parts = mStartMarker.PreviousText.Split(' ', count: 3);
-        if (parts.Length < 3 || parts[2] != mPackageId)
+        bool isOfThisPackage = parts.Length == 3 && parts[2] == mPackageId;
+        if (!isOfThisPackage)
             return false;
         if (ulong.TryParse(parts[0], CultureInfo.InvariantCulture, out ulong version) &&
             int.TryParse(parts[1], CultureInfo.InvariantCulture, out int failures))

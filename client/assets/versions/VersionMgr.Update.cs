@@ -136,7 +136,7 @@ public sealed partial class VersionMgr
                 Files.TryDelete(GetDownloadPath(name) + GlobalConstant.RESOURCES_MANIFEST_EXT);
             }
             if (isRecordChanged)
-                WriteRecordOrLogError();
+                WriteDownloadRecordOrLogError();
         }
     }
 
@@ -254,7 +254,7 @@ public sealed partial class VersionMgr
             // Write the record first, so that it never names a file that doesn't exist.
             foreach (VersionFile.FileInfoStruct file in withdrawn)
                 mRecordFileInSd!.Remove(file.name);
-            WriteRecordOrLogError();
+            WriteDownloadRecordOrLogError();
             foreach (VersionFile.FileInfoStruct file in withdrawn)
                 Files.TryDelete(file.sdFilePath);
         }

@@ -9,9 +9,8 @@ public sealed class StoryConfig : KxConfig
     public BaseBlockData?[]? typeBlocks;
 
     /// <summary>
-    /// Replaces the target and the blocks by objects of the right class for their type. Before that, they are objects
-    /// of their base classes, because the JSON serializer doesn't know the types. If a story has no target, its blocks
-    /// aren't replaced. Blocks of unknown types aren't replaced either.
+    /// Replaces the target and the blocks by objects of the right class for their type. If a story has no target, its
+    /// blocks aren't replaced. Blocks of unknown types aren't replaced either.
     /// </summary>
     public override void ProcessOnLoad(JToken data)
     {
@@ -19,6 +18,8 @@ public sealed class StoryConfig : KxConfig
         if (typeTarget is null)
             return;
 
+        // The serializer has created objects of the base classes, because it doesn't know the types. So read each of them
+        // again with its own class.
         if (typeTarget.type == TargetData.ROLE)
             typeTarget = data["typeTarget"]!.ToObject<RoleTargetData>(ConfigHelper.jsonSerializer);
 

@@ -68,7 +68,10 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         if (mConfigCaches.TryGetValue(cacheKey, out var records))
             record = records.GetValueOrDefault(key) ?? DecodeRecord(file, key, records);
         else
+        {
+            // This may be one of the tables that only some levels or stories need.
             record = mDynamicConfigCaches.GetValueOrDefault(cacheKey)?.GetValueOrDefault(key);
+        }
 
         if (record is null)
             WarnMissingRow(cacheKey, key);
@@ -140,6 +143,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
         while (mIsLoading)
             yield return null;
         mIsLoading = true;
+        // The second call, at the end, logs how much time has passed since this one.
         LogHelper.Check(nameof(LoadAllConfig));
         try
         {

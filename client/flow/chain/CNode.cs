@@ -51,12 +51,14 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
     protected void FinishCheck(CheckNodeState result)
     {
         mResult = result;
+        // The first child follows a success, and the second one a failure.
         int index = result == CheckNodeState.SUCCESS ? 0 : 1;
         if (index < mChilds.Count)
             StartNode(mChilds[index]);
         else
             LogHelper.Error($"{name} is CheckNode ,can't child Index = {index}");
 
+        // After a failure this node isn't done, because the second child decides how to continue.
         if (result == CheckNodeState.SUCCESS)
             Done();
     }

@@ -15,6 +15,7 @@ public abstract class RootNode(string name) : SNode(name)
     public override void Done()
     {
         base.Done();
+        // A finished node doesn't start again, but a whole chain can.
         mIsDone = false;
     }
 }

@@ -166,10 +166,7 @@ public abstract class BaseLodingWindow
         return true;
     }
 
-    /// <summary>
-    /// Moves the bar towards the next progress value. A download fills only a part of the remaining bar, so that the
-    /// bar never moves back.
-    /// </summary>
+    /// <summary>Moves the bar towards the next progress value.</summary>
     protected void UpdateProgress(Text? percent, Slider? bar)
     {
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
@@ -179,6 +176,7 @@ public abstract class BaseLodingWindow
 
         if (info.type == GlobalContext.ProgressType.DownloadRes)
         {
+            // A download fills only a part of the remaining bar, so that the bar never has to move back.
             float end = mDownloadStartProgress + (1 - mDownloadStartProgress) * DOWNLOAD_SHARE;
             curProgress = Math.Max(curProgress, float.Lerp(mDownloadStartProgress, end, Math.Min(info.progress, 1)));
         }
@@ -203,6 +201,7 @@ public abstract class BaseLodingWindow
     {
         if (loadingMsgList is null)
         {
+            // The table with the tips must be loaded, and the player must have chosen a role.
             if (!GlobalContext.streamcfgManager.firstLoaded || ConnectHelper.connectParams.prof == 0)
                 return "";
             // In offline play the level is unknown.

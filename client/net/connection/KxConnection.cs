@@ -173,6 +173,7 @@ public sealed class KxConnection(bool bLogin)
                     throw new EndOfStreamException("the server has closed the connection");
                 mRecvSize += count;
 
+                // The logic server sends frames, and the login server sends lines.
                 if (!mLoginSvr)
                     DecodeByHeader(ref mRecvSize);
                 else if (mRecvBuffer[mRecvSize - 1] == LINE_END)

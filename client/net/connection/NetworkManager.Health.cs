@@ -45,7 +45,7 @@ public partial class NetworkManager
     /// </summary>
     public Func<long> GetClockSeconds { get; set; } = TimerHelper.GetCurrSeconds;
 
-    private void StartChecks()
+    private void StartConnectionChecks()
     {
         mNetworkReachable = GetReachability();
         CallRepeatedly(0, MAX_CHECK_INTERVAL, CheckNet);
@@ -53,7 +53,7 @@ public partial class NetworkManager
         events.Listen(KxEventType.OnResume, OnResume);
     }
 
-    private void ResetChecks()
+    private void ResetConnectionChecks()
     {
         mPhysicalCheckCount = 0;
         mPhysicalChecking = false;
@@ -102,14 +102,15 @@ public partial class NetworkManager
             bool isStillMissing = current == Reachability.None && mPhysicalChecking;
             if (!isStillMissing)
                 return true;
-            CountFailedCheck();
+            CountFailedNetworkCheck();
             return false;
         }
 
+        // The device has another kind of network than before, or none any more.
         mNetworkReachable = current;
         bool isDisconnected = current == Reachability.None || mConnection is not null && !mConnection.IsConnected();
         if (isDisconnected)
-            CountFailedCheck();
+            CountFailedNetworkCheck();
         else if (mPhysicalChecking)
         {
             mPhysicalChecking = false;
@@ -120,7 +121,8 @@ public partial class NetworkManager
         return false;
     }
 
-    private void CountFailedCheck()
+    /// <summary>Shows the wait circle while the device has no network, and closes the connection after some checks.</summary>
+    private void CountFailedNetworkCheck()
     {
         if (!mPhysicalChecking)
             ShowWaitCircle(isShown: true);

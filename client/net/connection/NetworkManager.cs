@@ -37,7 +37,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     public override void Init()
     {
         CallRepeatedly(0, RECEIVE_PERIOD, RecvData);
-        StartChecks();
+        StartConnectionChecks();
     }
 
     public override void Uninit() => Disconnect();
@@ -86,7 +86,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     /// Returns whether the last connection was lost or refused. An attempt that only takes too long doesn't count as a
     /// failure.
     /// </summary>
-    public bool HasFailed() => !mConnectState;
+    public bool HasConnectionFailed() => !mConnectState;
 
     /// <summary>
     /// Closes the connection. Received data that wasn't handled yet is dropped, because the next connection has another
@@ -106,7 +106,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
     public override void DoClean()
     {
-        ResetChecks();
+        ResetConnectionChecks();
         mNetworkReachable = GetReachability();
         mPauseTime = 0;
         mOverTime = false;
@@ -117,7 +117,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
     {
         Disconnect();
         // Reset the checks, so that failures of earlier connections don't count for the new one.
-        ResetChecks();
+        ResetConnectionChecks();
         var connection = new KxConnection(bLogin);
         connection.onNetErrorEvent += error => OnNetErrorEvent(connection, error);
         connection.onRecvDataEvent += data => OnRecvDataEvent(connection, data);

@@ -44,7 +44,8 @@ public partial class LoginManager
         mStep = Step.Challenge;
         mChallenge = [];
         mClientKey = [];
-        if (!flag)
+        bool keepsSession = !flag;
+        if (keepsSession)
             return;
         secret = [];
         cryptKey = DEFAULT_KEY;
@@ -55,7 +56,8 @@ public partial class LoginManager
     public void OnRecvLogin(byte[] buffData)
     {
         string line = Encoding.ASCII.GetString(buffData);
-        if (!CheckError(line, out _))
+        bool isSuccess = CheckError(line, out _);
+        if (!isSuccess)
         {
             ConnectHelper.ShowNetworkError();
             return;
@@ -75,13 +77,11 @@ public partial class LoginManager
         }
     }
 
-    /// <summary>
-    /// Returns false if a line of the login server reports an error. Only a line that contains a space begins with a
-    /// result code. All other lines count as a success.
-    /// </summary>
+    /// <summary>Returns false if a line of the login server reports an error.</summary>
     public bool CheckError(string data, out string code)
     {
         code = SUCCESS_CODE;
+        // Only a line with a space begins with a result code. All other lines are a success.
         if (!data.Contains(' '))
             return true;
         code = data[..Math.Min(SUCCESS_CODE.Length, data.Length)];

@@ -65,7 +65,7 @@ public partial class ProtoManager
     /// Half the time of a round trip, in milliseconds. It is measured at each request for the server's time. If the
     /// current request already takes longer than the last one, half of its waiting time is used.
     /// </summary>
-    public int delay => IsWaitingForTime ? Math.Max(mDelay, GetHalfTimeSince(mReqDelayTime)) : mDelay;
+    public int delay => IsWaitingForTime ? Math.Max(mDelay, GetOneWayTime(mReqDelayTime)) : mDelay;
     /// <summary>The average time of a round trip, in fifths of a millisecond.</summary>
     [Given] public float ping => mPing;
     public int downSpeed => GetDownSpeed();
@@ -170,8 +170,9 @@ public partial class ProtoManager
         mIsFetching = false;
         long now = NowTicks;
         if (mReqDelayTime > 0)
-            mDelay = GetHalfTimeSince(mReqDelayTime);
+            mDelay = GetOneWayTime(mReqDelayTime);
         mLastUpdateTime = now;
+        // The server has read its clock when it sent the reply, so add the time that the reply was on its way.
         mServerTime = proto.originObj!.GetRequired(TIMESTAMP).AsLong() + mDelay;
 
         if (mAvgCount > MAX_PING_SAMPLES)
@@ -185,7 +186,8 @@ public partial class ProtoManager
         mPing = MathF.Ceiling(mPingCount / mAvgCount);
     }
 
-    private static int GetHalfTimeSince(long start) => (int)((NowTicks - start) / (2 * TimeSpan.TicksPerMillisecond));
+    /// <summary>Returns half of the time since a request, in milliseconds.</summary>
+    private static int GetOneWayTime(long requestTime) => (int)((NowTicks - requestTime) / (2 * TimeSpan.TicksPerMillisecond));
 
     private void ResetClock()
     {

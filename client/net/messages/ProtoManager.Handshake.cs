@@ -19,7 +19,7 @@ public partial class ProtoManager
             return;
         }
 
-        ForgetRequests();
+        RemoveOpenRequests();
         string session = $"{ToBase64(user)}@{ToBase64(server)}#{ToBase64($"{login.subid}")}";
         mAtomIndex++;
         string claim = $"{session}:{mAtomIndex}";

@@ -130,7 +130,7 @@ public partial class ProtoManager
 
         // SpRpc keeps each request until it decodes the reply. It never decodes this reply, which is a batch of events,
         // so the request must be removed here.
-        mRpc!.ForgetRequest(session);
+        mRpc!.RemoveRequest(session);
         mSessionList.Add(session);
         mSpecialWaiting = true;
     }
@@ -227,6 +227,7 @@ public partial class ProtoManager
             offset += LogicPacket.EVENT_HEAD_LENGTH;
             if (tag == 0)
             {
+                // Such a record has no message, so the next one follows its head.
                 LogHelper.Error("parse single pack error.");
                 continue;
             }

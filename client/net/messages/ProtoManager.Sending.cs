@@ -38,7 +38,7 @@ public partial class ProtoManager
         }
 
         // The request wasn't sent, so there will be no reply.
-        mRpc.ForgetRequest(session);
+        mRpc.RemoveRequest(session);
         return 0;
     }
 

@@ -50,17 +50,17 @@ public sealed partial class ProtoManager : KxSingleton<ProtoManager>
         mUnexpectedReplies = 0;
         mSpecialPaused = false;
         mIsSceneBehind = false;
-        ForgetRequests();
+        RemoveOpenRequests();
         while (mCacheResults.TryDequeue(out CacheResult result))
             result.Result?.Arg?.DestroyObj();
         ResetClock();
     }
 
     /// <summary>
-    /// Forgets the open requests of a connection that has ended. Their replies never arrive, and waiting for them would
+    /// Removes the open requests of a connection that has ended. Their replies never arrive, and waiting for them would
     /// prevent new requests for events.
     /// </summary>
-    private void ForgetRequests()
+    private void RemoveOpenRequests()
     {
         mIsFetching = false;
         mSpecialWaiting = false;

@@ -125,12 +125,10 @@ public partial class PlatformManager
         return id;
     }
 
-    /// <summary>
-    /// Corrects the user ID if it was set before the SDK's login was complete. Such an ID is only the platform's key,
-    /// without an account.
-    /// </summary>
+    /// <summary>Corrects the user ID if it was set before the SDK's login was complete.</summary>
     public void CheckUserId()
     {
+        // Such an ID is only the platform's key, without an account.
         if (IsDefaultChannel() || ConnectHelper.connectParams.user != mChannelData.platformKey)
             return;
         ConnectHelper.connectParams.user = GenUserId();

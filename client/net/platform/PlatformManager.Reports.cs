@@ -91,9 +91,7 @@ public partial class PlatformManager
     }
 
     /// <summary>Sends a report of the scripts to the channel.</summary>
-    /// <param name="dataType">
-    /// Not used: the report always has the type <see cref="U8ExtraGameData.TYPE_UI_OPERATE"/>.
-    /// </param>
+    /// <param name="dataType">Not used.</param>
     public void SubmitGameData(string json, int dataType)
     {
         if (IsDefaultChannel())
@@ -102,6 +100,7 @@ public partial class PlatformManager
         int.TryParse(ConnectHelper.connectParams.serverId, CultureInfo.InvariantCulture, out int serverId);
         mPlatformHandler.SubmitGameData(new U8ExtraGameData
         {
+            // Reports of the scripts always have this type.
             dataType = U8ExtraGameData.TYPE_UI_OPERATE,
             roleID = ToText(player.playerId),
             roleName = player.name,

@@ -49,6 +49,7 @@ public partial class SpCodec
         int tag = 0;
         foreach (ushort word in words)
         {
+            // DecodeParts decodes the value of this field.
             if (word == 0)
             {
                 tag++;
@@ -61,8 +62,10 @@ public partial class SpCodec
                 continue;
             }
 
+            // The word of a value is (value + 1) * 2.
+            int value = word / 2 - 1;
             SpField? field = type.GetFieldByTag(tag);
-            if (!DecodeInline(field, word / 2 - 1, members))
+            if (!DecodeInline(field, value, members))
                 return false;
             tag++;
         }
@@ -101,6 +104,7 @@ public partial class SpCodec
         int tag = 0;
         foreach (ushort word in words)
         {
+            // Only a field whose word is 0 has a part.
             if (word != 0)
             {
                 tag += IsGap(word) ? GetGapLength(word) : 1;

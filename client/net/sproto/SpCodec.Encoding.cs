@@ -85,7 +85,8 @@ public partial class SpCodec
         int writtenWords = (word - start) / WORD_SIZE - 1;
         writer.WriteAt(start, (short)writtenWords);
         writer.Position = part;
-        writer.MoveBack(firstPart, word);
+        // The words may have needed less space than was left for them.
+        writer.CloseGap(gapStart: word, gapEnd: firstPart);
         return true;
     }
 
@@ -137,6 +138,7 @@ public partial class SpCodec
     [MethodImpl(MethodImplOptions.NoInlining)]
     private int EncodeField(SpField field, in SpValue value, int word, int skipped, ref SpWriter writer)
     {
+        // Texts without a gap before them are the most frequent values here, so write them without further checks.
         if (value.Kind == ArgType.String && field.Kind == SpValueKind.Text && skipped == 0 && !field.IsTable)
         {
             writer.WriteAt(word, 0);

@@ -102,14 +102,14 @@ internal struct SpMember
 
     public void SetValue(SpObject? node)
     {
-        GiveUpOwnNode();
+        DetachOwnNode();
         mKind = SpObject.ArgType.Table;
         mReference = node;
     }
 
     public void SetValue(in SpValue value)
     {
-        GiveUpOwnNode();
+        DetachOwnNode();
         mKind = value.Kind;
         mNumber = value.Number;
         mReference = value.Reference;
@@ -175,9 +175,9 @@ internal struct SpMember
     }
 
     /// <summary>
-    /// Gives up the node that this member has created, because other code that has requested it may still use it.
+    /// Detaches the node that this member has created, because other code that has requested it may still use it.
     /// </summary>
-    private void GiveUpOwnNode()
+    private void DetachOwnNode()
     {
         if (mKind == OWN_NODE)
             mOwnNode = null;

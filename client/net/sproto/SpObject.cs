@@ -82,7 +82,7 @@ public sealed class SpObject
 
     public bool AsBoolean() => mType == ArgType.Boolean ? mNumber != 0 : throw CreateTypeError(ArgType.Boolean);
 
-    public long AsLong() => mType is ArgType.Long or ArgType.Int ? mNumber : ToLong();
+    public long AsLong() => mType is ArgType.Long or ArgType.Int ? mNumber : ConvertToLong();
 
     public string? AsString() => mType == ArgType.String ? (string?)mValue : null;
     public SpTable? AsTable() => mType == ArgType.Table ? Unsafe.As<SpTable?>(mValue) : null;
@@ -149,11 +149,13 @@ public sealed class SpObject
             mValue = value;
     }
 
-    private long ToLong() => mType switch
+    /// <summary>Converts a value that isn't an integer. <see cref="AsLong"/> returns integers directly.</summary>
+    private long ConvertToLong() => mType switch
     {
         ArgType.Boolean => mNumber,
         ArgType.String => long.Parse((string)mValue!, CultureInfo.InvariantCulture),
         ArgType.Null => 0,
+        // Tables can't be converted, and integers never get here.
         _ => throw CreateTypeError(ArgType.Long),
     };
 

@@ -167,6 +167,7 @@ public static class SpPacker
     /// <summary>Moves the marked bytes together, without gaps.</summary>
     private static ulong RemoveZeroBytes(ulong group, ulong marks)
     {
+        // The product has all bits of each marked byte.
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
 
@@ -185,6 +186,7 @@ public static class SpPacker
     /// <summary>Moves the bytes back to their marked positions.</summary>
     private static ulong RestoreZeroBytes(ulong bytes, ulong marks)
     {
+        // The product has all bits of each marked byte.
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
 

@@ -70,6 +70,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
             return;
         }
 
+        // If the new type is inside another one, CloseBlock returns to that type.
         mLastType = mCurrentType;
         mCurrentType = NewType(header);
     }

@@ -88,7 +88,7 @@ public sealed class SpRpc
     }
 
     /// <summary>Removes a request whose reply is read elsewhere, or that was never sent.</summary>
-    public void ForgetRequest(int session) => mSessions.Remove(session);
+    public void RemoveRequest(int session) => mSessions.Remove(session);
 
     /// <summary>Reads a packed message.</summary>
     /// <returns>Null if the message can't be unpacked.</returns>

@@ -17,7 +17,7 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
     public bool CountsWordsFirst { get; init; }
 
     /// <summary>
-    /// True if some data didn't fit into the buffer. The position may not show this, because <see cref="MoveBack"/>
+    /// True if some data didn't fit into the buffer. The position may not show this, because <see cref="CloseGap"/>
     /// reduces it.
     /// </summary>
     public bool HasMissingData { get; private set; }
@@ -71,16 +71,16 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
         WriteAt(start, size);
     }
 
-    /// <summary>Moves all data from one position on to an earlier position.</summary>
-    public void MoveBack(int from, int to)
+    /// <summary>Removes unused space by moving all data behind it.</summary>
+    public void CloseGap(int gapStart, int gapEnd)
     {
-        if (from == to)
+        if (gapStart == gapEnd)
             return;
         if (Position <= Buffer.Length)
-            Buffer[from..Position].CopyTo(Buffer[to..]);
+            Buffer[gapEnd..Position].CopyTo(Buffer[gapStart..]);
         else
             HasMissingData = true;
-        Position -= from - to;
+        Position -= gapEnd - gapStart;
     }
 
     /// <summary>Writes the length of a part into the space that was left for it.</summary>

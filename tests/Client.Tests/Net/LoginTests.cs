@@ -282,15 +282,15 @@ public sealed class LoginTests : NetTest
         var node = new CennectLogicServerNode();
 
         node.Excute();
-        Until(Network.HasFailed, "the end of the first attempt");
+        Until(Network.HasConnectionFailed, "the end of the first attempt");
         Step(frames: 1, seconds: 1);
         Assert.Equal(CheckNodeState.WAITING, node.Check());
-        Until(Network.HasFailed, "the end of the second attempt");
+        Until(Network.HasConnectionFailed, "the end of the second attempt");
         Step(frames: 1, seconds: 1);
         Assert.Equal(CheckNodeState.FAILED, node.Check());
 
         // Another attempt would reset the failure.
-        Assert.True(Network.HasFailed());
+        Assert.True(Network.HasConnectionFailed());
     }
 
     [Fact]

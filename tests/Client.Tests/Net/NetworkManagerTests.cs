@@ -69,7 +69,7 @@ public sealed class NetworkManagerTests : NetTest
     {
         using TcpService server = ConnectToServer();
         mServerEnd.SetResult();
-        Until(Network.HasFailed, "the end of the connection");
+        Until(Network.HasConnectionFailed, "the end of the connection");
         mErrors.Clear();
         GlobalContext.appMgr.isLoadComplete = true;
 
@@ -231,7 +231,7 @@ public sealed class NetworkManagerTests : NetTest
 
         Assert.True(Network.Connect("127.0.0.1", server.Port, _ => { }, bLogin: false));
         // The game handles no data meanwhile, because no frames pass.
-        Poll.Until(Network.HasFailed);
+        Poll.Until(Network.HasConnectionFailed);
         RunChecks(MAX_FAILED_CHECKS);
 
         Assert.Single(mErrors);

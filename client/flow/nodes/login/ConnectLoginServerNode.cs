@@ -16,14 +16,17 @@ public sealed class ConnectLoginServerNode : ConnectNode
     }
 
     /// <summary>
-    /// Returns whether the login has failed. A success is reported by an event instead. In offline play the login
-    /// succeeds at once.
+    /// Returns whether the login is still running or has failed. This method doesn't notice a successful login:
+    /// <see cref="ConnectSuccess"/> ends the step then.
     /// </summary>
     public override CheckNodeState Check()
     {
+        // In offline play there is nothing to wait for.
         if (!GlobalConstant.IS_NETWORK)
             return CheckNodeState.SUCCESS;
-        return GlobalContext.loginManager.subid < 0 ? CheckNodeState.FAILED : base.Check();
+        // If the server has refused the login, this ID contains an error code, which is negative.
+        bool isRefused = GlobalContext.loginManager.subid < 0;
+        return isRefused ? CheckNodeState.FAILED : base.Check();
     }
 
     protected override void Connect() => ConnectHelper.ConnectLogin();

@@ -33,23 +33,25 @@ public abstract class ConnectNode(string name) : CNode(name)
 
     public override CheckNodeState Check()
     {
+        // Even a connected server must accept the player within this time.
         if (ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME))
-            return Fail();
+            return DisconnectAndFail();
 
-        bool isUnreachable = GlobalContext.networkManager.HasFailed() && !GlobalContext.appMgr.isReconnecting;
+        bool isUnreachable = GlobalContext.networkManager.HasConnectionFailed() && !GlobalContext.appMgr.isReconnecting;
         int attemptTime = isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME;
         if (!ConnectHelper.IsTimeOut(mLastTime, attemptTime))
             return CheckNodeState.WAITING;
 
         if (GlobalContext.networkManager.IsConnected())
         {
+            // The server only needs more time to accept the player, so don't connect again.
             mLastTime = Time.RealNow;
             return CheckNodeState.WAITING;
         }
 
         nTryCount++;
         if (nTryCount == MAX_ATTEMPTS)
-            return Fail();
+            return DisconnectAndFail();
         StartAttempt();
         return CheckNodeState.WAITING;
     }
@@ -58,7 +60,7 @@ public abstract class ConnectNode(string name) : CNode(name)
     /// Closes the connection, even if it is only being established. Otherwise a late answer would be mistaken for the answer
     /// to the next login.
     /// </summary>
-    private static CheckNodeState Fail()
+    private static CheckNodeState DisconnectAndFail()
     {
         GlobalContext.networkManager.Disconnect();
         return CheckNodeState.FAILED;

@@ -30,6 +30,7 @@ public sealed class DownLoadAppNode() : PNode(NodeDefine.DownLoadApp)
             return;
         }
 
+        // The player must install the new program first, so this step never ends.
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         info.SetError(GlobalContext.langManager.GetText(MessageCode.UPDATE_NEWVERSION));
         info.SetAutoIncrement(false);

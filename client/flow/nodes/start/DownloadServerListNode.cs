@@ -93,7 +93,9 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     {
         mError ??= error;
         mRunningDownloads--;
-        if (mRunningDownloads > 0 || mCurrentNode != this)
+        // Another login may have started its own downloads meanwhile.
+        bool isOfCurrentLogin = mCurrentNode == this;
+        if (mRunningDownloads > 0 || !isOfCurrentLogin)
             return;
 
         GlobalContext.appMgr.serverListError = mError;

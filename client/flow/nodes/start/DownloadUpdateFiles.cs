@@ -174,7 +174,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private IEnumerator ApplyNewFiles()
     {
         ResMgr bundles = GlobalContext.resMgr;
-        Versions.BeginTrial();
+        Versions.BeginVersionTrial();
         yield return bundles.ReopenABs(Versions.GetAlreadyFetchedFiles());
         if (isReloadManifest)
         {

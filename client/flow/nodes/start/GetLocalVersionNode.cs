@@ -17,7 +17,7 @@ public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
         // This decides whether the downloaded version is used, so it must come before the version file is read.
         versions.BeginStart();
         versions.LoadCurVersionFile();
-        versions.BeginTrial();
+        versions.BeginVersionTrial();
         Log("LoadCurVersionFile done");
         Done();
     }

@@ -29,7 +29,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
         if (!TryBeginWork())
             return;
         if (GlobalContext.verMgr != null)
-            GlobalContext.verMgr.EndTrial();
+            GlobalContext.verMgr.EndVersionTrial();
         // Offline play needs no server.
         if (GlobalConstant.IS_NETWORK)
             RunWork(GetServerMD5());

@@ -25,6 +25,7 @@ public sealed class LoadingSceneNode() : PNode(NodeDefine.LoadingScene)
         Camera? camera = cameraObject == null ? null : cameraObject.GetComponent<Camera>();
         if (camera == null)
             return;
+        // From the second time on, draw the loading window on top of all others.
         if (mIsInit)
             camera.Depth = TOP_DEPTH;
         mIsInit = true;
