@@ -98,10 +98,13 @@ public sealed class NavObstacle : Behaviour
             mesh.Surface.UpdateCuts(cut.Box, mCuts);
     }
 
+    /// <summary>
+    /// Returns the area that this obstacle removes from the mesh: its outline on the map, and a box that contains all
+    /// ground to remove.
+    /// </summary>
     private NavCut CreateCut(NavMesh mesh)
     {
         Matrix4x4 matrix = Transform.LocalToWorld;
-        Bounds box = new Bounds(Center, Vector3.Abs(Size) / 2).Transform(matrix);
         var corners = new Vector2[8];
         for (int i = 0; i < corners.Length; i++)
         {
@@ -109,9 +112,13 @@ public sealed class NavObstacle : Behaviour
             var side = new Vector3((i & 1) - 0.5f, (i >> 1 & 1) - 0.5f, (i >> 2) - 0.5f);
             corners[i] = NavGeometry.ToMap(Vector3.Transform(Center + Size * side, matrix));
         }
+        // Entities are as wide as twice the radius, so their centers must keep this distance to the obstacle.
         Vector2[] outline = NavCutter.GetExpandedHull(corners, mesh.Radius);
-        // The corners of the expanded outline are up to 9 % farther away than the radius. Because of the clearance, the
-        // box reaches farther down, but not farther up.
+
+        // The box contains the outline, whose corners are up to 9 % farther away than the radius.
+        Bounds box = new Bounds(Center, Vector3.Abs(Size) / 2).Transform(matrix);
+        // Entities can't walk under an obstacle that is too low. So extend the box downwards by the clearance: make it
+        // higher by half of it in both directions, and then move it down by the other half.
         Vector3 margin = new(mesh.Radius * 1.1f, CLEARANCE / 2, mesh.Radius * 1.1f);
         return new(outline, new(box.Center - Vector3.UnitY * margin.Y, box.Extents + margin));
     }

@@ -10,8 +10,8 @@ public sealed partial class PlayerModel
     private Mount? mMount;
     private string mRidePath = "";
     /// <summary>
-    /// True if the mount must be loaded in the next update. It waits because the components must receive the rider's
-    /// own object first.
+    /// True if the mount must be loaded in the next update. It can't be loaded together with the rider's object, because
+    /// the event about that object must be raised before the events about the mount.
     /// </summary>
     private bool mMustLoadMount;
     /// <summary>The quality setting for which the mount's ornaments are shown, or -1 if they must be updated.</summary>

@@ -131,8 +131,8 @@ public sealed partial class BaseEffect : KxObject
                 SetMaterialEffect(materialEffect.Type, materialEffect.Args);
         }
 
-        // If other code has destroyed the old object, the effect still counts as visible. This call corrects the
-        // number.
+        // If other code has destroyed the old object, the effect still counts as visible, and the new object would stay
+        // hidden. So hide the effect before showing it.
         SetActive(false);
         mHasStarted = false;
         Show();

@@ -58,6 +58,8 @@ internal sealed class PathWalker(WorldEntity entity)
         // The entity can't get any nearer to its target.
         if (mPath.Corners is [.., var end] && Vector3.Distance(end, entity.Position) < MIN_DISTANCE)
             mPath.Corners.Clear();
+
+        // From here on, IsWalking is about the new path: it is true if this path has a next corner.
         entity.PathEnd = IsWalking ? mPath.Corners[^1] : null;
         if (IsWalking)
             SendSection();

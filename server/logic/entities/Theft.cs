@@ -25,28 +25,32 @@ internal static class Theft
     private static readonly float mReturnTime = Tables.Parameters.GetFloat("thingReturns");
 
     /// <summary>
-    /// Lets a thief take an item that a defeated monster drops, if it is time for a theft. Also counts the item, which
-    /// decides when the next theft takes place.
+    /// Lets a thief take an item that a defeated monster drops for a player, if it is time for a theft. Also counts the
+    /// item, which decides when the next theft takes place.
     /// </summary>
+    /// <param name="defeated">The monster that drops the item.</param>
     /// <param name="item">The item, as a row of "goods_type".</param>
+    /// <param name="owner">The hero who would get the item without the theft.</param>
     /// <returns>False if the item isn't stolen.</returns>
-    public static bool TrySteal(Monster victim, int item, Hero owner)
+    public static bool TrySteal(Monster defeated, int item, Hero owner)
     {
-        if (victim.IsThief)
+        // What a defeated thief drops is never stolen.
+        if (defeated.IsThief)
             return false;
         owner.DroppedItemCount++;
         if (!IsTimeForTheft(owner.DroppedItemCount))
             return false;
-        Monster? thief = victim.Place!.Entities.OfType<Monster>()
+        // The thief is another monster: the nearest one that hasn't stolen anything yet.
+        Monster? thief = defeated.Place!.Entities.OfType<Monster>()
             .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
-            .MinBy(monster => monster.DistanceTo(victim.Position));
+            .MinBy(monster => monster.DistanceTo(defeated.Position));
         if (thief is null)
             return false;
 
         if (mPreferredItem > 0 && Items.IsNewFor(owner, mPreferredItem) && !DroppedItem.IsStolen(owner.Place!, mPreferredItem, owner))
             item = mPreferredItem;
         thief.StolenItems.Add((item, owner.Id));
-        SendItemFlight(ScriptEvent.Stolen, item, victim, thief, owner, _ => { });
+        SendItemFlight(ScriptEvent.Stolen, item, from: defeated, to: thief, owner, _ => { });
         owner.World.SendToFriends(owner, ScriptEvent.Robbed, DescribeTheft(thief, item, owner), owner.Place);
         return true;
     }
