@@ -29,11 +29,20 @@ public sealed partial class UnusedMembersTests
         var unused = new List<string>();
         foreach (CompiledProject project in products)
         {
+            // The client's members must be used by a product, see mMembersForTests. In the other projects, members may
+            // exist only for the tests.
             CompiledProject[] users = project.Name == CLIENT ? products : [.. products, .. tests];
             foreach ((string type, string name, bool isConstant) in project.GetMembers())
             {
-                // Compiled code contains the value of a constant instead of its name, so count the name in the source.
-                bool isUsedInCode = isConstant ? codeWords[name] != 1 : users.Any(user => user.Uses(type, name));
+                bool isUsedInCode;
+                if (isConstant)
+                {
+                    // Compiled code contains the value of a constant instead of its name, so search the source for the
+                    // name. If it occurs only once, that is the declaration.
+                    isUsedInCode = codeWords[name] != 1;
+                }
+                else
+                    isUsedInCode = users.Any(user => user.Uses(type, name));
                 if (!isUsedInCode && !contentWords.ContainsKey(name))
                     unused.Add($"{type}.{name}");
             }

@@ -347,7 +347,7 @@ public sealed partial class InputJourney : GameJourney
     }
 
     [Fact]
-    public void A_message_that_a_change_of_place_interrupts_is_still_in_the_input_field_there()
+    public void An_unfinished_message_is_still_in_the_input_field_after_a_change_of_place()
     {
         const string MESSAGE = "Wait for me!";
         HeroControl control = EnterSinglePlayer(DANCER);
@@ -358,10 +358,12 @@ public sealed partial class InputJourney : GameJourney
 
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
+        // The window with the health, the messages and the input field is named "valley" in all places.
         Until(() => IsShown("valley"), "the hollow");
         Step(WALK_TIME);
         Assert.False(IsShown("valley/say"));
 
+        // The first key opens the input field, and the second one sends the message.
         control.TapKey(Key.Enter);
         control.Step(1);
         control.TapKey(Key.Enter);

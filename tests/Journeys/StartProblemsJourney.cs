@@ -138,7 +138,11 @@ public sealed class StartProblemsJourney : GameJourney
     [Fact]
     public void A_request_of_the_last_login_that_fails_late_doesnt_change_the_new_login()
     {
-        ExpectErrors("can't be fetched");
+        // The client tries twice to download the server list. Each failed try logs this error.
+        const string TRY_ERROR = "can't be fetched";
+        const int TRY_COUNT = 2;
+        ExpectErrors(TRY_ERROR);
+        // The server doesn't answer the first login, which still waits when the next one begins.
         Web.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
         Assert.True(Desktop.FirstScene.Open());
         Until(() => CountListRequests() == 1, "the request of the last login");
@@ -147,9 +151,11 @@ public sealed class StartProblemsJourney : GameJourney
         GlobalContext.appMgr.Relogin(false);
         Until(() => CountListRequests() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the server list");
 
-        // The first login tries again now, and fails for good.
+        // The first login sends its request again after a while. From now on it only gets errors, so both of its tries
+        // fail.
         Web.Faults.Add(new WebFault(WebFaultKind.ErrorCode, "static/server"));
-        Until(() => Errors.Count(error => error.Contains("can't be fetched")) == 2, "the end of the last login's tries");
+        Until(() => Errors.Count(error => error.Contains(TRY_ERROR)) == TRY_COUNT, "the end of the last login's tries");
+
         Assert.True(GlobalContext.appMgr.isGetServerListSuccess);
 
         static int CountListRequests() => Web.RequestedPaths.Count(path => path.Contains("static/server", StringComparison.Ordinal));

@@ -11,44 +11,83 @@ public sealed class NameAndHudTests : StageTest
     /// <summary>A hidden plate is moved here, which is outside of every screen.</summary>
     private static readonly Vector2 mHiddenPosition = new(9999, 9999);
 
+    /// <summary>This position is in front of the camera and a bit above it.</summary>
+    private static readonly Vector3 mEntityPosition = new(0, 1, 10);
+
     [Fact]
-    public void A_name_plate_follows_its_entity_and_returns_after_it_was_hidden()
+    public void A_name_plate_is_moved_to_its_entity_as_soon_as_the_scripts_have_created_it()
     {
-        WindowHelper.InitSceen();
-        var camera = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
-        GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
-        KxName name = CreateComponent(new KxName(), new KxListener());
-        Vector3 entityPosition = new(0, 1, 10);
+        KxName name = CreateName();
         // The first updates come before the plate exists.
-        name.Loop();
-        name.UpdatePos(entityPosition);
+        UpdateName(name);
 
         RectTransform plate = AddPlate(name.id);
-        name.Loop();
-        name.UpdatePos(entityPosition);
-        // The entity is in the middle of the window and a bit above the camera.
+        UpdateName(name);
+
+        // The position is measured from the middle of the window.
+        Assert.Equal(0, plate.AnchoredPosition.X, 2);
+        Assert.InRange(plate.AnchoredPosition.Y, 10, 300);
+    }
+
+    [Fact]
+    public void A_hidden_name_plate_is_outside_of_the_screen_until_it_is_shown_again()
+    {
+        KxName name = CreateName();
+        RectTransform plate = AddPlate(name.id);
+        UpdateName(name);
         Vector2 shownPosition = plate.AnchoredPosition;
-        Assert.Equal(0, shownPosition.X, 2);
-        Assert.InRange(shownPosition.Y, 10, 300);
 
         name.SetVisible(false);
         Assert.Equal(mHiddenPosition, plate.AnchoredPosition);
+        // Plates are only moved, because it would be slow to deactivate and activate them.
         Assert.True(plate.SceneObject.ActiveSelf);
 
-        name.UpdatePos(entityPosition);
+        name.UpdatePos(mEntityPosition);
         name.SetVisible(true);
         Assert.Equal(shownPosition, plate.AnchoredPosition);
+    }
 
-        // The scripts replace the plate. The new one is moved, although the entity hasn't moved in the meantime.
+    [Fact]
+    public void A_new_name_plate_gets_the_position_of_the_old_one_even_if_the_entity_stands_still()
+    {
+        KxName name = CreateName();
+        RectTransform plate = AddPlate(name.id);
+        UpdateName(name);
+        Vector2 shownPosition = plate.AnchoredPosition;
+
         EngineObject.DestroyNow(plate.SceneObject);
         plate = AddPlate(name.id);
-        name.Loop();
-        name.UpdatePos(entityPosition);
-        Assert.Equal(shownPosition, plate.AnchoredPosition);
+        UpdateName(name);
 
-        EngineObject.Destroy(camera);
+        Assert.Equal(shownPosition, plate.AnchoredPosition);
+    }
+
+    [Fact]
+    public void The_name_plate_of_a_removed_entity_is_hidden()
+    {
+        KxName name = CreateName();
+        RectTransform plate = AddPlate(name.id);
+        UpdateName(name);
+
         name.Destroy();
+
         Assert.Equal(mHiddenPosition, plate.AnchoredPosition);
+    }
+
+    /// <summary>Creates a camera, the parent for name plates, and the component that moves the plate of an entity.</summary>
+    private KxName CreateName()
+    {
+        WindowHelper.InitSceen();
+        _ = new SceneObject("camera", typeof(Camera)) { Tag = "MainCamera" };
+        GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
+        return CreateComponent(new KxName(), new KxListener());
+    }
+
+    /// <summary>Does what the entity does in each frame.</summary>
+    private static void UpdateName(KxName name)
+    {
+        name.Loop();
+        name.UpdatePos(mEntityPosition);
     }
 
     /// <summary>Adds a plate as the scripts do: it is named after the ID of its entity.</summary>

@@ -47,7 +47,10 @@ public sealed class EntityReuseTests : FightTest
             GetData(victim).coreData.behitBox.Bind(_ => mHasHit = true);
     }
 
-    /// <param name="expectedSteps">What the log must contain, in this order.</param>
+    /// <param name="expectedSteps">
+    /// Words that the log must contain, in this order (see <see cref="StepAndLog"/>). Those with a capital letter, such as
+    /// "Run", are states of the entity. "stand" and "run" are motions of its model. "moves" and "hits" are what it does.
+    /// </param>
     [Theory]
     [InlineData(EntityType.Hero, DANCER, LUNGE, "Run Stand Skill hits Stand Rigidity Stand Die")]
     [InlineData(EntityType.Player, ARCHER, QUICK_SHOT, "Run Stand Skill hits Stand Rigidity Stand Die")]
@@ -67,6 +70,8 @@ public sealed class EntityReuseTests : FightTest
         UseEntity(type, row, skill);
         string[] firstLog = [.. mLog];
         BaseEntity firstEntity = mEntity;
+
+        // Check that the entity has done everything. Otherwise the comparison below would prove little.
         int index = -1;
         foreach (string step in expectedSteps.Split(' ', StringSplitOptions.RemoveEmptyEntries))
         {
@@ -76,6 +81,7 @@ public sealed class EntityReuseTests : FightTest
 
         mLog.Clear();
         UseEntity(type, row, skill);
+
         Assert.Same(firstEntity, mEntity);
         Assert.Equal(firstLog, mLog);
     }

@@ -270,6 +270,8 @@ public sealed class ContentPackerTests : WorldTest
     [Fact]
     public void A_type_that_is_misspelt_and_also_wrong_gets_only_one_message()
     {
+        // The type "airBlock" has two faults: its name is "AirBlock", and the table has another type for this object. A
+        // message about the spelling would be useless, because the word must be replaced anyway.
         WriteFile("tables/model.json", """{ "1": { "modelId": 1 } }""");
         WriteFile("tables/doodad.json", """{ "4": { "configId": 4, "modelId": 1, "doodadType": "JumpBlock" } }""");
         WriteFile("resources/Config/distribute/1001.txt",

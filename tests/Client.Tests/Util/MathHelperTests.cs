@@ -62,28 +62,45 @@ public class MathHelperTests : WorldTest
         Assert.Equal(BitConverter.SingleToInt32Bits(expected), BitConverter.SingleToInt32Bits(packed));
     }
 
-    [Theory]
-    // This box reaches from -1 to 1 along x, from -0.5 to 1.5 along y, and from 0 to 4 along z.
-    [InlineData(1, 4, 2, 0.5f, 0.9f, 1.4f, 3.9f, true)]
-    [InlineData(1, 4, 2, 0.5f, 0, 1.6f, 2, false)]
-    [InlineData(1, 4, 2, 0.5f, 0, 0, -0.1f, false)]
-    // A box without a width is a plane, and a box that has only a width is a line.
-    [InlineData(0, 4, 2, 0.5f, 0, 1, 2, true)]
-    [InlineData(0, 4, 2, 0.5f, 0.1f, 1, 2, false)]
-    [InlineData(1, 0, 0, 0, 0.5f, 0, 0, true)]
-    [InlineData(1, 0, 0, 0, 0.5f, 0, 3, false)]
-    public void A_point_is_found_in_the_box_in_front_of_an_object(
-        float width, float distance, float height, float below, float x, float y, float z, bool isInside)
+    /// <summary>A box in front of an object that stands at the origin and looks along z.</summary>
+    /// <param name="HalfWidth">The distance from the object to the left and to the right side.</param>
+    /// <param name="Below">The distance from the object down to the bottom of the box.</param>
+    private readonly record struct FrontBox(float HalfWidth, float Height, float Length, float Below);
+
+    [Fact]
+    public void A_point_is_found_in_the_box_in_front_of_an_object()
+    {
+        // The box reaches from -1 to 1 along x, from -0.5 to 1.5 along y, and from 0 to 4 along z.
+        var box = new FrontBox(HalfWidth: 1, Height: 2, Length: 4, Below: 0.5f);
+        AssertIsInside(true, box, new(0.9f, 1.4f, 3.9f));
+        AssertIsInside(false, box, new(0, 1.6f, 2));
+        AssertIsInside(false, box, new(0, 0, -0.1f));
+
+        // Without a width, the box is a plane, in which x is 0.
+        FrontBox plane = box with { HalfWidth = 0 };
+        AssertIsInside(true, plane, new(0, 1, 2));
+        AssertIsInside(false, plane, new(0.1f, 1, 2));
+
+        // With nothing but a width, the box is a line from -1 to 1 along x.
+        var line = new FrontBox(HalfWidth: 1, Height: 0, Length: 0, Below: 0);
+        AssertIsInside(true, line, new(0.5f, 0, 0));
+        AssertIsInside(false, line, new(0.5f, 0, 3));
+    }
+
+    /// <summary>Checks a point, and then the same point and box after the object has moved and turned.</summary>
+    private static void AssertIsInside(bool expected, FrontBox box, Vector3 point)
     {
         Transform body = new SceneObject("body").Transform;
-        Assert.Equal(isInside, MathHelper.Cubecollision(body, new(x, y, z), width, distance, height, below));
+        bool isInside = MathHelper.Cubecollision(body, point, box.HalfWidth, box.Length, box.Height, box.Below);
+        Assert.True(isInside == expected, $"{point} in {box}: {isInside}");
 
-        // The result is the same when the object has moved and turned. The box is a little wider here, because the
-        // corners are rounded.
         body.Position = new(500, 0, -300);
         body.EulerAngles = new(0, 30, 0);
-        Vector3 point = body.TransformPoint(new(x, y, z));
-        Assert.Equal(isInside, MathHelper.Cubecollision(body, point, width * 1.001f, distance, height, below));
+        Vector3 movedPoint = body.TransformPoint(point);
+        // The box is a little wider here, because the corners are rounded.
+        float halfWidth = box.HalfWidth * 1.001f;
+        isInside = MathHelper.Cubecollision(body, movedPoint, halfWidth, box.Length, box.Height, box.Below);
+        Assert.True(isInside == expected, $"{point} in {box}, moved and turned: {isInside}");
     }
 
     [Fact]

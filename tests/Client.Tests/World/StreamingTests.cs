@@ -128,14 +128,18 @@ public sealed class StreamingTests : PackedTest
     [Fact]
     public void After_a_reconnect_far_from_the_last_position_the_old_objects_are_hidden()
     {
+        // The camera starts in chunk 0,0 and reconnects in chunk 10,10. It sees two chunks in each direction, so none of
+        // the first trees can be seen from there.
         AddTrees(-2, 12);
         OpenLevel();
         Step(10);
+        string[] firstTrees = GetShownObjects();
 
         MoveCamera(10, 10);
         Reconnect();
         Step(10);
 
+        Assert.Empty(GetShownObjects().Intersect(firstTrees));
         Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
     }
 

@@ -99,11 +99,15 @@ public sealed class FilesTests : IDisposable
         Assert.Equal("new", File.ReadAllText(Target));
     }
 
-    /// <summary>Otherwise the game would stand still for a second with each attempt to save.</summary>
+    /// <summary>
+    /// Windows denies the access to a file that another program has open, so a second try can help there. On Linux a
+    /// permission is missing then, and further tries would only stop the game for a second.
+    /// </summary>
     [Fact]
-    public void On_other_systems_an_action_is_not_tried_again_if_a_permission_is_missing()
+    public void On_Linux_an_action_is_not_tried_again_if_a_permission_is_missing()
     {
         bool oldValue = Files.IsAccessDeniedWhenInUse;
+        // This is the value on Linux.
         Files.IsAccessDeniedWhenInUse = false;
         int tries = 0;
         try
