@@ -138,7 +138,12 @@ public sealed partial class HudMgr
             mNameObstacles.Add(fullArea);
             mMarkObstacles.Add(labelArea);
         }
+        UpdateLabel(name, healthBar, mark, isShown, lift);
+    }
 
+    /// <summary>Fades a name in or out and moves it towards its place, together with the health bar and the mark.</summary>
+    private void UpdateLabel(KxHudMesh name, KxHudMesh? healthBar, KxHudMesh? mark, bool isShown, float lift)
+    {
         // A name that fades out keeps its height.
         float opacityStep = Time.RealDelta / FADE_TIME;
         name.Opacity = Math.Clamp(name.Opacity + (isShown ? opacityStep : -opacityStep), 0, 1);

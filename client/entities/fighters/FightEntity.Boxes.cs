@@ -352,18 +352,7 @@ public abstract partial class FightEntity
         if (isOnlyShown && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
             return;
 
-        Transform? anchor = bullet switch
-        {
-            { findWeekBuddy: true } => GetWeekBuddyTransform(),
-            { targetCheck: true } => GetTargetTransform(),
-            _ => null,
-        };
-        Vector3 offset = default;
-        if (anchor == null)
-        {
-            anchor = transform;
-            offset = MathHelper.ToVector3(bullet.relativePos);
-        }
+        Transform? anchor = GetBulletAnchor(bullet, out Vector3 offset);
         if (anchor == null)
             return;
         Quaternion rotation = anchor.Rotation;
@@ -386,6 +375,21 @@ public abstract partial class FightEntity
         fighter.createHandler.AddCreateData(core);
         // The mode must be set after AddCreateData, which marks every new entity as simulated by the client.
         core.mode = mode;
+    }
+
+    /// <summary>Returns the object at which a bullet starts: for some bullets a target, for all others this fighter.</summary>
+    /// <param name="offset">Where the bullet starts, in the object's space.</param>
+    private Transform? GetBulletAnchor(BulletStruct bullet, out Vector3 offset)
+    {
+        Transform? target = bullet switch
+        {
+            { findWeekBuddy: true } => GetWeekBuddyTransform(),
+            { targetCheck: true } => GetTargetTransform(),
+            _ => null,
+        };
+        bool startsAtTarget = target != null;
+        offset = startsAtTarget ? default : MathHelper.ToVector3(bullet.relativePos);
+        return startsAtTarget ? target : transform;
     }
 
     private static bool IsBornFacingTarget(int bulletId) =>

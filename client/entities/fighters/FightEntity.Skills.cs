@@ -257,16 +257,8 @@ public abstract partial class FightEntity
             return;
         }
         bool isLocal = !fighter.isComputedByServer;
-        if (isLocal)
-        {
-            if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } gesture)
-            {
-                LogHelper.Warning(
-                    $"FightEntity::OnReleaseSkill() {record.skillID} can't find skill ! lvl = {record.skillLvl}");
-                return;
-            }
-            record.skillType = GetSkillType(gesture);
-        }
+        if (isLocal && !TrySetSkillType(record))
+            return;
 
         // An order for the skill that the fighter is already using doesn't start it again, unless it is half over.
         bool isNewUse = mSkillConfig?.id != skill.id || (record.step <= 1 && IsSkillHalfOver);
@@ -283,6 +275,19 @@ public abstract partial class FightEntity
             return;
         ClearGoal();
         UseSkill(skill.id, isRefresh: true);
+    }
+
+    /// <summary>Sets the type of the skill, which depends on its level.</summary>
+    /// <returns>False if the skill doesn't exist at this level.</returns>
+    private static bool TrySetSkillType(AoiSkillData record)
+    {
+        if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } gesture)
+        {
+            LogHelper.Warning($"FightEntity::OnReleaseSkill() {record.skillID} can't find skill ! lvl = {record.skillLvl}");
+            return false;
+        }
+        record.skillType = GetSkillType(gesture);
+        return true;
     }
 
     /// <summary>

@@ -233,12 +233,16 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         bool isDue = force || hasSkillStoppedMoving || Time.RealNow - mAsynTime >= MOVE_SEND_INTERVAL;
         bool isStanding = MathHelper.Vector3Equal(direction, Vector3.Zero);
         bool isStopReported = MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero);
-        if (!isDue || (isStanding && isStopReported))
-            return;
+        if (isDue && !(isStanding && isStopReported))
+            SendMovement(hero, direction, speed, data.aoiSkillData.canMove);
+    }
 
+    /// <param name="direction">The direction of the movement, or zero for a stop.</param>
+    /// <param name="canMove">Whether the current skill moves the hero: 0 if it doesn't.</param>
+    private void SendMovement(HeroEntity hero, Vector3 direction, float speed, int canMove)
+    {
         Vector3 position = hero.position;
-        int canMove = data.aoiSkillData.canMove;
-        if (isStanding)
+        if (MathHelper.Vector3Equal(direction, Vector3.Zero))
             ProtoHelper.SendMoveData(position, position, speed, canMove, hero.forward);
         else
         {
