@@ -67,16 +67,41 @@ public sealed partial class HudMgr
                 if (mark.tagId == entityId)
                     area = GetUnion(area, mark.Area);
             Vector2 offset = GetOffsetToFreePosition(area);
+            area = new(area.X + offset.X, area.Y + offset.Y, area.Width, area.Height);
             // The marks of the next entities must not cover the marks of this one.
-            mMarkObstacles.Add(new(area.X + offset.X, area.Y + offset.Y, area.Width, area.Height));
+            mMarkObstacles.Add(area);
             for (int i = mMarks.Count - 1; i >= 0; i--)
             {
                 if (mMarks[i].tagId != entityId)
                     continue;
                 mMarks[i].Move(offset);
+                FadeIn(mMarks[i], area);
                 mMarks.RemoveAt(i);
             }
         }
+    }
+
+    /// <summary>
+    /// Shows a new mark as soon as no damage number flies over it. From then on it stays visible, because marks that
+    /// come and go in a fight would be distracting.
+    /// </summary>
+    private void FadeIn(KxHudMesh mark, in Rect area)
+    {
+        bool canAppear = mark.Opacity > 0 || !IsBehindNumber(area);
+        if (canAppear)
+            mark.Opacity = Math.Min(1, mark.Opacity + Time.RealDelta / FADE_TIME);
+    }
+
+    /// <summary>True if an area is covered by a text that isn't arranged, such as a damage number.</summary>
+    private bool IsBehindNumber(in Rect area)
+    {
+        foreach (KxHudMesh mesh in mHudMeshes.Values)
+        {
+            bool isArranged = mesh.name is ENTITY_NAME or HEALTH_BAR_NAME or MARK_NAME;
+            if (!isArranged && mesh.IsVisible && !LabelPlacement.AreApart(mesh.Area, area, gap: 0))
+                return true;
+        }
+        return false;
     }
 
     /// <summary>

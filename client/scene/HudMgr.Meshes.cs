@@ -171,6 +171,12 @@ public sealed partial class HudMgr
     {
         mesh.Reactive(name, tagId);
         mHudMeshes[mesh.instanceId] = mesh;
+        if (name is ENTITY_NAME or MARK_NAME)
+        {
+            // It fades in as soon as there is room for it.
+            mesh.Opacity = 0;
+            mesh.HasRoom = false;
+        }
         if (autoDestroyTime > 0)
         {
             var timer = (SequenceTween)EffectHelper.CreateTween(TweenType.Sequence)!;

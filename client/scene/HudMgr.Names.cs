@@ -35,7 +35,7 @@ public sealed partial class HudMgr
     /// <summary>The assumed width of the hero's body, relative to the height.</summary>
     private const float HERO_ASPECT = 0.3f;
 
-    /// <summary>A name with a lower opacity can't be clicked.</summary>
+    /// <summary>A name or mark with a lower opacity can't be clicked.</summary>
     private const float MIN_READABLE_OPACITY = 0.5f;
 
     private static readonly Comparison<KxHudMesh> mByDistance = (a, b) =>
@@ -67,7 +67,7 @@ public sealed partial class HudMgr
             if (IsReadable(name) && name.Area.Contains(position))
                 return name.tagId;
         foreach (KxHudMesh mark in mHudMeshes.Values)
-            if (mark.name == MARK_NAME && mark.IsVisible && mark.Area.Contains(position))
+            if (mark.name == MARK_NAME && IsReadable(mark) && mark.Area.Contains(position))
                 return mark.tagId;
         return 0;
     }
@@ -81,7 +81,7 @@ public sealed partial class HudMgr
         return false;
     }
 
-    private static bool IsReadable(KxHudMesh name) => name.IsVisible && name.Opacity > MIN_READABLE_OPACITY;
+    private static bool IsReadable(KxHudMesh mesh) => mesh.IsVisible && mesh.Opacity > MIN_READABLE_OPACITY;
 
     private void PlaceNames()
     {

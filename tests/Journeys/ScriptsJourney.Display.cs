@@ -102,6 +102,34 @@ public sealed partial class ScriptsJourney
         KxLuaWrapper.RolePosition(friend, behindCamera.X, behindCamera.Y, behindCamera.Z);
         Until(() => FriendSigns.SequenceEqual(["Dov"]), "the sign");
         Assert.False(KxLuaWrapper.IsNameReadable(friend));
+
+        // As soon as the name can be read again, the sign disappears, because it would cover the name.
+        KxLuaWrapper.RolePosition(friend, position.X, position.Y, position.Z);
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name again");
+        Step();
+        Assert.Empty(FriendSigns);
+    }
+
+    /// <summary>This is so if the friend stands behind the messages, for example.</summary>
+    [Fact]
+    public void Only_one_sign_names_the_key_for_a_friend_whose_name_is_covered()
+    {
+        EnterValley();
+        Vector3 position = HeroPosition + Camera.Main!.Transform.Right * 2;
+        long friend = CreateFriend(position);
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
+        HeroControl.RunScript($"require('entities').all[{friend}].isDead = true");
+
+        var window = new SceneObject("window", typeof(Canvas));
+        var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
+        panel.Transform.SetParent(window.Transform, keepWorld: false);
+        Vector3 nameInPicture = Camera.Main.WorldToViewport(position + NAME_HEIGHT * Vector3.UnitY);
+        ((RectTransform)panel.Transform).AnchoredPosition =
+            (nameInPicture.AsVector2() - new Vector2(0.5f)) * new Vector2(Screen.Width, Screen.Height);
+
+        Until(() => FriendSigns.Any(), "the friend's sign");
+        Assert.Equal(["Dov"], FriendSigns);
+        Assert.NotNull(SceneObject.Find($"HudCamera/{friend}/mark"));
     }
 
     [Fact]

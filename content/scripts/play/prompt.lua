@@ -128,8 +128,8 @@ end
 -- Returns the key in "texts.promptActions" for what E does now, or nil.
 function prompt.getAction() return currentAction end
 
--- Returns whether E is for the entity with this ID.
-function prompt.isFor(id) return current ~= nil and current.id == id end
+-- Returns whether E is for the entity with this ID, while there is no sign above that entity.
+function prompt.isUnmarkedTarget(id) return current ~= nil and current.id == id and not sign end
 
 -- Looks for an entity or a gate, and updates the sign. If there is only an item that the hero doesn't need, returns
 -- that item.

@@ -74,16 +74,20 @@ function friendSigns:removeAll()
     for id in pairs(self.rows) do self:remove(id) end
 end
 
--- Updates when each friend was seen last.
+-- Updates when each friend was seen last. Friends with a sign are checked in each frame, so that the sign disappears before it covers the
+-- name above the friend.
 function friendSigns:checkVisibility(hero)
     local now = Engine.Time.RealNow
-    if now < self.nextCheck then return end
-    self.nextCheck = now + CHECK_INTERVAL
+    local isDue = now >= self.nextCheck
+    if isDue then self.nextCheck = now + CHECK_INTERVAL end
     for id, friend in pairs(friends.all) do
         self.rows[id] = self.rows[id] or { lastSeen = now }
-        local spot = friends.findMeetingPoint(friend)
-        local needsNoSign = not spot or isNamedByRider(id, spot) or isRecognised(hero, spot)
-        if needsNoSign then self.rows[id].lastSeen = now end
+        local row = self.rows[id]
+        if isDue or row.sign then
+            local spot = friends.findMeetingPoint(friend)
+            local needsNoSign = not spot or isNamedByRider(id, spot) or isRecognised(hero, spot)
+            if needsNoSign then row.lastSeen = now end
+        end
     end
 end
 
@@ -118,7 +122,7 @@ end
 
 local function describe(hero, friend, spot)
     -- The player can help this friend up by key, also without seeing it.
-    if prompt.isFor(friend.id) and not keys.isTouchOnly then
+    if prompt.isUnmarkedTarget(friend.id) and not keys.isTouchOnly then
         return texts.nameAndPlace:format(friend.name, prompt.getLabel(prompt.getAction()))
     end
     local name = spot.kind and entities.getDisplayName(spot) or friend.name

@@ -314,6 +314,9 @@ public sealed class HudTests : SceneTest
         KxTextMesh near = CreateTextAt(10, NAME_PLATE);
         KxTextMesh far = CreateTextAt(20, NAME_PLATE);
         KxTextMesh damageNumber = CreateTextAt(15, DAMAGE_NUMBER);
+        Step();
+        Assert.Equal(0, far.Opacity);
+
         // Names fade in and out in less than 10 frames.
         Step(10);
         Assert.Equal(1, near.Opacity);
@@ -414,12 +417,30 @@ public sealed class HudTests : SceneTest
         CreateText("Wren", MARK).SetAnchorPos(new(-40, 0, 10));
         CreateText("Wren", MARK, OTHER_MONSTER).SetAnchorPos(new(-41, 0, 10));
 
-        Step();
+        Step(10);
 
         // Both have the same size, so about the same number of points must belong to each.
         int points = CountPointsOf(MONSTER);
         int otherPoints = CountPointsOf(OTHER_MONSTER);
         Assert.True(Math.Min(points, otherPoints) * 2 > Math.Max(points, otherPoints), $"{points} and {otherPoints}");
+    }
+
+    [Fact]
+    public void A_new_mark_appears_when_no_damage_number_covers_it_any_more()
+    {
+        KxTextMesh damageNumber = CreateTextAt(10, DAMAGE_NUMBER);
+        KxTextMesh mark = CreateTextAt(10, MARK);
+        Step(10);
+        Assert.Equal(0, mark.Opacity);
+
+        mHuds.DestroyHudMesh(damageNumber);
+        Step(10);
+        Assert.Equal(1, mark.Opacity);
+
+        // Later numbers don't hide it again.
+        CreateTextAt(10, DAMAGE_NUMBER);
+        Step(10);
+        Assert.Equal(1, mark.Opacity);
     }
 
     /// <summary>Searches the screen, and returns at how many points a click would hit the name or mark of an entity.</summary>
