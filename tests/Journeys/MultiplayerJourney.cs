@@ -10,13 +10,13 @@ public sealed class MultiplayerJourney : IDisposable
 {
     private const int VALLEY = 1001, HOLLOW = 5001;
     private const int ARCHER = 2;
-    /// <summary>Frames.</summary>
+    /// <summary>The number of frames in one second.</summary>
     private const int SECOND = 30;
 
     /// <summary>A position in the valley with free ground around it.</summary>
     private static readonly Vector3 mMeadow = new(-2, 0, 5);
     /// <summary>A position near the meadow, from which a player sees it.</summary>
-    private static readonly Vector3 mOnlooker = mMeadow + new Vector3(-3, 0, 6);
+    private static readonly Vector3 mViewpoint = mMeadow + new Vector3(-3, 0, 6);
 
     private readonly MultiplayerGame mGame = new(seed: 1);
     private readonly PlayerActions mActions;
@@ -31,7 +31,7 @@ public sealed class MultiplayerJourney : IDisposable
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
-        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(anna, mViewpoint);
 
         foreach ((string name, Func<GameClient, IEnumerable<int>> action) in mActions.Basic)
         {
@@ -110,7 +110,7 @@ public sealed class MultiplayerJourney : IDisposable
     {
         GameClient wren = mGame.Join("Wren"), archer = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
-        mGame.MoveHero(wren, mOnlooker);
+        mGame.MoveHero(wren, mViewpoint);
         mGame.MoveHero(archer, mMeadow);
         // The first call starts to count.
         archer.CountArrows();
@@ -134,7 +134,7 @@ public sealed class MultiplayerJourney : IDisposable
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
 
-        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(anna, mViewpoint);
         mGame.MoveHero(wren, mMeadow);
         CheckPath("charges", wren, anna, minDistance: 13, mActions.ChargeAsRam(wren));
 
@@ -150,7 +150,7 @@ public sealed class MultiplayerJourney : IDisposable
     /// <param name="minDistance">The metres that the hero must get ahead.</param>
     private void CheckPath(string what, GameClient hero, GameClient observer, float minDistance, IEnumerable<int> action)
     {
-        // Metres from the real path, and metres in one frame.
+        // The metres that a seen position may be beside the real path, and the metres that the hero may move in one frame.
         const float MAX_DEVIATION = 2.3f, MAX_STEP = 0.7f;
         // A message can come late now and then, also the one about the hero's stop. The hero then catches up with one long step.
         const int MAX_LONG_STEPS = 3;
@@ -179,7 +179,7 @@ public sealed class MultiplayerJourney : IDisposable
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER), mira = mGame.Join("Mira");
         mGame.SetMonstersPresent(false);
-        mGame.MoveHero(mira, mOnlooker);
+        mGame.MoveHero(mira, mViewpoint);
         mGame.MoveHero(wren, mMeadow);
         mGame.MoveHero(anna, mMeadow + 2 * Vector3.UnitX);
         mActions.Run(mActions.Mount(wren));
@@ -205,7 +205,7 @@ public sealed class MultiplayerJourney : IDisposable
         const int PAUSE_SECONDS = 5;
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
-        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(anna, mViewpoint);
 
         foreach (string[] names in (string[][])[["sits and walks on"], ["attacks", "rides"], ["is thrown", "dances and rides off"]])
         {
@@ -304,7 +304,7 @@ public sealed class MultiplayerJourney : IDisposable
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
-        mGame.MoveHero(anna, mOnlooker);
+        mGame.MoveHero(anna, mViewpoint);
         mGame.MoveHero(wren, mMeadow);
 
         mActions.Run(mActions.Hide(wren));
@@ -323,7 +323,7 @@ public sealed class MultiplayerJourney : IDisposable
         Hero fallen = mGame.GetServerHero(wren);
         Vector3 position = fallen.Position;
 
-        // The first time, the friend helps at once. The second time, the hero has become a shade and has walked away from its body.
+        // The first time, the friend helps at once. The second time, the hero is a ghost and has walked away from its body.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
             mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxHealth));
@@ -408,7 +408,7 @@ public sealed class MultiplayerJourney : IDisposable
         mGame.Step(SECOND / 2);
         anna.Press(Key.W, down: false);
         mGame.Synchronize();
-        // Too far to mount from there, but near enough to be the target of the key.
+        // The horse is too far away to mount it from there, but near enough to be the target of the key E.
         Assert.InRange(mGame.GetServerHero(anna).DistanceTo(mGame.GetServerHero(wren).Position), 4.5f, 7.9f);
 
         // The key E works only for entities that the player sees.
