@@ -98,6 +98,16 @@ need_libraries() {
     fi
 }
 
+# The game's name is in an XML file. A bare "&" there makes all projects unreadable, and the SDK's message doesn't say how to
+# correct it.
+need_readable_name() {
+    local file=Directory.Build.props line
+    line=$(sed -nE 's/&([a-z]+|#x?[0-9a-fA-F]+);//g; /<Product>.*&/=' "$file")
+    [ -n "$line" ] || return 0
+    echo "$file, line $line: in the game's name, write \"&amp;\" instead of \"&\"." >&2
+    return 1
+}
+
 game_name() { dotnet msbuild desktop -getProperty:Product -nologo; }
 
 # Builds a project and everything that it depends on, in the configuration for players.

@@ -22,6 +22,26 @@ public sealed class GameNameTests
         Assert.Equal(!isValid, output.Contains("Directory.Build.props : error"));
     }
 
+    /// <summary>The name is in an XML file, in which a bare "&amp;" is an error.</summary>
+    [Theory]
+    [InlineData("Hills &amp; Co", "")]
+    [InlineData("Hills & Co", "Directory.Build.props, line 2: in the game's name, write \"&amp;\" instead of \"&\".\n")]
+    public async Task The_scripts_explain_how_to_write_an_ampersand_in_the_name(string name, string expectedError)
+    {
+        DirectoryInfo folder = Directory.CreateTempSubdirectory();
+        await File.WriteAllTextAsync(Path.Combine(folder.FullName, "Directory.Build.props"), $"<Project>\n<Product>{name}</Product>\n");
+        string script = $"source '{GetProjectFolder()}/../desktop/needs.sh' && need_readable_name";
+        var start = new ProcessStartInfo("bash", ["-c", script]) { WorkingDirectory = folder.FullName, RedirectStandardError = true };
+        using Process bash = Process.Start(start)!;
+
+        string error = await bash.StandardError.ReadToEndAsync();
+        await bash.WaitForExitAsync();
+        folder.Delete(recursive: true);
+
+        Assert.Equal(expectedError, error);
+        Assert.Equal(expectedError == "", bash.ExitCode == 0);
+    }
+
     /// <summary>Returns the folder of the engine. Any project would do, because all of them check the name.</summary>
     private static string GetProjectFolder([CallerFilePath] string path = "") =>
         Path.GetFullPath(Path.Combine(path, "../../../engine"));
