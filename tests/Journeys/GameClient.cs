@@ -117,7 +117,8 @@ internal sealed class GameClient : IDisposable
         binder: null, mClient, arguments, culture: null)!;
 
     /// <summary>Loads its own copies of the game's assemblies, with their own static members, and shares all others.</summary>
-    internal sealed class IsolatedContext() : AssemblyLoadContext("game client")
+    /// <param name="changedAssemblies">A folder with changed versions of some of the game's assemblies, or null.</param>
+    internal sealed class IsolatedContext(string? changedAssemblies = null) : AssemblyLoadContext("game client")
     {
         private static readonly Type[] mIsolatedTypes =
             [typeof(IsolatedClient), typeof(Host), typeof(GlobalContext), typeof(Desktop.FirstScene), typeof(Server.LogicServer)];
@@ -125,8 +126,13 @@ internal sealed class GameClient : IDisposable
         private static readonly HashSet<string> mIsolatedAssemblies =
             [.. mIsolatedTypes.Select(type => type.Assembly.GetName().Name!), "Lua"];
 
-        protected override Assembly? Load(AssemblyName name) => mIsolatedAssemblies.Contains(name.Name!)
-            ? LoadFromAssemblyPath(Path.Combine(AppContext.BaseDirectory, name.Name + ".dll"))
-            : null;
+        protected override Assembly? Load(AssemblyName name)
+        {
+            if (!mIsolatedAssemblies.Contains(name.Name!))
+                return null;
+            string file = name.Name + ".dll";
+            string? changed = changedAssemblies is null ? null : Path.Combine(changedAssemblies, file);
+            return LoadFromAssemblyPath(File.Exists(changed) ? changed : Path.Combine(AppContext.BaseDirectory, file));
+        }
     }
 }

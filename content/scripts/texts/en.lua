@@ -28,7 +28,10 @@ return {
     skip = "Skip",
 
     -- The game
-    places = { [1001] = "Kestrun Valley", [5001] = "The Hollow" },
+    places = {
+        [1001] = "Kestrun Valley",
+        [5001] = "The Hollow",
+    },
     squire = "Squire",
     squireRests = "Your squire is out of breath. She'll be back in a moment.",
     cairnWarning = "Too strong for a beginner, that heap! Beat rams until you reach level %d, or dodge well.",
@@ -41,7 +44,11 @@ return {
     friendDefeated = "%s is out of breath.",
     playerWon = "%s has beaten the Old Cairn.",
     -- By the ID of the place where the friend is now, or 0 if the friend has left the game.
-    friendLeft = { [0] = "%s has left the game.", [1001] = "%s is in the valley.", [5001] = "%s has gone into the Hollow." },
+    friendLeft = {
+        [0] = "%s has left the game.",
+        [1001] = "%s is in the valley.",
+        [5001] = "%s has gone into the Hollow.",
+    },
     -- The same if the player was the friend's passenger. "passengerStays" is what the friend reads.
     driverLeft = {
         [0] = "%s has left the game, horse and all.",

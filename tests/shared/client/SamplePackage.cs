@@ -8,10 +8,14 @@ namespace Kestrun.Tests;
 /// <summary>The packed sample game. It is packed once for all tests of a project, and the tests' servers use it, too.</summary>
 internal static class SamplePackage
 {
-    private static readonly Lazy<string> mFolder = new(Pack);
+    private static Lazy<string> mFolder = new(Pack);
 
     /// <summary>The packer's output: the package that players install, and the files for the updates of installed games.</summary>
     public static string Folder => mFolder.Value;
+
+    /// <summary>Uses another packed game in place of the sample game.</summary>
+    /// <param name="folder">The packer's output.</param>
+    public static void UseOther(string folder) => mFolder = new(folder);
 
     /// <summary>Makes the servers in this process use the packed sample game.</summary>
     [ModuleInitializer]
