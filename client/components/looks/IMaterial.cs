@@ -11,5 +11,5 @@ public interface IMaterial : IComponent
     /// Sets whether the model is visible behind walls, which is the case for the hero and its effects. This must also
     /// be called for the effects of other entities, because their models may come from the pool with this look.
     /// </summary>
-    void ShowThroughWalls(bool isHero);
+    void SetVisibleThroughWalls(bool isVisible);
 }

@@ -77,9 +77,9 @@ public sealed partial class KxMaterial
     /// <summary>Converts a parameter, because scripts pass numbers of other types.</summary>
     private static float ToFloat(object? value) => Convert.ToSingle(value, CultureInfo.InvariantCulture);
 
-    public void ShowThroughWalls(bool isHero)
+    public void SetVisibleThroughWalls(bool isVisible)
     {
-        if (isHero)
+        if (isVisible)
         {
             const float POWER = 2;
             const float INTENSITY = 10;

@@ -52,6 +52,7 @@ public sealed class KxName() : KxComponent(COM_NAME), IName
         }
         else if (mPlate.SceneObject.ActiveSelf)
         {
+            // Move the plate out of the screen, which is cheaper than deactivating it.
             mLastPos = mHiddenPosition;
             mPlate.AnchoredPosition = mHiddenPosition;
         }

@@ -125,6 +125,7 @@ public partial class KxModel
             return;
         if (mParentTrans == null)
         {
+            // Place the model under the common parent of all models.
             SetParent(mTransform);
             return;
         }

@@ -36,6 +36,7 @@ public sealed class Part
     {
         if (!root.SceneObject.ActiveSelf)
             return null;
+        // Templates normally have only one skinned mesh. If there are several, the last one counts.
         SkinnedMeshRenderer? last = root.GetComponent<SkinnedMeshRenderer>();
         if (last != null && last.Mesh == null)
             last = null;

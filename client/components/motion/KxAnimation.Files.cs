@@ -94,6 +94,7 @@ public sealed partial class KxAnimation
         mAnimation.Enabled = true;
         mCurLoadMotionPath = null;
         UpdateCulling();
+        // Play the motions of the other files now, because the entity's own file may be missing or not loaded yet.
         AddExtraClips();
         PlayWaitingMotions();
         UpdateMotionData(mMotionPath, clearOld: true);

@@ -25,6 +25,7 @@ public sealed partial class KxAnimation
     /// </summary>
     public void AddKeyFrame(KeyFrameType type, float time, int index)
     {
+        // The list may have unused entries behind the first mKeyCount ones. Reuse the first of them.
         if (mKeyCount == mKeyDatas.Count)
             mKeyDatas.Add(new KeyData());
         KeyData key = mKeyDatas[mKeyCount];
@@ -83,6 +84,7 @@ public sealed partial class KxAnimation
                 key.time = mLength - END_MARGIN;
             // "check" is true if the key frame has already been raised in this loop.
             bool isDue = !key.check && key.time <= mProccess;
+            // The next loop of the motion raises the key frame again.
             if (isLoopOver)
                 key.check = false;
             else if (isDue)

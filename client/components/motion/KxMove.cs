@@ -24,7 +24,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
     /// <summary>
     /// True if a walk to a point was requested and hasn't started yet. It starts in the next update with a model.
     /// </summary>
-    private bool mFindPathReset;
+    private bool mIsWalkRequested;
     /// <summary>True if the entity is walking to a point.</summary>
     private bool mIsFindingPath;
 
@@ -57,7 +57,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             StopMove();
         mMoveSpeed = speed;
         mTargetPos = target;
-        mFindPathReset = true;
+        mIsWalkRequested = true;
     }
 
     /// <summary>Moves the entity in a direction, but doesn't turn it.</summary>
@@ -83,7 +83,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             mNav!.ResetPath();
             mNav.UpdatePosition = mNav.UpdateRotation = false;
         }
-        mFindPathReset = mIsFindingPath = mIsKeepMoving = false;
+        mIsWalkRequested = mIsFindingPath = mIsKeepMoving = false;
         mPassedTime = 0;
         mEndTime = NO_END;
         mMoveSpeed = 0;
@@ -144,7 +144,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
     {
         if (mNav == null)
             return;
-        if (mFindPathReset)
+        if (mIsWalkRequested)
             StartWalk();
         else if (mIsFindingPath && HasArrived())
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
@@ -158,6 +158,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             return;
         mTransform.Position = ground.Position;
         mNav = CommonHelper.AddComponent<NavAgent>(mOriginObject!);
+        // With these values, the agent reaches its direction and speed almost at once.
         mNav.AngularSpeed = 1000;
         mNav.Acceleration = 500;
         mNav.Radius = 0.1f;
@@ -190,7 +191,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
 
     private void StartWalk()
     {
-        mFindPathReset = false;
+        mIsWalkRequested = false;
         if (!CanWalk)
         {
             // An entity that can't walk is placed at the target at once.

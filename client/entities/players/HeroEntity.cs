@@ -71,7 +71,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         base.OnRenderChanged(value);
     }
 
-    private void SetMaterialEffectXray() => mMaterial!.ShowThroughWalls(isHero: true);
+    private void SetMaterialEffectXray() => mMaterial!.SetVisibleThroughWalls(true);
 
     /// <summary>
     /// The hero is also half transparent while it is a soul (dead, but moving around). Only its own player sees it

@@ -126,7 +126,7 @@ public sealed partial class BaseEffect : KxObject
         {
             // The owner's own material component ignores objects with this tag.
             effectObject.Tag = KxMaterial.tagName;
-            mMaterial.ShowThroughWalls(isHeroEffect);
+            mMaterial.SetVisibleThroughWalls(isHeroEffect);
             if (ownerMaterialEffect is { } materialEffect)
                 SetMaterialEffect(materialEffect.Type, materialEffect.Args);
         }
@@ -150,12 +150,13 @@ public sealed partial class BaseEffect : KxObject
         bool isObjectNeeded = isLoadWait && !mInHide && transform == null;
         if (!isObjectNeeded || GlobalContext.performManager.IsLowFps())
             return;
+        // mLoadCount is the number of frames until the next attempt.
         if (mLoadCount >= 0)
         {
             mLoadCount--;
             return;
         }
-        // Wait longer before each new try.
+        // Wait longer after each attempt.
         mLoadTimes++;
         mLoadCount = LOAD_DELAY * mLoadTimes;
         CreateByPath(path);

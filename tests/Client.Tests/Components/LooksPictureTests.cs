@@ -39,7 +39,7 @@ public sealed class LooksPictureTests : PictureTest
         ultimate.SetMaterialEffect(KxMaterial.EffectType.KxPlayerUltimate,
             ResourceHelper.LoadResource<Texture>("CharacterSet/flow.cubemap"), new Color(1, 1, 1, 0.25f), 0f,
             new Color(0.88f, 0.7f, 0.35f, 0.6f), 25f, 0f, new Color(1, 1, 1, 0.5f), 20f, 0f);
-        hero.ShowThroughWalls(isHero: true);
+        hero.SetVisibleThroughWalls(true);
         dead.SetMaterialEffect(KxMaterial.EffectType.DeathFade, 1f);
         Step(10);
 
