@@ -38,7 +38,8 @@ public abstract class ArithParser
             return 0;
 
         GenPostfixExpression(expression);
-        if (resultKey.Length == 0 && mPostfixExpression.Count == 0)
+        bool isBlank = resultKey.Length == 0 && mPostfixExpression.Count == 0;
+        if (isBlank)
             return 0;
 
         float value = CalculatePostfixExpression();
@@ -67,7 +68,7 @@ public abstract class ArithParser
             ArithCache.AddTypes(expression, types);
         }
 
-        // The first part is always the key, even without an equals sign.
+        // The first part is always the key, even without an equals sign: "a + 1" also stores its result in "a".
         resultKey = texts.Length > 0 ? texts[0] : "";
         mPostfixExpression.Clear();
         mPostfixStack.Clear();
@@ -97,6 +98,7 @@ public abstract class ArithParser
     {
         if (operation == ")")
         {
+            // The expression in parentheses ends here, so add its remaining operators.
             string inner = PopOperator(expression);
             while (inner != "(")
             {
@@ -142,6 +144,7 @@ public abstract class ArithParser
             float left = mCalStack.Pop();
             mCalStack.Push(Calculate(item.Operation, left, right));
         }
+        // Several values remain if an operator between them is missing, as in "2 3". The last value is then the result.
         if (mCalStack.Count != 1)
             OnInvalidFormula(INVALID_EXPRESSION, isMinor: true);
         return mCalStack.TryPeek(out float result) ? result : 0;

@@ -68,7 +68,8 @@ internal static partial class ArithTokenizer
         Match number = numberPattern.Match(rest);
         int operatorIndex = rest.AsSpan().IndexOfAny(OPERATORS);
 
-        // Use the match that begins first. If both begin at the same position, use the number.
+        // Use the match that begins first. If both begin at the same position, use the number. Characters before the
+        // match aren't allowed. They are taken for the beginning of the part.
         bool isNumber = number.Success && (operatorIndex < 0 || number.Index <= operatorIndex);
         type = isNumber ? ArithPartType.Number : ArithPartType.Operation;
         length = isNumber ? number.Length : 1;

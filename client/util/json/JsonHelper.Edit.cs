@@ -38,7 +38,7 @@ public static partial class JsonHelper
         if (data is not { IsObject: true })
             return data;
 
-        // The original object keeps the names, but with this text as their value.
+        // Only the copy loses the members. In the original object, this text marks them as deleted.
         foreach (string key in keys)
         {
             if (data.Has(key))

@@ -27,6 +27,7 @@ public static partial class MathHelper
         object copy = Activator.CreateInstance(obj.GetType(), nonPublic: true)!;
         foreach (FieldInfo field in GetAllFields(obj.GetType()))
         {
+            // If the field is null, the copy keeps the value that its constructor has set.
             if (field.GetValue(obj) is { } value)
                 field.SetValue(copy, CloneProcedure(value));
         }

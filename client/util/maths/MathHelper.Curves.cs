@@ -31,10 +31,12 @@ public static partial class MathHelper
     {
         intersection = default;
         Vector2 a = p2 - p1;
+        // p4 is a Vector3, but its z isn't used.
         Vector2 b = Vector2(p4) - p3;
         Vector2 between = p3 - p1;
         float determinant = a.X * b.Y - a.Y * b.X;
-        if (determinant == 0)
+        bool areParallel = determinant == 0;
+        if (areParallel)
             return false;
 
         // The position of the intersection on each line, from 0 at its start to 1 at its end.

@@ -60,7 +60,7 @@ public static class RandomHelper
         if (max == min)
             return min;
 
-        // The square of a small seed wouldn't have enough digits.
+        // The middle digits of the seed's square look random. The square of a small seed wouldn't have enough digits.
         if (seed < max)
             seed += max;
         float digits = MathF.Floor((float)Math.Log10((float)seed) + 1);

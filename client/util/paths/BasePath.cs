@@ -184,6 +184,7 @@ public abstract class BasePath
         if (mCheckBlockCollider != null)
         {
             Vector3 movement = expected - before;
+            // If another body is in the way, this call changes "reached" to the position beside that body.
             CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, isSlide: true);
         }
         transform.Position = reached;

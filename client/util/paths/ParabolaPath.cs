@@ -42,8 +42,9 @@ public class ParabolaPath : SampledPath
             mSpeed = MoveData;
             return;
         }
-        // If the height or the gravity is zero, the speed isn't a finite number, and the first step ends the path.
+        // The object falls for as long as it rises, so the whole throw takes twice this time.
         float riseTime = MathF.Sqrt(2 * MoveData.Y / Gravity);
+        // If the height or the gravity is zero, the speed isn't a finite number, and the first step ends the path.
         mSpeed = new(MoveData.X / (2 * riseTime), riseTime * Gravity, MoveData.Z / (2 * riseTime));
     }
 

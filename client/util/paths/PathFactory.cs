@@ -16,6 +16,7 @@ public static class PathFactory
     {
         var transform = (Transform)args[0]!;
         var data = (JToken?)args[1];
+        // For paths that lead to a target, the third argument is its position.
         return type switch
         {
             PathType.Linear => new LinearPath(transform, data),

@@ -73,6 +73,7 @@ public sealed class PatrolPath : BasePath
         Vector3 toWaypoint = mPatrolDatas[NextWaypointIndex].Pos - transform.Position;
         if (toWaypoint == Vector3.Zero)
         {
+            // The previous step ended exactly at the waypoint. Wait there for its StayTime.
             mIndex = NextWaypointIndex;
             GetDirSpeed();
             mStartStayTime = Time.ExactNow;

@@ -76,6 +76,7 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
             float speedFactor = MathF.Pow(mOnGroundAtten, intervalTime - mHitGroundTime);
             if (speedFactor < MIN_SPEED_FACTOR)
             {
+                // Unlike other paths, this one also returns true in the step in which it ends.
                 Stop();
                 return true;
             }

@@ -72,6 +72,7 @@ public static partial class CommonHelper
         float radius = centerCollider is CapsuleCollider capsule ? capsule.Radius : 1;
         Vector3 unitDirection = Vectors.NormalizeOrZero(direction);
 
+        // The search area is higher than the body, so bodies that stand a little higher or lower also stop it.
         RayHit[] hits = Physics.CapsuleSweepAll(center - height, center + height, radius, unitDirection, distance);
         int index = Array.FindIndex(hits, h => h.Collider is CapsuleCollider && h.Collider != centerCollider);
         if (index < 0)

@@ -29,6 +29,7 @@ public sealed class MessagePanel : Behaviour
         // If several messages are open, only the last one is on top and reacts to keys.
         if (Transform.SiblingIndex < Transform.Parent!.ChildCount - 1)
             return;
+        // Select the message, so that no other element receives the keys.
         EventSystem.Current.OrNull()?.Select(SceneObject);
         if (Input.GetKeyDown(Key.Enter))
             mConfirm.OnPointerClick(new PointerEvent());

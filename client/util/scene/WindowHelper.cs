@@ -59,6 +59,7 @@ public static class WindowHelper
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
+        // These positions are relative to the middle of the screen.
         Right = Screen.Width * 0.5f + VISIBLE_MARGIN;
         Top = Screen.Height * 0.5f + VISIBLE_MARGIN;
         GetFullScreenSize(out float width, out float height);

@@ -28,6 +28,7 @@ public sealed class Condition(int paramName, object? args, ConditionType conditi
 
     public bool Check(StateMachine fsm)
     {
+        // Only positive numbers identify a parameter.
         if (ParamName <= 0)
             return false;
         Param? param = fsm.GetParam(ParamName);

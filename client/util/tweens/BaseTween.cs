@@ -108,6 +108,7 @@ public abstract class BaseTween(TweenType type)
     internal void MarkPooled()
     {
         IsPooled = true;
+        // The handles of the previous owner become invalid.
         Serial++;
     }
 

@@ -14,6 +14,7 @@ public sealed class ParallelTween() : ComposeTween(TweenType.Parallel)
             // This starts the child in the first step, and has no effect later.
             if (!child.finished)
                 child.ExecuteInternal();
+            // A child that finishes in the following call is only noticed in the next step.
             allFinished &= child.finished;
             child.Loop();
         }
