@@ -112,8 +112,10 @@ public sealed partial class KxPostEffect : Behaviour
 
     protected override void OnBeforeRender(Camera camera)
     {
-        if (!mIsExternalRT && (HasOtherTarget(camera) || HasOldSize(camera)))
+        bool needsNewTexture = !mIsExternalRT && (HasOtherTarget(camera) || HasOldSize(camera));
+        if (needsNewTexture)
         {
+            // Only release a texture that this class has created. Otherwise it belongs to the camera's owner.
             if (mIsBlitToScreen)
                 mCameraRT.OrNull()?.Release();
             mCameraRT = null;
@@ -174,7 +176,9 @@ public sealed partial class KxPostEffect : Behaviour
     private void SetWaterWave(Material mega)
     {
         WaterWaveParams wave = waterWaveParams;
-        if (wave.enable && !mega.HasKeyword("WATER_WAVE"))
+        // The material still has the keyword of the previous frame.
+        bool isNewWave = wave.enable && !mega.HasKeyword("WATER_WAVE");
+        if (isNewWave)
             mWaveStartTime = Time.ExactNow;
         mega.SetKeyword("WATER_WAVE", wave.enable);
         if (!wave.enable)

@@ -188,6 +188,7 @@ public sealed class PlanarMirror
         Vector4 scaledPlane = clipPlane * (2 / Vector4.Dot(clipPlane, corner));
 
         // Change only the column that calculates the depth, so that everything stays at its position on the screen.
+        // The engine's projections need a negative sign here, because their depth goes from -1 to 1.
         float side = Sign(sideSign);
         projection.M13 = scaledPlane.X + side * projection.M14;
         projection.M23 = scaledPlane.Y + side * projection.M24;
@@ -272,6 +273,7 @@ public sealed class PlanarMirror
             -middle.X / size.X, -middle.Y / size.Y, 0, 1);
     }
 
+    /// <summary>Returns -1 for negative numbers, and 1 for all others, also for 0.</summary>
     private static float Sign(float value) => value < 0 ? -1 : 1;
 
     private static Camera? GetWorldCamera()

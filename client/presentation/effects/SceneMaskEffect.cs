@@ -110,6 +110,7 @@ public sealed class SceneMaskEffect
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null || mQuadGO == null)
             return;
+        // The quad is at a distance of 1 from the camera. This is the height of the view there.
         float height = 2 * MathF.Tan(camera.FieldOfView * HALF_DEGREE);
         mQuadGO.Transform.LocalScale = new(height * camera.Aspect, height, 1);
     }

@@ -66,6 +66,7 @@ public sealed partial class ScreenEffect
         Camera? camera = MainCamera;
         if (camera == null)
             return;
+        // From now on, the cover's texture must keep its image, so the camera must no longer draw to it.
         camera.Target = null;
         // 0 means that the image is frozen already. Then the stored mask is still the right one.
         if (camera.CullingMask != 0)

@@ -45,7 +45,8 @@ public sealed class HudRenderer : Renderer
         if (Shape.Indices.Count == 0 || Opacity <= 0)
             return;
 
-        // The last vertex is a corner of the text or image itself, because outlines are added first.
+        // Move the shape so that this corner is on a whole pixel, where letters are sharp. The last vertex is a corner
+        // of the text or image itself, because outlines are added first.
         Vector3 corner = Position + Shape.Vertices[^1].Position;
         Vector3 position = Position + GetPixelOffset(corner, camera);
         DrawShape shape = list.AllocateShape(Shape.Vertices.Count, Shape.Indices.Count);

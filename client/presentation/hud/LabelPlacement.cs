@@ -7,7 +7,9 @@ namespace Kestrun;
 internal static class LabelPlacement
 {
     /// <summary>Finds the nearest position where an area is completely on the screen and overlaps no other area.</summary>
-    /// <param name="gap">The free space to keep around the area.</param>
+    /// <param name="gap">
+    /// The distance to keep from the edges of the screen and, if the area must be moved, from the obstacle beside it.
+    /// </param>
     /// <returns>
     /// The lower left corner. If there is no free position, the nearest one that is completely on the screen.
     /// </returns>
@@ -20,6 +22,7 @@ internal static class LabelPlacement
         Vector2 min = new Vector2(screen.XMin, screen.YMin) + space;
         Vector2 max = new Vector2(screen.XMax, screen.YMax) - space - size;
         Vector2 start = Vector2.Max(min, Vector2.Min(new(area.X, area.Y), max));
+        // An area that overlaps nothing stays there, even if an obstacle is nearer than the gap.
         if (IsFree(obstacles, start, size))
             return start;
 

@@ -33,6 +33,7 @@ public sealed class SpriteAsset
         foreach (SpriteInfor sprite in listSpriteInfor)
             if (isNumber ? sprite.ID == id : sprite.name == name)
                 return sprite;
+        // An unknown sprite is replaced by the first one.
         return listSpriteInfor[0];
     }
 }

@@ -26,6 +26,7 @@ public sealed class HeroPointLight : Behaviour
             Graphics.SetGlobal("_HeroLightCol", light.Color);
             Graphics.SetGlobal("_HeroLightRangeSq", light.Range * light.Range);
             Graphics.SetGlobal("_HeroLightIntensity", light.Intensity);
+            // Only the surroundings of the lantern need the shaders with its light. The others are faster.
             Graphics.SetGlobalKeyword(KEYWORD, new Bounds(lantern.Position, new Vector3(light.Range)));
         }
         else

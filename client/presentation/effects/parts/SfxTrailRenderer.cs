@@ -135,6 +135,7 @@ internal sealed class SfxTrailRenderer : Renderer
     /// before it to the one after it.
     /// </summary>
     private static Vector3 GetCurvePoint(Vector3 before, Vector3 from, Vector3 to, Vector3 after, float part) =>
+        // The two middle arguments are the control points of the Bezier curve.
         MathHelper.GetBezierPoint(from, from + (to - before) / 6, to - (after - from) / 6, to, part);
 
     /// <summary>
