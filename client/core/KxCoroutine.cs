@@ -47,7 +47,7 @@ public sealed class KxCoroutine : KxSingleton<KxCoroutine>
 
     public override void Loop()
     {
-        // Destroy only one object in each frame.
+        // Destroy only one object in each frame, so that no frame takes long.
         EngineObject? newest = null;
         lock (mObjectsToDestroy)
         {

@@ -97,7 +97,7 @@ public static class ResourceHelper
             SceneObject? go = scene.GetGO(path, notifyData);
             if (go != null)
             {
-                callback(go, true);
+                callback(go, /* isPoolObj */ true);
                 return;
             }
         }

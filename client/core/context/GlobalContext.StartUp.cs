@@ -29,6 +29,7 @@ public static partial class GlobalContext
                 break;
             case ContextType.Reconnect:
                 InitLogicMgr();
+                // A reconnected player continues in the game at once.
                 currContextType = ContextType.Game;
                 break;
             case ContextType.Relogin:

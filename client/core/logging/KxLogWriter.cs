@@ -86,10 +86,11 @@ public sealed class KxLogWriter
     private void OpenFirstFree(bool isEmpty)
     {
         string firstName = Path.ChangeExtension(FileName, null);
+        // If another running game has locked the file, try "name_2.txt", "name_3.txt" and so on.
         bool isOpen = TryOpen(isEmpty);
-        for (int game = 2; game <= MAX_GAMES && !isOpen; game++)
+        for (int number = 2; number <= MAX_GAMES && !isOpen; number++)
         {
-            FileName = $"{firstName}_{game}.txt";
+            FileName = $"{firstName}_{number}.txt";
             isOpen = TryOpen(isEmpty);
         }
     }

@@ -44,6 +44,7 @@ public class KeyPriorityQueue<K, V, P>
     {
         if (mSize == 0)
             return default;
+        // The heap begins at the index 1.
         V result = mHeaps[1].Value;
         RemoveAt(1);
         // The caller gets the old value, so the event doesn't contain it.

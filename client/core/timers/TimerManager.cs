@@ -98,6 +98,7 @@ public sealed class TimerManager : KxSingleton<TimerManager>
         while (mKPQueue.Peek() is { } timer && timer.nextTick <= mTick)
         {
             mKPQueue.Dequeue();
+            // Add a repeated timer again before its action is called, because the action may remove it.
             if (timer.interval > 0)
             {
                 timer.nextTick += (uint)timer.interval;
