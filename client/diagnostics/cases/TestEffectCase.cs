@@ -89,6 +89,7 @@ public sealed class TestEffectCase : CostCase
     {
         if (mParts is { } parts && mCurPath != "")
         {
+            // Draw calls aren't measured, but the table has a column for them.
             const int DRAW_CALLS = 0;
             int score = parts.Particles + 2 * parts.Animations + 2 * parts.Animators + 3 * parts.Trails + time;
             WriteLine(

@@ -33,6 +33,7 @@ public sealed class TestHeroRandomCase : BaseCase
             mHeroData = SceneHelper.GetHeroData();
             return;
         }
+        // Begin one frame after the hero has appeared.
         if (!mIsReady)
         {
             mIsReady = true;

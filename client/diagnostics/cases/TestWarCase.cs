@@ -93,7 +93,7 @@ public sealed class TestWarCase : CrowdCase
         if (isShowTitle)
             SimulatedPlayers.SetRandomTitles(player);
         if (isDisableFeature)
-            ApplyLevel(player);
+            SetFixedLevel(player);
         entityList.Add(player.id);
         if (isCreatePet)
             CreatePet(player, gang);
@@ -120,7 +120,7 @@ public sealed class TestWarCase : CrowdCase
     /// Gives a player the properties of a fixed level. The mode must be MULT (controlled by the server), because a
     /// simulated player would get the hero's level instead.
     /// </summary>
-    private static void ApplyLevel(PlayerData player)
+    private static void SetFixedLevel(PlayerData player)
     {
         player.SetMode(EntityMode.MULT);
         if (ConfigHelper.GetConfig<PlayerLvConfig>(ResourceDefine.PlayerLvCfg, FIGHTER_LEVEL) is not { } row)
@@ -139,21 +139,21 @@ public sealed class TestWarCase : CrowdCase
         if (isAttack)
         {
             if (!addHp)
-                MakeDurable();
+                MakeFightersDurable();
             RandomMove();
             if (waitCount % SKILL_INTERVAL == 0)
                 RandomSkill();
         }
         else if (isDance)
         {
-            StartDance();
+            StartDancing();
         }
     }
 
     /// <summary>
     /// Makes the client simulate all players and pets, and makes them strong enough to survive for a long time.
     /// </summary>
-    private void MakeDurable()
+    private void MakeFightersDurable()
     {
         addHp = true;
         foreach (long id in entityList)
@@ -240,7 +240,7 @@ public sealed class TestWarCase : CrowdCase
         return false;
     }
 
-    private void StartDance()
+    private void StartDancing()
     {
         foreach (long id in entityList)
         {

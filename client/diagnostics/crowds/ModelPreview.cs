@@ -36,6 +36,7 @@ internal sealed class ModelPreview
                 EntityType.Monster, MONSTER_ID, position + offset, name: "", bRobot: false, aiName: "");
             return false;
         }
+        // Wait until the scene has the monster's data.
         if (mEntityData is null)
         {
             mEntityData = SceneHelper.GetEntityData(curEntityID);

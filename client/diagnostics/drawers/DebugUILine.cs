@@ -19,10 +19,10 @@ public sealed class DebugUILine : Behaviour
         SceneObject.GetInChildren(mGraphics);
         foreach (Graphic graphic in mGraphics)
             if (graphic.RaycastTarget && graphic.IsActiveAndEnabled)
-                Draw(graphic);
+                DrawOutline(graphic);
     }
 
-    private static void Draw(Graphic graphic)
+    private static void DrawOutline(Graphic graphic)
     {
         graphic.Rect.GetWorldCorners(fourCorners);
         Vector3 a = fourCorners[0], b = fourCorners[1], c = fourCorners[2], d = fourCorners[3];
