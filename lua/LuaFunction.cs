@@ -82,8 +82,10 @@ public sealed class LuaFunction : LuaReference
     public bool CallWithArray<T>(T first, object?[] rest)
     {
         nint L = BeginCall();
+        // A function that can't be called any more isn't an error.
         if (L == 0)
             return true;
+        // Lua's stack needs some more room than for the arguments, because pushing an object uses it for a moment.
         if (Native.lua_checkstack(L, rest.Length + 8) == 0)
         {
             // Remove the error handler and the function.

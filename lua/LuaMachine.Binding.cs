@@ -69,6 +69,7 @@ public partial class LuaMachine
         LuaMachine machine = FromState(state);
         machine.PushErrorHandler(state);
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
+        // A module has no global name, so the first argument is nil. The script receives the class as a result instead.
         Native.lua_pushnil(state);
         Native.lua_pushinteger(state, ScriptClass.Get(type).Number);
         bool isSuccess = machine.Call(state, arguments: 2, results: 1);
@@ -237,6 +238,7 @@ public partial class LuaMachine
         }
         catch (Exception e)
         {
+            // Exceptions must not reach Lua, which is native code. The log has failed, so only the console is left.
             Console.Error.WriteLine(e);
         }
 
@@ -252,6 +254,7 @@ public partial class LuaMachine
     {
         try
         {
+            // Scripts read lists by index, so a list needs no table.
             if (Values.ConvertTo<object>(L, 1) is not IEnumerable collection || collection is IList)
                 return 0;
             Native.lua_createtable(L, 0, 0);

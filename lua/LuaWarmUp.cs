@@ -64,6 +64,7 @@ public static class LuaWarmUp
 
         public event Action? Changed;
 
+        // The results of these methods don't matter. They only have parameters of the most frequent types.
         public Sample? Find(string name, int count, float size, bool isOn) => count == size && isOn ? null : this;
         public T? Get<T>() where T : class => this as T;
 

@@ -71,6 +71,7 @@ internal sealed class Operation
             return $"{mName}: {argumentError.Message}";
         // Scripts don't count the object as an argument.
         int argument = argumentError.Index - (mOverloads[0].NeedsObject ? 1 : 0);
+        // If the object itself is wrong, the script has probably written '.' in place of ':', which passes the object.
         if (argument == 0)
             return $"{mName}: {argumentError.Message} (call it with ':', not '.')";
         return $"{mName}: argument {argument}: {argumentError.Message}";

@@ -148,6 +148,7 @@ internal sealed unsafe class HandleTable
             if (mLastCheck >= mUsedSlots)
                 mLastCheck = 0;
             ref Slot slot = ref mSlots[mLastCheck];
+            // Scripts may still have the handle, but it no longer keeps the destroyed object in memory.
             if (slot.InstanceId != 0 && slot.Target is EngineObject { IsDestroyed: true })
                 slot.Target = new WeakReference(slot.Target);
         }

@@ -30,6 +30,7 @@ internal sealed class ReferenceTable(LuaMachine machine)
     /// <summary>Returns the object for the script function at an index, and creates it if there is none.</summary>
     public LuaFunction GetFunction(nint L, int index)
     {
+        // Return the same object for the same script function, so that scripts can remove their listeners.
         nint address = Native.lua_topointer(L, index);
         if (mFunctions.TryGetValue(address, out var known) && known.Function.TryGetTarget(out LuaFunction? function)
             && function.IsAlive)

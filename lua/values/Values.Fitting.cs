@@ -18,6 +18,7 @@ internal static unsafe partial class Values
             bool canBeNull = !type.IsValueType || Nullable.GetUnderlyingType(type) is not null;
             if (canBeNull)
                 return FAR;
+            // A missing bool counts as false.
             return type == typeof(bool) ? LAST_CHOICE : 0;
         }
 

@@ -71,6 +71,7 @@ internal static unsafe partial class Values
         HandleHead* head = HandleHead.Find(L, index);
         if (head == null)
             return;
+        // A structure that contains references is in the handle table, not in Lua's memory.
         if (head->Slot >= 0)
         {
             LuaMachine.FromState(L).Handles.Replace(L, index, value!);
