@@ -90,6 +90,7 @@ public abstract partial class BaseEntity
     private Transform? GetEffectParent(EffectBindRoleType role, bool isAtTarget, Transform bone) => role switch
     {
         EffectBindRoleType.None => EffectRoot,
+        // These effects follow the entity as a whole, and not the movements of a part of its body.
         EffectBindRoleType.PosHorizontalRot or EffectBindRoleType.Pos when !isAtTarget => transform,
         _ => bone,
     };

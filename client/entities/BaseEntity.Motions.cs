@@ -36,6 +36,7 @@ public abstract partial class BaseEntity
             return;
         bool isExtra = !string.IsNullOrEmpty(extraMotionPath);
         bool isReplaceable = isFix && !isExtra;
+        // A model that doesn't have the motion plays the replacement from the table of compatible motions.
         string played = motion;
         if (isReplaceable)
             played = GetFixMotion(motion) ?? motion;

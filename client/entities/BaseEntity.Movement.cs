@@ -70,6 +70,7 @@ public abstract partial class BaseEntity
             SetParamValue(ParamConst.B_LOCK_MOVE, false);
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData.targetPos = targetPos;
+        // Other entities start to move when they enter the state RUN.
         if (IsStateOn(State.RUN))
             OnMoveHandler();
     }
@@ -83,6 +84,7 @@ public abstract partial class BaseEntity
         ClearGoal();
         SetParamValue(ParamConst.B_MOVE, true);
         mMoveData = new() { moveType = MoveType.DIR, moveDir = moveDir, targetPos = targetPosi, faceOn = faceOn };
+        // Other entities start to move when they enter the state RUN.
         if (IsStateOn(State.RUN))
             OnMoveHandler();
     }
@@ -229,6 +231,7 @@ public abstract partial class BaseEntity
             mModel.SetPosition(pos, isWorld: false);
             return true;
         }
+        // The step may have ended early at a wall.
         Vector3 next = mMove!.GetNextPosition();
         mModel.SetPosition(next, isWorld: false);
         return MathHelper.Vector3EqualNoY(next, pos);
@@ -335,6 +338,7 @@ public abstract partial class BaseEntity
             return;
         if (tween.finished)
         {
+            // End the tween first, because its handler may start it again.
             tween.Destroy();
             tween.OnFinished();
         }

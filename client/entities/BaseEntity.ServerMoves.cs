@@ -152,12 +152,14 @@ public abstract partial class BaseEntity
     private void WalkOn(in ServerMove move)
     {
         Vector3 target = move.Target;
+        // Walk a little past the target, so that the entity doesn't stop before the next move comes.
         if (!move.HasArrived)
             target += Vector3.Normalize(target - move.Position) * move.Speed * LOOKAHEAD_TIME;
 
         SetServerSpeed(move.Speed);
         if (move.IsSkilling)
         {
+            // During a skill, the entity moves without a change of its state.
             CorrectPosition(move.Position, MAX_SKILL_DEVIATION);
             mEntityData.moveHandler.SetTaget(target, move.Speed * mSpeedFactor);
         }
@@ -178,6 +180,7 @@ public abstract partial class BaseEntity
         PropData props = mEntityData.propertyData;
         // The server's speed already includes the changes by buffs.
         props.ClearVar(PropDefine.speed);
+        // Properties store objects. Only a new speed needs a new one.
         if ((float)mServerSpeed != speed)
             mServerSpeed = speed;
         props.SetProp(PropDefine.speed, mServerSpeed);

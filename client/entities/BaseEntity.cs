@@ -301,6 +301,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     /// <returns>False if this isn't the current model, or if the replacement is the same file.</returns>
     protected bool TryReplaceModel(string path, int modelId)
     {
+        // The missing file can also be that of a mount or of a piece of clothing.
         if (path != mModelConfig?.modelPath)
             return false;
         ModelConfig? replacement = GetModelConfig(modelId);

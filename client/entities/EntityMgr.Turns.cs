@@ -69,6 +69,7 @@ public sealed partial class EntityMgr
             mObjects.GetValueOrDefault(id)?.UpdateVisible(visible: false);
             return;
         }
+        // The ID can be in the queue twice. The entry that remains still needs the data.
         bool wasWaiting = mJustRegs.Remove(id);
         if (wasWaiting && !mJustRegs.Contains(id))
             mScene.CancelEntityData(id);

@@ -48,6 +48,7 @@ internal sealed class RetryQueue(Action<long> process, Action<long, Exception> o
         catch (Exception e)
         {
             mFailureCount++;
+            // The caller logs the error. The ID keeps its place, so the next call tries it again.
             if (mFailureCount != MAX_TRIES)
                 throw;
             onGiveUp(id, e);

@@ -176,6 +176,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     /// </summary>
     private void OnResourceLoaded(long notifyData, string path)
     {
+        // OnPlaySource has requested the file with the type of the sound as its notifyData.
         int type = (int)notifyData;
         if (!mLoadingSounds.TryGetValue(type, out int soundId))
             return;
@@ -195,6 +196,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
         SoundConfig? sound = GetSound(soundId);
         if (sound is null)
             return;
+        // If the music is turned off, this piece plays when the player turns it on.
         mMusicId = soundId;
         if (!mIsMusicOpen || mMusic == null)
             return;

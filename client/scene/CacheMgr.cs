@@ -68,6 +68,7 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
         mCacheCount++;
         if (GlobalContext.resMgr.IsNewLoadAssetFlag)
             go.SetActive(false);
+        // Objects that stay active move to a position that no camera can see.
         else
             go.Transform.LocalPosition = VISIBLE_POS;
         GlobalContext.AssignPoolRoot(go.Transform);

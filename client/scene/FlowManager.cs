@@ -108,6 +108,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             return;
         }
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeReset, 0, CHAIN);
+        // The ID 0 stands for the scene in the player's data, which needs no check.
         int error = sceneId == 0 ? 0 : Scene.CheckSceneData(sceneId);
         if (error == 0)
         {
@@ -160,7 +161,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     {
         if (isReconnect)
         {
-            TargetOpenScene();
+            SetTargetToOpenScene();
         }
         else if (changeController is { } change)
         {
@@ -295,7 +296,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// After a reconnect, makes the open scene the target of the current change, because the last change may have led
     /// to another scene. The position isn't needed, because the server knows where the hero is.
     /// </summary>
-    private void TargetOpenScene()
+    private void SetTargetToOpenScene()
     {
         if (changeController is null)
             return;

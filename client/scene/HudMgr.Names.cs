@@ -117,6 +117,7 @@ public sealed partial class HudMgr
         Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
 
         bool isShown = !IsNameCovered(name, labelArea, priority);
+        // A name that is already in its place needs a smaller gap. Otherwise names in a crowd would blink.
         float lift = 0;
         bool canBeLifted = healthBar is not null || mark is not null;
         if (isShown && canBeLifted)
@@ -214,8 +215,8 @@ public sealed partial class HudMgr
                 index++;
                 continue;
             }
-            // Move the area above the obstacle. At the new height, it may overlap obstacles that were already checked,
-            // so start again.
+            // Move the area above the obstacle, with the full gap. At the new height, it may overlap obstacles that were
+            // already checked, so start again.
             gap = GAP;
             area.Y = obstacle.YMax + GAP * unitPerPixel;
             index = 0;

@@ -39,7 +39,7 @@ public sealed class ResourceMgr(SceneManager? manager) : BaseMgr(manager, nameof
         mLowFpsFrames = GlobalContext.performManager.IsLowFps() ? mLowFpsFrames + 1 : 0;
         bool areModelsDelayed = mLowFpsFrames is >= 1 and <= MAX_DELAY_FRAMES;
 
-        // Count the loads at the start of the list that can start in this frame.
+        // Count the loads at the start of the list that can start in this frame. The hero's models are never delayed.
         int maxCount = Math.Min(GlobalContext.resMgr.maxLoadAssetCount, mEntityGameObjectPathList.Count);
         int count = 0;
         while (count < maxCount && (!areModelsDelayed || mEntityGameObjectPathList[count].isMainPlayer))

@@ -171,6 +171,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
             Bounds body = mHits[i].Collider.Bounds;
             Vector3 toObstacle = body.Center - from;
             float distance = new Vector2(toObstacle.X, toObstacle.Z).Length();
+            // The further away an obstacle is, the wider it must be to cover a large part of the view.
             bool isHigh = toObstacle.Y + body.Extents.Y >= MIN_LARGE_HEIGHT;
             bool isWide = Math.Min(body.Extents.X, body.Extents.Z) >= MIN_LARGE_WIDTH * distance;
             if (!isHigh || !isWide)

@@ -60,6 +60,7 @@ public sealed class StaysAside : Behaviour
     {
         if (mBody == null || mBody.Parent == null)
             return;
+        // If the body is still where this component has moved it, its animation is paused.
         if (mBody.LocalPosition != mMovedPosition)
             mAnimatedPosition = mBody.LocalPosition;
         Vector3 position = mBody.Parent.TransformPoint(mAnimatedPosition);

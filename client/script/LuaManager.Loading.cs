@@ -139,6 +139,7 @@ public partial class LuaManager
         LuaWarmUp.PrepareScripts(CachedModules.Values);
         bool isSuccess = mLuaEnv.Run(MAIN_ENTRY);
         IsBroken = !isSuccess;
+        // If the scripts stopped with an error, the functions that they had registered by then are still called.
         onStart?.Call();
         onInit?.Call();
         mInitComplete = true;

@@ -45,11 +45,13 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             LogHelper.Error($"BulletEntity:: can't find bullet in bullet.txt !!! bulletID = {mBulletId}");
         else if (mSkillConfig is null)
             LogHelper.Error($"BulletEntity:: can't find skill in config !!! skillID = {mBulletCoreData.skillID}");
-        // The ID of a bullet is also the ID of its model.
         if (mBulletConfig is null || mSkillConfig is null)
+        {
             RemoveSelf();
-        else
-            mConfigData = new EntityConfig { modelId = mBulletId };
+            return;
+        }
+        // The ID of a bullet is also the ID of its model.
+        mConfigData = new EntityConfig { modelId = mBulletId };
     }
 
     public override void Init()

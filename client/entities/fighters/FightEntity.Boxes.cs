@@ -167,6 +167,7 @@ public abstract partial class FightEntity
 
     private List<PosData>? GetPossibleTargets(ExpreSkillConfig skill, FightData attacker) => skill.selectType switch
     {
+        // A radius of 0 stands for the default radius.
         SelectType.NONE or SelectType.ENEMY => mEntityData.GetAttackList(radius: 0, checkHide: false),
         SelectType.ALL => mEntityData.GetAllAround(radius: 0),
         SelectType.TEATM => (attacker as PlayerData)?.GetAroundTeam(),
@@ -431,6 +432,7 @@ public abstract partial class FightEntity
     {
         PosData? nearest = null, nearestInFront = null;
         float distance = float.MaxValue, distanceInFront = float.MaxValue;
+        // A radius of 0 stands for the default radius.
         foreach (PosData candidate in mEntityData.GetAttackList(radius: 0, isCheckHide))
         {
             Vector3 offset = candidate.GetPos() - position;
@@ -459,7 +461,7 @@ public abstract partial class FightEntity
 
     protected override Transform? GetTargetTransform()
     {
-        long target = IsTargetVisible ? mNeerTargetID : FindOtherTarget();
+        long target = IsTargetVisible ? mNeerTargetID : FindReplacementTarget();
         return target > 0 ? scene.GetObjectById<BaseEntity>(target)?.transform : null;
     }
 
@@ -472,7 +474,7 @@ public abstract partial class FightEntity
     /// is the first target that the server has sent.
     /// </summary>
     /// <returns>The ID of the target, or 0.</returns>
-    private long FindOtherTarget()
+    private long FindReplacementTarget()
     {
         if (mFightData is not { } fighter)
             return 0;

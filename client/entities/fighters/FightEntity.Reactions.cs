@@ -93,6 +93,7 @@ public abstract partial class FightEntity
     /// </summary>
     private void ReduceHealth(FightData fighter, int hurt)
     {
+        // After a transformation, the health that the server has sent already includes the next hit.
         if (fighter.cosPlayData.aysnHp)
         {
             fighter.cosPlayData.aysnHp = false;
@@ -111,6 +112,7 @@ public abstract partial class FightEntity
     /// </summary>
     private static DamageType GetDamageType(BeHitBoxData hit) => hit switch
     {
+        // HH_HURT is the type for attribute 1. The types for the other attributes follow it.
         { pvpAttr: >= 1 and <= PVP_ATTRIBUTE_COUNT } => DamageType.HH_HURT + hit.pvpAttr - 1,
         { isRout: true, isCrit: true } => DamageType.ROUT_CRIT,
         { isRout: true } => DamageType.ROUT,

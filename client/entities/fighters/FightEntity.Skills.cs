@@ -125,6 +125,8 @@ public abstract partial class FightEntity
         if (skill.id > 0)
             fighter.CreateSpecialSkill(skill.id);
         mAttack.SetSkillStart(skill.id);
+        // If this skill replaces another one, the cooldowns of both start now. 0 seconds stand for the cooldown in the
+        // skill's table row.
         int replacedSkill = fighter.gestData.GetCDSkill(skill.id);
         if (replacedSkill > 0)
             mAttack.SetSkillCD(replacedSkill, seconds: 0);
@@ -346,6 +348,7 @@ public abstract partial class FightEntity
             case CDHandleType.CLEAR:
                 mAttack.ClearCD(cooldown.skillId);
                 break;
+            // Here the field "speed" contains the length of the cooldown in seconds.
             case CDHandleType.SET_CD:
                 mAttack.SetSkillCD(cooldown.skillId, cooldown.speed);
                 break;

@@ -58,6 +58,7 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
 
     public override void Init()
     {
+        // The base class may already raise the first event, if the entity's model is available immediately.
         events.Listen(ComEvent.BEHIT_BOX_UPDATE_EVENT, OnUpdateBehitBox);
         events.Listen(ComEvent.ATTACK_READY_EVENT, OnAttackReady);
         events.Listen(ComEvent.ATTACK_OVER_EVENT, OnAttackOver);
@@ -106,14 +107,14 @@ public abstract partial class FightEntity(SceneManager scene) : BaseEntity(scene
         if (fighter.IsSingleMode())
             fighter.isDead |= hp <= 0;
         else if (hp > 0 && !fighter.IsSoulState())
-            Revive(fighter);
+            ReviveIfDead(fighter);
     }
 
     /// <summary>
     /// Revives a fighter that has received health from the server. If the fighter has already faded out, it becomes
     /// visible again.
     /// </summary>
-    private void Revive(FightData fighter)
+    private void ReviveIfDead(FightData fighter)
     {
         if (fighter.isDead)
         {

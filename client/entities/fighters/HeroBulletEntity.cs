@@ -37,6 +37,7 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
             case KeyFrameType.HIT_BOX:
                 if (GetKeyFrameEntry(bullet.hitBox, index) is not { } hitBox)
                     break;
+                // If the server computes the damage, the hit only affects the bullet here.
                 if (isComputedHere)
                     ActiveAttackBox(hitBox);
                 else if (mHasFoundTarget)

@@ -126,6 +126,8 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
             return skillId;
         if (mSkillData is not { } skill || skill.headInputSkill != skillId)
             return skillId;
+        // The player has requested the same chain again, so its next skill follows. Before the hit-back point it is too
+        // early for that skill, so it is stored.
         if (mIsAtHitBackPoint)
             return skill.nextInputSkill;
         if (mIsAtRecordPoint)

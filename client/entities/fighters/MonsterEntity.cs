@@ -104,6 +104,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     {
         int damage = mMonsterConfig.fixDamage > 0 ? mMonsterConfig.fixDamage : hurt;
         base.OnGotDamage(hitId, damage, hitBox);
+        // If the hit has killed the monster, this call decides whether the monster is also thrown.
         OnDeathFlyCheck();
         if (!mMonsterData.isNeedDeathFly)
             return;

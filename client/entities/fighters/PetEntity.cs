@@ -64,6 +64,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         FightData? owner = Companion.UpdateVisibilityAndGetOwner(mPetData, scene);
         if (owner is null)
             return;
+        // The pet doesn't look for its owner in every frame.
         if (mFollowCount >= 0)
         {
             mFollowCount--;

@@ -187,6 +187,7 @@ public sealed partial class HeroEntity
                 if (isHeldBySkill || !mPlayerData.canRoll)
                     break;
                 base.OnRoll(data);
+                // The roll ends a walk to a point.
                 mPlayerData.clickData.VisibleTag();
                 break;
         }
@@ -210,6 +211,7 @@ public sealed partial class HeroEntity
         roll.pos = mModel.position;
         roll.type = NORMAL_ROLL;
         FaceToDirection(direction);
+        // Start the roll even if the last one had the same end.
         ResetTweenEnd();
         OnTweenPos(roll.pos + direction * ROLL_DIS, ROLL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
         if (mIsNetwork)
@@ -253,14 +255,14 @@ public sealed partial class HeroEntity
         RevertSpeed();
         if (IsPassenger || mPlayerData.isRide)
             AddSpeed(MOUNT_SPEED_MULT);
-        GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [GetRole(driver), driver]);
-        HidePassenger();
+        GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [GetRiderType(driver), driver]);
+        HideIfPassenger();
         base.OnUpdateMoreMountInfo();
     }
 
-    /// <summary>Returns the hero's role on its mount.</summary>
+    /// <summary>Returns whether the hero rides alone, drives others or is a passenger.</summary>
     /// <param name="driver">The ID of the driver, or 0 if the hero doesn't share a mount.</param>
-    private int GetRole(long driver)
+    private int GetRiderType(long driver)
     {
         if (driver == 0)
             return SINGLE_RIDER;

@@ -91,6 +91,7 @@ public sealed partial class HeroEntity
         record.forward = forward;
         mPlayerData.skillHandler.skillData = record;
         ReportCheckBox(record, step + 1);
+        // In these two cases the client computes the damage, otherwise the server.
         if (!mIsNetwork || scene.oldAsynMode)
             base.OnCheckBox(box, step);
     }
@@ -149,6 +150,7 @@ public sealed partial class HeroEntity
     /// be behind the hero.
     /// </summary>
     protected override PosData? GetNeerTarget(float searchRadius, float searchAngle, bool isCheckHide) =>
+        // The names are misleading: GetNeerByUnLock is the search with the target lock.
         mHeroData is { isSkillLock: true }
             ? GetNeerByUnLock(searchRadius, searchAngle, isCheckHide)
             : GetNeerByLockSkill(searchRadius, searchAngle, isCheckHide);
@@ -198,6 +200,7 @@ public sealed partial class HeroEntity
         base.GenTargetList(record, box);
         if (record.targetList is not { Count: > 0 } targets)
             return;
+        // The first entry is the target that was chosen for the skill, or 0 if none was chosen.
         if (mNeerTargetID < 0)
         {
             targets.Insert(index: 0, item: 0);

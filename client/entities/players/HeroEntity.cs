@@ -109,6 +109,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     protected override void OnJumpIDChange(KxData data)
     {
         int jump = mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true);
+        // During a change of scene, the hero can't start to jump.
         if (jump > 0 && GlobalContext.flowManager != null && GlobalContext.flowManager.isRunning)
         {
             LogHelper.Warning("hero is tryScene ing................");
@@ -152,6 +153,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
             return;
         }
         StopAttack();
+        // The hero stays here until the server has answered.
         if (mHeroData is { } hero)
             hero.isLocked = true;
         if (mMoveData.moveType == MoveType.DIR)

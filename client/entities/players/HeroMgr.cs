@@ -101,6 +101,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (walk.type != ClickData.WALKING)
             mCurFace = Vector3.Zero;
+        // While the hero turns to the first corner of its path, mCurFace is already the direction to that corner.
         else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
         {
             isTurnAround = false;

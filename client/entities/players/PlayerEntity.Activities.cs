@@ -76,6 +76,7 @@ public partial class PlayerEntity
             FaceToPoint(roll.pos);
         else
             FaceToDirection(roll.forward);
+        // Start the roll even if the last one had the same end.
         ResetTweenEnd();
         OnTweenPos(roll.pos, ROLL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
     }
@@ -179,7 +180,7 @@ public partial class PlayerEntity
     /// Ends the current activity if another action is waiting, or if the player is stunned, frozen or dead. This is
     /// necessary because the state machine doesn't have transitions for all these cases.
     /// </summary>
-    private void InterruptActivity()
+    private void EndActivityIfInterrupted()
     {
         if (GetCurState() is not (State.COLLECT or State.MEDITATION or State.DANCEID or State.EMOJI))
             return;
@@ -342,6 +343,7 @@ public partial class PlayerEntity
         OnJumpStep(mJumpEnd);
         if (mJumpPart < mJumpCfg?.paths.Count)
         {
+            // This starts the next part of the jump.
             OnStateChange(State.JUMP);
             return;
         }
@@ -358,12 +360,11 @@ public partial class PlayerEntity
         base.OnMotionPlayOver(motion);
         bool isJumping = IsStateOn(State.JUMP) && mJumpPart > 0 &&
             mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true) > 0;
-        if (!isJumping)
-            return true;
-        if (mIsLanding)
+        if (isJumping && mIsLanding)
             mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
-        else
+        else if (isJumping)
             PlayMotion(JUMP_DECLINE, isFix: true);
+        // The event ignores the results of its handlers.
         return true;
     }
 }

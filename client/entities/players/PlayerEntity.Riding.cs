@@ -174,7 +174,7 @@ public partial class PlayerEntity
     protected virtual void OnUpdateMoreMountInfo()
     {
         if (!isStory)
-            HidePassenger();
+            HideIfPassenger();
         if (GetSharedMount() is { } mount)
         {
             List<string> callings = GetRiderCallings();
@@ -220,7 +220,7 @@ public partial class PlayerEntity
     /// Hides this player's entity if the player is a passenger, because the driver's entity shows all passengers. If
     /// the entity is visible now, it is hidden later, when its model on the mount has loaded.
     /// </summary>
-    protected void HidePassenger()
+    protected void HideIfPassenger()
     {
         mIsPassengerOnFoot = IsPassenger && isActive;
         mPlayerData.SetCarried(IsPassenger && !isActive);

@@ -96,7 +96,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
 
     public override void Loop()
     {
-        InterruptActivity();
+        EndActivityIfInterrupted();
         UpdatePassengerClothes();
         HideIfShownOnMount();
         RideIfPending();

@@ -54,5 +54,5 @@ public abstract class EntitySM : KxState
     protected static Condition Is(int flag) => new(flag, true, ConditionType.Equals);
     protected static Condition IsNot(int flag) => new(flag, false, ConditionType.Equals);
     /// <summary>Creates a condition that is met if the entity's function for this parameter returns true.</summary>
-    protected static Condition AskEntity(int question) => new(question, null, ConditionType.Func);
+    protected static Condition Passes(int check) => new(check, null, ConditionType.Func);
 }

@@ -25,9 +25,9 @@ public abstract class FightSM : EntitySM
     protected static readonly Condition COND_FROZEN_OVER = IsNot(ParamConst.B_FROZEN);
     protected static readonly Condition COND_DIE = new(ParamConst.N_HP, 0, ConditionType.LessEquals);
     protected static readonly Condition COND_LIVE = new(ParamConst.N_HP, 0, ConditionType.Greater);
-    protected static readonly Condition COND_CHECKDIE_FUNC = AskEntity(ParamConst.FUNC_DIE_CHECK);
-    protected static readonly Condition COND_CHECKSTUN_FUNC = AskEntity(ParamConst.FUNC_STUN_CHECK);
-    protected static readonly Condition COND_CHECKFROZEN_FUNC = AskEntity(ParamConst.FUNC_FROZEN_CHECK);
+    protected static readonly Condition COND_CHECKDIE_FUNC = Passes(ParamConst.FUNC_DIE_CHECK);
+    protected static readonly Condition COND_CHECKSTUN_FUNC = Passes(ParamConst.FUNC_STUN_CHECK);
+    protected static readonly Condition COND_CHECKFROZEN_FUNC = Passes(ParamConst.FUNC_FROZEN_CHECK);
 
     protected static readonly TransitionRule Die = new(State.DIE, COND_DIE, COND_CHECKDIE_FUNC);
     protected static readonly TransitionRule Walk = new(State.RUN, COND_MOVE, COND_CAN_MOVE);

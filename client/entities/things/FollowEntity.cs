@@ -67,6 +67,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         FightData? owner = Companion.UpdateVisibilityAndGetOwner(mFollowData, scene);
         if (owner is null)
             return;
+        // The object doesn't look for its owner in every frame.
         if (mFollowCount >= 0)
         {
             mFollowCount--;

@@ -25,6 +25,7 @@ public abstract class GoodsEntity(SceneManager scene) : BaseEntity(scene)
     {
         base.OnModelObjectChanged(args);
         inView = true;
+        // The object can't walk, and nothing can collide with it.
         SceneObject body = mModel.modelObject!;
         NavAgent? agent = body.GetComponent<NavAgent>();
         if (agent != null)

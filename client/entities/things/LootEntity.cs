@@ -121,6 +121,7 @@ public sealed class LootEntity(SceneManager scene) : GoodsEntity(scene)
     private void CreatePath()
     {
         mStage = Stage.Flying;
+        // Without a path, the loot stays here until it is removed.
         if (string.IsNullOrEmpty(mCore.param))
         {
             LogHelper.Warning("LootEntity:no path param");

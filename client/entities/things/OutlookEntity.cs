@@ -128,6 +128,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
 
     public override void Uninit()
     {
+        // Remove the motions that were loaded from a file. Those that belong to the model itself must stay.
         if (!string.IsNullOrEmpty(mModelConfig?.motionPath))
             mAnimation.ClearAnimation();
         base.Uninit();

@@ -104,6 +104,7 @@ public sealed partial class SpriteMgr
         }
         if (dy != 0)
         {
+            // After a diagonal move, the strips share a corner.
             for (int i = -range; i <= range; i++)
             {
                 AddIfMissing(toUnload, new IntPair(lastCenter.x + i, lastCenter.y - range * dy));

@@ -36,6 +36,7 @@ public sealed partial class SpriteMgr
 
     private void AddObject(SceneGOInfoExt entry)
     {
+        // After a reconnection, the objects of the scene still exist. Use them again.
         if (mSceneGOCreated.TryGetValue(entry.goPath, out SceneGOInfoExt? existing) && existing.go != null)
         {
             entry.go = existing.go;
@@ -144,6 +145,7 @@ public sealed partial class SpriteMgr
         if (isComplete && hasCameraSettled)
             mIsArriving = false;
 
+        // A low frame rate delays the objects, except after the arrival in a scene.
         if (mSceneGOLoadList.Count > 0 && (mIsArriving || !GlobalContext.performManager.IsLowFps()))
             LoadNextObjects();
 
@@ -225,11 +227,12 @@ public sealed partial class SpriteMgr
         {
             mTemplateLoads[path] = KxCoroutine.Execute(
                 GlobalContext.resMgr.LoadResourceAsync(path, typeof(Template), bNeedCache: true, notifyData: 0, isSync: false));
+            // Try this object again after the next few objects.
             mSceneGOLoadList.Insert(Math.Min(mSceneGOLoadList.Count, MAX_LOAD_COUNT_PER_FRAME), entry);
         }
         else if (load is not null)
         {
-            // The routine has finished, but there is no template.
+            // The routine has finished, but there is no template. Null means that this has been logged.
             mTemplateLoads[path] = null;
             LogHelper.Warning($"SpriteMgr: the template {path} of {entry.goPath} doesn't exist");
         }
@@ -248,6 +251,7 @@ public sealed partial class SpriteMgr
         mSceneGOCreated[entry.goPath] = entry;
         go.Name = entry.goPath[(entry.goPath.LastIndexOf('/') + 1)..];
         go.Transform.SetParent(parent);
+        // A camera is always at the position of its parent.
         if (entry.goPath.Contains(CAMERA_GO_NAME))
         {
             CommonHelper.ResetTransform(go.Transform);
@@ -265,10 +269,7 @@ public sealed partial class SpriteMgr
         return true;
     }
 
-    /// <summary>
-    /// Assigns each mesh its part of the scene's light maps. Each entry of the list has this format:
-    /// "index|scale x|scale y|offset x|offset y".
-    /// </summary>
+    /// <summary>Assigns each mesh its part of the scene's light maps.</summary>
     private static void SetLightMaps(SceneGOInfoExt entry)
     {
         const int PART_COUNT = 5;
@@ -278,6 +279,7 @@ public sealed partial class SpriteMgr
         {
             if (renderer is not MeshRenderer || next >= lightMaps.Length)
                 continue;
+            // The format is "index|scale x|scale y|offset x|offset y".
             string[] parts = lightMaps[next].Split('|');
             next++;
             if (parts.Length < PART_COUNT)

@@ -113,6 +113,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         foreach (SceneGOInfoExt entry in mSceneGOLoadList)
             entry.loadedOrInLoadList = false;
         mSceneGOLoadList.Clear();
+        // Without a previous center, all chunks are checked again.
         UpdateChunkLoading(IntPair.None);
         StartLoading();
     }

@@ -20,6 +20,7 @@ public static partial class KxLuaWrapper
             return false;
         data.aoiSkillData.forward = direction;
         fighter.UseSkill(exprID, skillLvl, targetId, autoNext);
+        // The result is true even if the skill can't start now.
         return true;
     }
 

@@ -45,6 +45,7 @@ public static partial class KxLuaWrapper
         LookData? figure = GetOrCreateFigure(outlookEntityId, modelID);
         if (figure is null)
             return 0;
+        // The argument can also be the ID of a profession. UpdateModelID then finds the profession's model.
         figure.coreData.prof = modelID;
         figure.outlook.UpdateModelID(modelID);
         if (magicalTable is not null)

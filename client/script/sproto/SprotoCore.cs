@@ -115,6 +115,7 @@ public static class SprotoCore
                 return mStream.Buffer.AsMemory(0, mStream.Position);
             if (!mStream.IsOverflow)
                 throw new LuaArgumentException("the message doesn't fit its type, or is incomplete");
+            // Try again with a larger buffer.
             mStream = new SpStream(Math.Max(2 * mStream.Capacity, mStream.Position));
         }
     }
