@@ -63,6 +63,7 @@ public sealed partial class AppMgr
     /// <summary>Reads the settings for channels whose store reviews the game at the moment.</summary>
     private static void ReadAuditData(JObject audit)
     {
+        // An audit is the time in which a store reviews the game.
         LogHelper.Info("auditSpecial");
         PlatformManager platform = GlobalContext.platformManager;
         platform.SetAuditSpecialData(

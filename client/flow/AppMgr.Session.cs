@@ -185,6 +185,7 @@ public sealed partial class AppMgr
     /// </summary>
     public void OnNetworkError()
     {
+        // This lost connection is already being handled.
         if (mIsTrying)
             return;
         // The server's reason may still wait in the scene. Then this call handles the lost connection completely,
@@ -196,6 +197,7 @@ public sealed partial class AppMgr
 
         isPauseLoop = true;
         mIsTrying = true;
+        // Only a player who is in a scene can return to it. Then the scripts decide how to continue.
         if (mIsLoadComplete)
         {
             GlobalContext.eventDispatcher.Execute(KxEventType.OnNetError, (long)mErrorType);

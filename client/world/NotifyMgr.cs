@@ -24,6 +24,7 @@ public sealed partial class NotifyMgr(SceneManager scene) : BaseMgr(scene, nameo
     {
         if (mScene.GetEntityData(id) is not { } data)
             return;
+        // Handle the requests that the entity has made before it had any handlers.
         OnCreateEntity(data.createHandler);
         OnDelEntity(data.delHandler);
         Connect(data, (node, handler) => node.Bind(handler));

@@ -64,6 +64,7 @@ public sealed class HttpTask(
         }
         isAborted = false;
         Isdone = false;
+        // After a pause, this requests only the rest of the file.
         WebRequest request = WebRequest.Get(CommonHelper.GetUrlWithTimestamp(url)).SaveTo(path, Loadlength).Send();
         Request = request;
         yield return request;

@@ -147,6 +147,7 @@ public sealed partial class ResMgr
     /// </summary>
     public void RemoveOldObjects(List<string> assetPaths)
     {
+        // This only marks the objects. UnloadUnusedAssets removes them later.
         HashSet<string> kept = [.. assetPaths.Select(CommonHelper.StandardizePath)];
         foreach (string key in mObjCaches.Keys)
         {

@@ -210,6 +210,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
             mRecordFileInApp = [.. names.Where(name => name != "")];
             GenarateFileUpdatedDict();
         }
+        // In some packages, the files have other names than usual. This file lists them.
         if (AppManager.bHasMixABCfg && mMixAbCfg is null)
         {
             string text = CommonHelper.ReadTxtFile(CommonHelper.PathCombine(AppManager.appAbPath, ABFIX_FILE_NAME));

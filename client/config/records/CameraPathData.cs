@@ -27,6 +27,7 @@ public sealed class CameraPathData : BaseBlockData
     /// </summary>
     public static CameraPathData New(int pointCount)
     {
+        // The points are in a straight line, 3 metres apart. Each has control points 1 metre before and behind it.
         const int SPACING = 3;
         int count = Math.Max(pointCount, 2);
         return new CameraPathData

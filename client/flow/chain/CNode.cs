@@ -24,6 +24,7 @@ public class CNode(string name) : KxNode(name, NodeType.CHECK)
 
     public override void Update()
     {
+        // Execute the node once before its first check.
         if (!mLocked)
         {
             Excute();

@@ -49,6 +49,7 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
         mIsLogicLogined = false;
         ResetParam(flag: true);
         playerInfo.Clear();
+        // The method above keeps the name of the guild, but the next login may be with another account.
         playerInfo.gangName = null;
         playerList.Clear();
     }

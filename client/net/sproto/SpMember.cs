@@ -141,6 +141,7 @@ internal struct SpMember
         {
             mOwnNode!.SetScalar(SpObject.ArgType.String, number: 0, text);
             mKind = OWN_NODE;
+            // The node contains the text, so the member itself has nothing to release.
             return false;
         }
         mKind = SpObject.ArgType.String;

@@ -42,6 +42,7 @@ public sealed class DamageInfo
     {
         hitId = hitterId;
         eid = targetId;
+        // The object may have been used for another hit. This resets everything except the two IDs.
         Clear();
         damage = entry["damage"]?.AsLong() ?? 0;
         revenge = entry["revenge"]?.AsInt() ?? 0;

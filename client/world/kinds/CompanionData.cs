@@ -98,6 +98,7 @@ public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData, Camp
         if (core.fightAttrs is { } attributes)
         {
             coreProp.UpdateFightProps(attributes);
+            // From now on, the client relies on these values and doesn't request others from the server.
             coreProp.SetUseLocal(true);
         }
         if (core.features is { } features)

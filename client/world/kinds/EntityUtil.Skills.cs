@@ -28,6 +28,7 @@ public static partial class EntityUtil
     /// <summary>Copies the level data of a skill to the skill that replaces it, unless that skill has its own.</summary>
     public static void AddGestSkill(int replacedId, int replacingId)
     {
+        // The new skill needs no copies if it has rows of its own, or was copied before.
         if (GestSkills.ContainsKey((replacingId, 1)))
             return;
         for (int level = 1; level <= MAX_COPIED_LEVEL; level++)

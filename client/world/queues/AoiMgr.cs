@@ -102,6 +102,7 @@ public sealed partial class AoiMgr : BaseMgr
                 queue.Clear();
             mEventQueues.Clear();
         }
+        // The events are kept only once, for a reconnect.
         isNeedClearMsg = true;
         SpCache.Instance.DoClean();
     }

@@ -89,6 +89,7 @@ public sealed partial class PushMgr : BaseMgr
         for (int i = 0; i < count; i++)
         {
             PushMsgStruct entry = mMsgCaches.Dequeue();
+            // A correction of the hero's position is useless in the next scene.
             bool isNeeded = !allClear && entry.type != (int)PushType.PositionRevise;
             if (isNeeded)
                 mMsgCaches.Enqueue(entry);

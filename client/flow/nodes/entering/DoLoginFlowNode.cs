@@ -7,6 +7,7 @@ public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
 {
     public override void Excute()
     {
+        // Wait until the login has ended.
         if (GlobalContext.loginManager.isRunning || !TryBeginWork())
             return;
         if (!GlobalContext.loginManager.isLogicLogined)

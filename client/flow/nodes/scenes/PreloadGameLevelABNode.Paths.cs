@@ -157,6 +157,7 @@ public sealed partial class PreloadGameLevelABNode
         Append(paths, GetLevelEffectList(levelId));
         if (player.level < EXPERIENCED_LEVEL)
             Append(paths, GetLevelNpcList().SelectMany(GetNPCRelativePaths));
+        // Only the player's own profession needs the effects and sounds of its motions at once.
         for (int profession = 1; profession <= PROFESSION_COUNT; profession++)
             Append(paths, GetPlayerRelativePaths(profession, allLoad: profession == player.prof));
         Append(paths, GetLevelSoundList(levelId));

@@ -28,6 +28,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     {
         if (!TryBeginWork())
             return;
+        // The server can take any time to answer. If the game is closed meanwhile, that isn't a failure of the version.
         if (GlobalContext.verMgr != null)
             GlobalContext.verMgr.EndVersionTrial();
         // Offline play needs no server.
