@@ -153,10 +153,10 @@ Kestrun.KxLuaWrapper: AddEffectFacePoint AddEffectToEntity AddEffectToScene AddG
     AudioPlayAndStop AudioPlayAndStopAsync CanReach CheckIsOpenMultipleMount CopyTargetEntity CreateEntity
     CreateEntityHudMesh CreateLootEntity CreateNewOutlookEntity CreatePlayerEntityByHero CreateRoleOutlookEntity
     CreateSinglePet DestroyEntityHudMeshes DestroyHudMesh EnableModelRTBloom EnableReflectionTex FaceToPoint
-    FindEntityByLabel FindFreePosition GetEntitiesAt GetGyroVector GetHudMeshSize GetOutlookEntityObj GetPlayerBrief
-    GetPlayerBriefsCount GetPlayerId GetPlayerLevel GetRoleModelsById GetRoleModelsByProfession GetRoleRotation
-    GetSceneRenderTexture GetServerTime GetThumbData HeroRide IsInSight IsNameReadable JoystickControl KeepInSight
-    LerpCameraRot OnSetEntityCampId OnSetEntityName OnSetFollowerId OnUpdateCollectState PauseSM PlayAudio
+    FindEntityByLabel FindFreePosition FindVisiblePoint GetEntitiesAt GetGyroVector GetHudMeshSize GetOutlookEntityObj
+    GetPlayerBrief GetPlayerBriefsCount GetPlayerId GetPlayerLevel GetRoleModelsById GetRoleModelsByProfession
+    GetRoleRotation GetSceneRenderTexture GetServerTime GetThumbData HeroRide IsInSight IsNameReadable JoystickControl
+    KeepInSight LerpCameraRot OnSetEntityCampId OnSetEntityName OnSetFollowerId OnUpdateCollectState PauseSM PlayAudio
     PlayDanceMotion PlayMotion PlaySceneMaskEffect QuaternionMultiply RemoveEffectToEntity RemoveEffectToScene
     RemoveEntity RemoveSceneEffect RoleBuff RoleCanReach RoleFeature RoleFightState RoleHideState RoleJump RoleMotion
     RoleMove RolePosition RoleRevive RoleRotation RoleSkill RoleSlide RoleSpeed RoleStop RoleStopSkill RoleUpdateMode

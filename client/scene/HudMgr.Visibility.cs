@@ -23,10 +23,8 @@ public sealed partial class HudMgr
     private const float HEAD_OFFSET = 0.5f;
 
     private readonly List<KxHudMesh> mNamesAndBars = [];
-    private readonly List<RayHit> mHits = [];
     /// <summary>The index of the name or bar that was checked last.</summary>
     private int mLastCheckedIndex;
-    private int mWallLayers;
 
     private void UpdateVisibility()
     {
@@ -64,7 +62,7 @@ public sealed partial class HudMgr
         if (mesh.Distance > MAX_NAME_DISTANCE)
             return true;
         Vector3 head = mesh.AnchorPos - new Vector3(0, HEAD_OFFSET, 0);
-        return IsBehindWall(camera.Transform.Position, head);
+        return LineOfSight.IsBlocked(camera.Transform.Position, head);
     }
 
     /// <summary>True if a position is on the screen and no wall hides it.</summary>
@@ -75,33 +73,6 @@ public sealed partial class HudMgr
             return false;
         Vector3 viewport = camera.WorldToViewport(position);
         bool isOnScreen = viewport is { X: > 0 and < 1, Y: > 0 and < 1, Z: > 0 };
-        return isOnScreen && !IsBehindWall(camera.Transform.Position, position);
-    }
-
-    private bool IsBehindWall(Vector3 eye, Vector3 position)
-    {
-        float distance = Vector3.Distance(eye, position);
-        if (distance == 0)
-            return false;
-        Physics.RaycastAll(new Ray(eye, (position - eye) / distance), mHits, distance, mWallLayers);
-        bool isBehind = false;
-        foreach (RayHit hit in mHits)
-            if (!SceneMgr.IsTransparent(hit.Collider) && IsMeshBetween(hit.Collider, eye, position))
-                isBehind = true;
-        mHits.Clear();
-        return isBehind;
-    }
-
-    /// <summary>
-    /// True if the mesh of a collider's object really hides the position. The collider itself may be a simple box. The
-    /// box of a tree, for example, is as wide as the branches, but an entity below them is visible next to the trunk.
-    /// </summary>
-    private static bool IsMeshBetween(Collider wall, Vector3 eye, Vector3 position)
-    {
-        MeshRenderer? renderer = wall.SceneObject.GetComponent<MeshRenderer>();
-        if (wall is MeshCollider || renderer == null || renderer.Mesh == null)
-            return true;
-        Matrix4x4 inverse = wall.Transform.WorldToLocal;
-        return renderer.Mesh.BlocksLine(Vector3.Transform(eye, inverse), Vector3.Transform(position, inverse));
+        return isOnScreen && !LineOfSight.IsBlocked(camera.Transform.Position, position);
     }
 }

@@ -132,7 +132,6 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         // The main camera must not draw the HUD space, where the texts would appear as specks in the distance.
         if (main != null)
             main.CullingMask &= ~mHudCamera.CullingMask;
-        mWallLayers = Layers.Mask("Default", "ModelNormal", "GroundNormal");
         UpdateScale();
     }
 

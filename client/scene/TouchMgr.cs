@@ -54,7 +54,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     /// <summary>
     /// Raises an event for the nearest entity at a position of the screen, except the hero. If there is none, raises an
-    /// event for the ground.
+    /// event for the ground, unless something solid hides it.
     /// </summary>
     public void TouchScene(Vector2 pixel)
     {
@@ -65,7 +65,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         long[] entities = GetEntitiesOnRay(ray);
         if (entities.Length > 0)
             mScene.SendEvent(MgrEvent.OnTouchEntity, entities[0]);
-        else if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")))
+        else if (Physics.Raycast(ray, out RayHit ground, layers: Layers.Mask("GroundNormal")) && IsVisible(camera, ground.Point))
             mScene.SendEvent(MgrEvent.OnTouchGround, [ground.Point.X, ground.Point.Y, ground.Point.Z]);
     }
 
@@ -115,6 +115,14 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         Vector3 start = camera.ViewportToWorld(new Vector3(viewport, camera.Near));
         Vector3 end = camera.ViewportToWorld(new Vector3(viewport, camera.Near + 1));
         return new Ray(start, Vector3.Normalize(end - start));
+    }
+
+    private static bool IsVisible(Camera camera, Vector3 groundPoint)
+    {
+        // Metres. The ground itself is at the end of the line to the point.
+        const float TOLERANCE = 0.5f;
+        Vector3 visiblePoint = LineOfSight.FindVisiblePoint(camera.Transform.Position, groundPoint);
+        return Vector3.Distance(visiblePoint, groundPoint) < TOLERANCE;
     }
 
     private long[] GetEntitiesOnRay(Ray ray)

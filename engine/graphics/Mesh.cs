@@ -169,13 +169,16 @@ public sealed class Mesh : EngineObject
         }
     }
 
-    /// <summary>True if the mesh blocks the line between two points, both in the mesh's space.</summary>
-    public bool BlocksLine(Vector3 eye, Vector3 target)
+    /// <summary>
+    /// Returns the part of the line between two points that is in front of the mesh, from 0 to 1. It is 1 if the mesh
+    /// doesn't block the line. Both points are in the mesh's space.
+    /// </summary>
+    public float GetPartBefore(Vector3 eye, Vector3 target)
     {
         MeshShape shape = ColliderShape.GetAwaiter().GetResult();
-        bool isHit = shape.CastRay(eye, target - eye, out float time, out _);
         // The ray arrives at the target at time 1.
-        return isHit && time < 1;
+        bool isHit = shape.CastRay(eye, target - eye, out float time, out _);
+        return isHit ? Math.Min(time, 1) : 1;
     }
 
     /// <summary>True if all three vertices of every triangle have the same normal (flat shading).</summary>

@@ -77,7 +77,7 @@ public sealed partial class ScriptsJourney : GameJourney
 
         ("CreateEntityHudMesh 'name' ram 0 7", ""), ("ShowHudMesh 1 true", ""), ("GetHudMeshSize 1", ""), ("FindEntityByLabel 5 5", "0"),
         ("IsNameReadable ram", ""),
-        ("FindFreePosition 5 5 9 9", ""), ("IsInSight x y z", ""),
+        ("FindFreePosition 5 5 9 9", ""), ("IsInSight x y z", ""), ("FindVisiblePoint x y z", "<"),
         ("SetTextMeshProperties 1 'text' Engine.Color() nil 20 0 0 Engine.Color() 1", ""),
         ("SetSpriteMeshProperties 1 nil", ""), ("AddSpriteMeshSprite 1 nil 0 1 1 0 0 1", ""), ("SetSpriteImage 1 0 nil", ""),
         ("SetSpriteFillAmount 1 0 1", ""), ("SetSpritePixelOffset 1 0 0 0", ""), ("SetHudMeshAnchorOffset 1 0 0", ""),

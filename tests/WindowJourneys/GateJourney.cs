@@ -27,6 +27,7 @@ public sealed class GateJourney : WindowJourney
         EnterValley(isOnline: false);
         CheckRefusedChange();
         ClickGateFromFar();
+        ClickRocksBesideGate();
         WalkToGate();
 
         Press(Key.E);
@@ -67,6 +68,19 @@ public sealed class GateJourney : WindowJourney
         Click(ToScreen(mValleyGate with { Y = 3.35f }));
         Step(2);
         HeroControl.RunScript("assert(math.abs(targetX + 20.6) < 0.1, targetX) task.stop() require('play.hero').stop()");
+    }
+
+    /// <summary>Clicks the rocks to the left of the gate. The hero must walk to their front, and not to the ground behind them.</summary>
+    private void ClickRocksBesideGate()
+    {
+        Vector3 rock = new(-18.3f, 2.2f, -6.1f), front = new(-17.2f, 0.5f, -4.7f);
+        KxLuaWrapper.RolePosition(Hero.id, -14, 0.6f, 2);
+        HeroControl.TurnCamera(226);
+        Step(60);
+
+        Click(ToScreen(rock));
+
+        Until(() => Vector3.Distance(Hero.position, front) < 0.5f && Hero.IsStateOn(State.STAND), "the way to the rocks");
     }
 
     /// <summary>Clicks the ground just in front of the gate. The hero must stop there.</summary>

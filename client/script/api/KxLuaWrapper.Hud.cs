@@ -50,6 +50,17 @@ public static partial class KxLuaWrapper
     /// </summary>
     public static bool IsInSight(float x, float y, float z) => Huds?.IsInSight(new(x, y, z)) ?? false;
 
+    /// <summary>
+    /// Returns the first solid point on the line from the camera to a position in the world. This is the position itself
+    /// if no wall, hill or tree hides it.
+    /// </summary>
+    public static Vector3 FindVisiblePoint(float x, float y, float z)
+    {
+        Vector3 position = ScriptArguments.CheckPosition(x, y, z);
+        Camera? camera = GlobalContext.mainCamera;
+        return camera == null ? position : LineOfSight.FindVisiblePoint(camera.Transform.Position, position);
+    }
+
     /// <summary>Sets a text and how it looks.</summary>
     public static void SetTextMeshProperties(
         int instanceId, string? text, Color col, Font? font, int fontSize, FontStyle fontStyle,

@@ -161,7 +161,7 @@ local function findClicked(clicked)
         or clickAssist.findFoe(x, y, z) or items.findClicked(x, y, z) or target.findClicked(x, y, z)
 end
 
--- Marks the position to which the hero walks. The client does this itself if the ground was clicked and no entity is in
+-- Marks the position to which the hero walks. The client does this itself if the ground was clicked and nothing is in
 -- front of it.
 local function markGround(position)
     Kestrun.KxLuaWrapper.AddEffectToScene(GROUND_MARK, position.x, position.y, position.z, 0, false)
@@ -186,8 +186,9 @@ local function walkToClicked(clicked, gate)
         return
     end
 
-    if #clicked.entities > 0 then markGround(clicked) end
-    task.walkTo(clicked.x, clicked.y, clicked.z)
+    local position = clicks.findWalkTarget(clicked)
+    if clicked.isSolid or #clicked.entities > 0 then markGround(position) end
+    task.walkTo(position.x, position.y, position.z)
     steering.start()
 end
 

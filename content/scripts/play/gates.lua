@@ -15,7 +15,7 @@ local texts = require("texts")
 local TELEPORTER = "Teleporter"
 -- The shape of a gate in metres: from its foot to its middle, from there to the outer edge of its stones, and how far
 -- the stones stand out.
-local MIDDLE_HEIGHT, OUTER_RADIUS, STONE_DEPTH = 1.45, 2.1, 0.4
+local MIDDLE_HEIGHT, OUTER_RADIUS, STONE_DEPTH = 1.45, 2.5, 0.5
 -- A hero enters a gate at this distance from its middle in metres, and at this one in front of it.
 local ENTER_DISTANCE, ENTER_DEPTH = 1.3, 0.7
 -- Seconds for which the view ripples before the hero is in the other place, and the number of this effect.
@@ -70,8 +70,8 @@ local function enter(gate)
     end)
 end
 
--- Returns the gate that the player has clicked, or nil. The arguments are the position on the ground behind the
--- pointer. Clicks on the ground in front of a gate don't count, and neither do those from behind it.
+-- Returns the gate that the player has clicked, or nil. The arguments are the clicked position, which can be on the
+-- gate's stones or behind the gate. Clicks on the ground in front of a gate don't count, and neither do those from behind it.
 function gates.findClicked(x, y, z)
     local eye = Engine.Camera.Main.Transform.Position
     for _, gate in ipairs(placeGates) do

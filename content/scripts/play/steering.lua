@@ -27,8 +27,9 @@ function steering.step()
     if not input.GetMouseButton(LEFT_BUTTON) or hero.isDead or entities.isPassenger(hero) then nextPathTime = nil end
     if not nextPathTime or Engine.Time.RealNow < nextPathTime or actions.isWaiting() then return end
     nextPathTime = Engine.Time.RealNow + PATH_PAUSE
-    local position = clicks.findTarget()
-    if position.isSky or entities.getDistance(hero, position) <= MIN_DISTANCE then return end
+    local pointed = clicks.findTarget()
+    local position = clicks.findWalkTarget(pointed)
+    if pointed.isSky or entities.getDistance(hero, position) <= MIN_DISTANCE then return end
     task.walkTo(position.x, position.y, position.z)
 end
 

@@ -343,6 +343,25 @@ public sealed class HeroViewTests : FighterTest
         Assert.Equal(["touch 0 0 5"], mEvents.Where(text => text.StartsWith("touch")));
     }
 
+    /// <summary>Otherwise a mark would show that the hero walks to the ground behind the wall.</summary>
+    [Fact]
+    public void A_tap_on_a_wall_doesnt_select_the_ground_behind_it_unless_the_wall_is_transparent()
+    {
+        var ground = new SceneObject("ground") { Layer = Layers.IndexOf("GroundNormal") };
+        ground.Transform.Position = new Vector3(0, 0, 5.5f);
+        ground.AddComponent<BoxCollider>();
+        MeshRenderer wall = CreateWall(out _);
+
+        wall.Transform.Position = new Vector3(0, 0, 3);
+        Tap();
+        Assert.DoesNotContain(mEvents, text => text.StartsWith("touch"));
+
+        wall.Transform.Position = mInFrontOfHero;
+        Step(FADE_FRAMES);
+        Tap();
+        Assert.Contains("touch 0 0 5", mEvents);
+    }
+
     [Fact]
     public void Two_fingers_zoom_until_one_of_them_is_lifted()
     {
