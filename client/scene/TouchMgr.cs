@@ -145,7 +145,12 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     private void UpdateFingers()
     {
         if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2))
+        {
+            // The last movement, which may be the only one if frames are long, happened before the finger was lifted.
+            if (mTouchFinger2 == NO_FINGER && WasLiftedNow(mTouchFinger1))
+                SendDrag();
             ClearTouchFinger();
+        }
         if (mTouchFinger1 == NO_FINGER)
             DetectFirstFinger();
         if (mTouchFinger1 == NO_FINGER)
@@ -172,6 +177,12 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         bool isMouse = !IsPhone && finger == MOUSE_FINGER;
         return !isMouse || !IsMouseDown;
     }
+
+    /// <summary>
+    /// True if a finger or a mouse button was lifted in this frame, and not earlier, for example during a change of scene.
+    /// </summary>
+    private static bool WasLiftedNow(int finger) =>
+        GetTouch(finger, out _) || Input.GetMouseButtonUp(LEFT_BUTTON) || Input.GetMouseButtonUp(RIGHT_BUTTON);
 
     /// <summary>
     /// True while the left or the right mouse button is pressed. Either button continues a drag, so that the player can

@@ -430,6 +430,22 @@ public sealed class HeroViewTests : FighterTest
         }
     }
 
+    /// <summary>In a long frame, the player can press the button, move the mouse and release the button.</summary>
+    [Fact]
+    public void A_drag_counts_even_if_it_begins_and_ends_within_one_frame()
+    {
+        const int RIGHT = 1;
+        Input.Simulate.Mouse(new Vector2(100, 50));
+        Step();
+
+        Input.Simulate.Button(RIGHT, down: true);
+        Input.Simulate.Mouse(new Vector2(140, 50));
+        Input.Simulate.Button(RIGHT, down: false);
+        Step(3);
+
+        Assert.Contains("drag <40, 0>", mEvents);
+    }
+
     private static float GetOpacity(MeshRenderer renderer) => renderer.Material!.GetFloat(OPACITY_PROPERTY);
 
     private static void AssertIsFaded(MeshRenderer renderer)
