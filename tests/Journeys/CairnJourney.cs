@@ -589,6 +589,7 @@ public sealed class CairnJourney : GameJourney
             return name != null;
         }, "the item's name");
         Assert.True(name!.Position.Y > ((HudMgr)Scene.hudMgr!).CalcHudPosition(position).Y, "The name hangs below the item.");
+        CheckArrowsToLoot(drop);
 
         Until(() =>
         {
@@ -599,6 +600,27 @@ public sealed class CairnJourney : GameJourney
         }, "the way to the item");
         Press(Key.E);
         Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "the new item beside the lantern");
+    }
+
+    /// <summary>Turns the camera away from the item. Until the player sees it again, arrows lead there.</summary>
+    private void CheckArrowsToLoot(DropData drop)
+    {
+        HeroControl.RunScript("""
+            local kites = require("play.kites")
+            local findWaypoint = kites.findWaypoint
+            function kites.findWaypoint(hero, goal)
+                arrowGoalId = goal.id
+                return findWaypoint(hero, goal)
+            end
+            """);
+        Vector3 offset = drop.coreData.position - Hero.position;
+        int direction = (int)float.RadiansToDegrees(MathF.Atan2(offset.X, offset.Z));
+
+        HeroControl.TurnCamera(direction + 180);
+        Until(() => HeroControl.CheckScript($"arrowGoalId == {drop.id}"), "arrows to the item");
+
+        HeroControl.TurnCamera(direction);
+        Step(PLAYER_REACTION);
     }
 
     /// <summary>

@@ -31,6 +31,8 @@ local ODO, GATE = "41", "51"
 local GOAL_DISTANCE, HOLLOW_GATE_DISTANCE = 9, 3
 -- Metres above the ground at which Odo and the gate must be visible.
 local VISIBLE_HEIGHT = 1.4
+-- The distance and the height for what the Old Cairn has left, which lies on the ground.
+local LOOT_DISTANCE, LOOT_HEIGHT = 4, 0.3
 
 -- Creates a step. Its text can contain a level.
 local function createStep(name, action, level)
@@ -71,13 +73,13 @@ local function findHollowStep(hero)
     return hero.level < CAIRN_LEVEL and LEAVE_HOLLOW or START_FIGHT
 end
 
--- Returns whether the Old Cairn has left something that the hero can wear.
-local function hasLoot()
-    if not hasWon then return false end
+-- Returns the item that the Old Cairn has left for the hero to wear, or nil.
+local function findLoot()
+    if not hasWon then return nil end
     for _, entity in pairs(entities.all) do
-        if entity.kind == entities.DROP and outfits.canWear(entity.row) then return true end
+        if entity.kind == entities.DROP and outfits.canWear(entity.row) then return entity end
     end
-    return false
+    return nil
 end
 
 -- The story only takes place in the valley and in the hollow.
@@ -86,7 +88,7 @@ local function isInStoryPlace() return place.id == place.VALLEY or place.id == p
 local function findStep()
     local hero = entities.getHero()
     if not hero or entities.isDefeated(hero) or not isInStoryPlace() then return nil end
-    if hasLoot() then return TAKE_LOOT end
+    if findLoot() then return TAKE_LOOT end
     if thieves.haveHeroItems() then return CATCH_THIEF end
     if quest.hasNews() then return SHOW_TROPHY end
     if outfits.hasTrophy() then
@@ -136,24 +138,32 @@ local function findGoals()
     }
 end
 
--- Returns whether the player sees a goal nearby.
-local function isFound(hero, goal)
-    if entities.getDistance(hero, goal) > goal.distance then return false end
-    return Kestrun.KxLuaWrapper.IsInSight(goal.x, goal.y + VISIBLE_HEIGHT, goal.z)
+-- Returns whether the player sees a position nearby: within a distance from the hero, and at a height above the ground.
+local function isFound(hero, position, distance, height)
+    if entities.getDistance(hero, position) > distance then return false end
+    return Kestrun.KxLuaWrapper.IsInSight(position.x, position.y + height, position.z)
+end
+
+-- Returns the position to which arrows lead now, or nil. The argument is what "findGoals" has returned.
+local function findArrowGoal(hero, goals)
+    local step = quest.isLeadingToOdo and SHOW_TROPHY or quest.getNext()
+    -- The nearest monster may be out of view, or below the cliff.
+    if step == DEFEAT_RAMS or step == GAIN_LEVELS then return target.findFarFoe() end
+    if target.isFighting() then return nil end
+
+    if step == TAKE_LOOT then
+        local loot = findLoot()
+        return loot and not isFound(hero, loot, LOOT_DISTANCE, LOOT_HEIGHT) and loot or nil
+    end
+    -- Right after the victory, the player sees the exit.
+    local goal = not hasWon and goals[step]
+    return goal and not isFound(hero, goal, goal.distance, VISIBLE_HEIGHT) and goal or nil
 end
 
 events.listen(events.SCENE_OPENED, function()
     if arrowRoutine then routines.stop(arrowRoutine) end
     local goals = findGoals()
-    arrowRoutine = routines.start(arrows.showPath, isInStoryPlace, function(hero)
-        local step = quest.isLeadingToOdo and SHOW_TROPHY or quest.getNext()
-        -- The nearest monster may be out of view, or below the cliff.
-        if step == DEFEAT_RAMS or step == GAIN_LEVELS then return target.findFarFoe() end
-        -- Right after the victory, the player sees the exit.
-        local goal = not hasWon and goals[step]
-        if not goal or target.isFighting() or isFound(hero, goal) then return nil end
-        return goal
-    end)
+    arrowRoutine = routines.start(arrows.showPath, isInStoryPlace, function(hero) return findArrowGoal(hero, goals) end)
 end)
 events.listen(events.VICTORY, function() hasWon = true end)
 events.listen(events.SCENE_CHANGE, function()
