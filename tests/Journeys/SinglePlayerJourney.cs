@@ -346,8 +346,8 @@ public sealed class SinglePlayerJourney : GameJourney
         WaitForSuggestion("show");
         hero.UpdateToPoint(home);
         NpcData trader = FindTrader();
-        // While a thief has something of the hero's, the trader doesn't praise it yet.
-        HeroControl.RunScript("require('server').raise('Stolen', { eid = 1, itemId = 12 })");
+        // While a thief has something that the hero could wear, the trader doesn't praise it yet.
+        HeroControl.RunScript($"require('server').raise('Stolen', {{ eid = 1, itemId = {KITE} }})");
         WaitForSuggestion("thief");
         TalkTo(trader);
         HeroControl.RunScript("require('server').raise('Robbed', { eid = 1, itemId = 0 })");
@@ -359,6 +359,14 @@ public sealed class SinglePlayerJourney : GameJourney
         Until(() => hero.IsStateOn(State.EMOJI), "the dance");
         Until(() => HintText?.StartsWith("So ends the story") == true, "the last words");
         WaitForSuggestion("master", level: 10);
+        // Items that would only heal the hero are stolen again and again. They aren't worth the way, so the suggestion stays.
+        const int FRAMES_TO_NEXT_UPDATE = 20;
+        HeroControl.RunScript($$"""
+            require('server').raise('Stolen', { eid = {{FindNearest(MOSSRAM).id}}, itemId = 12, pos = { x = 0, y = 0, z = 0 } })
+            """);
+        Until(() => MessageText.Contains("snatched the Drinking Horn"), "the message about the theft");
+        Step(FRAMES_TO_NEXT_UPDATE);
+        Assert.True(IsSuggested("master", level: 10));
         HeroControl.RunScript("for _ = 1, 25 do require('offline.experience').gain({ row = 23 }) end");
         WaitForSuggestion("nothing");
 
@@ -371,7 +379,9 @@ public sealed class SinglePlayerJourney : GameJourney
             Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
         }
 
-        void WaitForSuggestion(string step, int level = 3) => Until(() =>
+        void WaitForSuggestion(string step, int level = 3) => Until(() => IsSuggested(step, level), step);
+
+        bool IsSuggested(string step, int level)
         {
             HeroControl.RunScript($"""
                 local now, wanted = require('play.quest').getNext(), require('texts').quest['{step}']
@@ -379,7 +389,7 @@ public sealed class SinglePlayerJourney : GameJourney
                 """);
             using Lua.LuaTable globals = GlobalContext.luaManager.Machine!.GetGlobals();
             return (bool)globals["isThere"]!;
-        }, step);
+        }
     }
 
     /// <summary>Takes an archer to the ridge, where the windlings have just stolen something.</summary>

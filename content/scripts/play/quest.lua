@@ -89,7 +89,7 @@ local function findStep()
     local hero = entities.getHero()
     if not hero or entities.isDefeated(hero) or not isInStoryPlace() then return nil end
     if findLoot() then return TAKE_LOOT end
-    if thieves.haveHeroItems() then return CATCH_THIEF end
+    if thieves.haveHeroGear() then return CATCH_THIEF end
     if quest.hasNews() then return SHOW_TROPHY end
     if outfits.hasTrophy() then
         if not quest.isOver() or hero.level >= levels.MAX then return nil end

@@ -1,6 +1,7 @@
 -- Windlings can steal items that were meant for the hero. The item flies to the thief, which has the item's icon above
--- it from then on, and arrows lead the hero there. When the hero or another player defeats the thief, the item flies
--- back. A thief that has robbed another player also has an icon, with that player's name.
+-- it from then on. If the hero could wear the item, arrows lead to the thief. Other items aren't worth the way, so the
+-- player only reads about them at the edge. When the hero or another player defeats the thief, the item flies back. A
+-- thief that has robbed another player also has an icon, with that player's name.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local caption = require("caption")
@@ -8,6 +9,7 @@ local design = require("design")
 local events = require("events")
 local hint = require("hint")
 local messages = require("messages")
+local outfits = require("outfits")
 local routines = require("routines")
 local server = require("server")
 local sounds = require("sounds")
@@ -32,8 +34,8 @@ local NEAR_DISTANCE = 9
 -- Seconds for which Odo talks about a caught thief.
 local NEWS_DURATION = 600
 
--- The stolen items by the IDs of the thieves: "icon", "signs", the HUD meshes above the thief, and "owner", the name of
--- the robbed player. There is no owner if the item was the hero's.
+-- The stolen items by the IDs of the thieves: "icon", "signs", the HUD meshes above the thief, "owner", the name of the
+-- robbed player, or nil if the item was the hero's, and "isHeroGear", whether the hero could wear it.
 local stolenItems = {}
 local isShowingArrows = false
 -- When a thief was caught last, and the name of the player who did it. Nil if it was the hero.
@@ -41,10 +43,10 @@ local catchTime, catcher = -NEWS_DURATION, nil
 
 local thieves = {}
 
--- Returns whether a thief has an item of the hero.
-function thieves.haveHeroItems()
+-- Returns whether a thief has stolen something that the hero could wear.
+function thieves.haveHeroGear()
     for _, item in pairs(stolenItems) do
-        if not item.owner then return true end
+        if item.isHeroGear then return true end
     end
     return false
 end
@@ -110,21 +112,21 @@ local function removeItem(id)
     messages.remove(getTopic(id))
 end
 
--- Returns the nearest thief that has an item of the hero, or nil.
+-- Returns the nearest thief that has something for the hero to wear, or nil.
 local function findNearest(hero)
     local nearest
     for id, item in pairs(stolenItems) do
-        local thief = not item.owner and entities.all[id]
+        local thief = item.isHeroGear and entities.all[id]
         if thief and (not nearest or entities.getDistance(hero, thief) < entities.getDistance(hero, nearest)) then nearest = thief end
     end
     return nearest
 end
 
--- A routine that shows arrows to the nearest thief, until no thief has an item of the hero.
+-- A routine that shows arrows to the nearest thief, until no thief has something for the hero to wear.
 local function showArrows()
     if isShowingArrows then return end
     isShowingArrows = true
-    arrows.showPath(thieves.haveHeroItems, function(hero)
+    arrows.showPath(thieves.haveHeroGear, function(hero)
         local thief = findNearest(hero)
         target.keep(thief)
         if not thief then return nil end
@@ -134,22 +136,31 @@ local function showArrows()
     isShowingArrows = false
 end
 
+-- Tells the player that a thief has just stolen an item of the hero.
+local function announceTheft(event, isGear)
+    showFlight(event)
+    if isGear then
+        hint.showImportant(texts.itemStolen:format(getItemName(event)))
+        return
+    end
+    local icon, seconds = messages.getIcon(items.getIcon(event.itemId)), nil
+    messages.add(texts.healingItemStolen:format(icon, getItemName(event)), seconds, getTopic(event.eid))
+end
+
 -- A thief has stolen an item of the hero.
 server.listen("Stolen", function(event)
+    removeItem(event.eid)
+    local isGear = outfits.canWear(event.itemId)
     -- Without a position, this happened before the hero went to another place and came back.
     local isNew = event.pos ~= nil
-    if isNew then
-        showFlight(event)
-        hint.showImportant(texts.itemStolen:format(getItemName(event)))
-    end
-    removeItem(event.eid)
-    stolenItems[event.eid] = { icon = items.getIcon(event.itemId) }
+    if isNew then announceTheft(event, isGear) end
+    stolenItems[event.eid] = { icon = items.getIcon(event.itemId), isHeroGear = isGear }
     local thief = entities.all[event.eid]
     if thief then
-        if isNew then target.suggest(thief) end
+        if isNew and isGear then target.suggest(thief) end
         addSigns(thief)
     end
-    routines.start(showArrows)
+    if isGear then routines.start(showArrows) end
 end)
 
 -- A thief was defeated, and its item flies to its owner. "friend" is the other player who was involved: the one who has

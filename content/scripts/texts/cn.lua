@@ -135,6 +135,7 @@ return {
     odoPraises = "这件兵器原本压在古石冢下面！原来打败它的就是你，整个山谷都在谈论呢。",
     odoHonours = "山谷的英雄来了！听说古石冢又站起来了，脾气比从前更大。",
     itemStolen = "苔羊给你留下的%s被风灵抢走了！跟着箭头追上山脊去。",
+    healingItemStolen = "%s 苔羊给你留下的%s被风灵抢走了。",
     playerRobbed = "风灵偷了%s的东西。",
     ownerMark = "%s的",
     itemReturned = "夺回了%s！",

@@ -147,6 +147,8 @@ return {
     odoPraises = "That weapon lay under the Old Cairn! So it was you who beat it. The whole valley is talking about it.",
     odoHonours = "Here comes the hero of the valley! The Old Cairn is up again, they say, and in a worse mood than ever.",
     itemStolen = "A windling has snatched the %s that the ram left you! Follow the arrows up the ridge.",
+    -- The same for an item that would only heal the hero: its icon and its name.
+    healingItemStolen = "%s A windling has snatched the %s that the ram left you.",
     playerRobbed = "A windling has robbed %s.",
     ownerMark = "%s's",
     itemReturned = "Won back: the %s!",

@@ -45,7 +45,7 @@ local TALKS = {
         text = "odoGreets",
         alternatives = {
             { condition = target.isFighting, text = "odoWarns" },
-            { condition = thieves.haveHeroItems, text = "odoPities" },
+            { condition = thieves.haveHeroGear, text = "odoPities" },
             { condition = quest.hasNews, text = "odoPraises", onClose = quest.finish },
             { condition = thieves.getCatcher, text = "odoHears", onClose = thieves.forgetNews },
             { condition = thieves.hasHeroCaughtOne, text = "odoAdmires", onClose = thieves.forgetNews },

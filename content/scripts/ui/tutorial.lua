@@ -84,7 +84,7 @@ local function isOutsideHollow() return place.id ~= place.HOLLOW end
 local function isInValley() return place.id == place.VALLEY end
 
 -- A hero that was robbed has something more important to do.
-local function hasTimeToTalk() return isInValley() and not thieves.haveHeroItems() end
+local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear() end
 
 -- All lessons. The first one that is due is shown, so those that wait for an occasion come before those that are due for a long time. The
 -- player must learn to walk before anything else. A lesson has these fields:
