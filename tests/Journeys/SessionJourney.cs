@@ -14,11 +14,16 @@ public sealed class SessionJourney : GameJourney
     {
         StartGame();
         LogInAndEnter();
+        WaitForHero();
+        Until(() => HeroControl.CheckScript("require('play.prompt').getAction() == 'talk'"), "the trader near the hero");
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
 
+        // The player reads the question, and confirms it. The scripts still run until the end of that frame, and must not search for
+        // something that the hero can use: the client has no data any more, so that would log an error.
+        Step(10);
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);

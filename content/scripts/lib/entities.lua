@@ -137,11 +137,14 @@ events.listen(events.ENTITY_REMOVED, function(id)
     if id == entities.heroId then events.raise(events.HERO_REMOVED) end
 end)
 
-events.listen(events.SCENE_CHANGE, function()
+local function forgetAll()
     for id in pairs(entities.all) do entities.all[id] = nil end
     entities.heroId = nil
     events.raise(events.HERO_REMOVED)
-end)
+end
+
+events.listen(events.SCENE_CHANGE, forgetAll)
+events.listen(events.LEAVING_GAME, forgetAll)
 
 -- Reports a defeat in the next frame, because new entities have no health for a moment.
 local function reportDefeat(entity)

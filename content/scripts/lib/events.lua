@@ -35,6 +35,9 @@ local events = {
     -- From the module "entities": the player's hero has left the scene, because it goes elsewhere or the connection is lost. Everything
     -- that it was doing is over.
     HERO_REMOVED = "hero removed",
+    -- From the module "session": the player goes back to the login. The client removes its data of all entities next, but the scripts
+    -- still run until the end of the frame.
+    LEAVING_GAME = "leaving game",
     -- From the module "loadingScreen": the player is about to see the new scene.
     SCENE_SHOWN = "scene shown",
     -- From the fight in the hollow: the hero has defeated the guardian, which is the argument.

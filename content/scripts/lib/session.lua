@@ -4,6 +4,8 @@
 -- The keys of preferences: the last session was interrupted, and the next session continues with the list of heroes.
 local WAS_LOST, TO_HEROES = "session_lost", "to_heroes"
 
+local events = require("events")
+
 local prefs = Engine.Prefs
 local session = {}
 local isLoggedIn = false
@@ -15,6 +17,7 @@ function session.finish() isLoggedIn = false end
 
 function session.returnToLogin()
     session.finish()
+    events.raise(events.LEAVING_GAME)
     Kestrun.KxLuaHelper.Relogin()
 end
 
