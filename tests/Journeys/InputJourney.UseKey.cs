@@ -50,6 +50,8 @@ public sealed partial class InputJourney
         new("item 7, person 5", "item", HasJustWon: true), new("gate 4", "gate", HasJustWon: true),
         new("gate 9", NOTHING, HasJustWon: true),
         new("item 3, person 2", "item", HasJustWon: true, Key: Key.D1), new("item 3, person 2", "item", HasJustWon: true, Key: Key.D2),
+        // Down from the cliff it is a long way, which the hero only takes for a defeated player.
+        new("fallen 6", "fallen", IsOnCliff: true), new("person 6", NOTHING, IsOnCliff: true),
         new("fallen 7, item 3, person 2", "fallen"), new("fallen 5, person 3", "fallen", IsBehind: true, HasJustWon: true),
     ];
 
@@ -96,7 +98,7 @@ public sealed partial class InputJourney
     /// <returns>The kind of the chosen entity, or another result.</returns>
     private static string? PressUseKey(HeroControl control, UseKeyCase useKeyCase)
     {
-        Vector3 meadow = new(0, 0, 6);
+        Vector3 meadow = new(0, 0, 6), cliff = new(16.4f, 3.3f, -0.6f);
         // The direction from the gate into the valley. The camera looks the other way.
         Vector3 fromGate = new(0.72f, 0, 0.69f);
         (string Kind, float Distance)[] entities =
@@ -105,7 +107,9 @@ public sealed partial class InputJourney
                 .Select(words => (words[0], float.Parse(words[1], CultureInfo.InvariantCulture))),
         ];
         bool isAtGate = entities.Any(entity => entity.Kind == "gate");
-        Vector3 position = isAtGate ? mGate + fromGate * entities.First(entity => entity.Kind == "gate").Distance : meadow;
+        Vector3 position = useKeyCase.IsOnCliff ? cliff : meadow;
+        if (isAtGate)
+            position = mGate + fromGate * entities.First(entity => entity.Kind == "gate").Distance;
         HeroControl.Hero.UpdateToPoint(position);
         control.Step(REACTION_TIME);
         HeroControl.RunScript("removeEntities()");
@@ -119,7 +123,10 @@ public sealed partial class InputJourney
             // In radians. The entities stand beside one another, and not in front of the gate.
             float angle = isAtGate ? 1.2f : ids.Count * 0.7f;
             Vector3 direction = Vector3.Transform(fromGate, Quaternion.CreateFromAxisAngle(Vector3.UnitY, angle));
-            ids[kind] = CreateEntity(kind, position + direction * (useKeyCase.IsBehind ? distance : -distance));
+            Vector3 entityPosition = position + direction * (useKeyCase.IsBehind ? distance : -distance);
+            if (useKeyCase.IsOnCliff)
+                entityPosition.Y = 0;
+            ids[kind] = CreateEntity(kind, entityPosition);
             control.Step(REACTION_TIME);
             if (kind == "fallen")
                 HeroControl.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({ids[kind]}, 'hp', 0)");
@@ -159,10 +166,11 @@ public sealed partial class InputJourney
     /// <param name="Entities">The kinds of the entities near the hero, each with its distance in metres.</param>
     /// <param name="LooksAway">True if the camera looks away from the gate.</param>
     /// <param name="IsBehind">True if the entities are behind the camera.</param>
+    /// <param name="IsOnCliff">True if the hero stands at the edge of the cliff, and the entities are below it.</param>
     /// <param name="HasNews">True if the hero has something to tell the trader.</param>
     private sealed record UseKeyCase(
         string Entities, string Expected, bool LooksAway = false, bool HasFullHealth = false, bool HasJustWon = false,
-        bool IsBehind = false, bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
+        bool IsBehind = false, bool IsOnCliff = false, bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
 
     /// <summary>A flower is nearer to the hero than the ram that it fights.</summary>
     [Fact]

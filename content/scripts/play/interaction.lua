@@ -114,6 +114,12 @@ local function isVisible(candidate)
         or wrapper.IsInSight(candidate.x + east / 2, candidate.y + LOW_HEIGHT, candidate.z + north / 2)
 end
 
+-- Returns whether the hero can walk to a candidate. Only for a defeated player it takes a long path, as after a click.
+local function isReachable(hero, candidate)
+    if not helping.isNeeded(candidate) then return paths.hasShortPath(hero, candidate, REACH) end
+    return paths.isWithinReach(paths.findEnd(hero, candidate), candidate, REACH)
+end
+
 -- Returns the best candidate in a situation, and the key in "texts.promptActions" for what the hero does there.
 local function findBest(situation, gates)
     local hero = entities.getHero()
@@ -124,7 +130,7 @@ local function findBest(situation, gates)
         local score = distance * rule.weight + rule.penalty
         if distance >= (rule[situation] or 0) or score >= bestScore then return end
         if situation ~= SKILL_AFTER_FIGHT and not isVisible(candidate) then return end
-        if paths.hasShortPath(hero, candidate, REACH) then
+        if isReachable(hero, candidate) then
             best, bestScore, bestAction = candidate, score, action or rule.action
         end
     end
