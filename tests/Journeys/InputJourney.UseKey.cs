@@ -329,6 +329,27 @@ public sealed partial class InputJourney
         control.Until(() => HeroControl.CheckScript(SUGGESTS_TALK), "the suggestion to talk");
     }
 
+    /// <summary>A banner stone between the camera and the hero fades until the player doesn't see it any more.</summary>
+    [Fact]
+    public void A_stone_can_be_touched_only_while_the_player_sees_it()
+    {
+        const string SUGGESTS_TOUCH = "require('play.prompt').getAction() == 'touch'";
+        HeroControl control = EnterSinglePlayer(DANCER);
+        // The banner stone beside the road is to the west of here.
+        HeroControl.Hero.UpdateToPoint(new(-3, 0, -4.5f));
+        const int WEST = 270, EAST = 90;
+        HeroControl.TurnCamera(WEST);
+        control.Until(() => HeroControl.CheckScript(SUGGESTS_TOUCH), "the stone before the hero");
+
+        HeroControl.TurnCamera(EAST);
+        control.Until(() => !HeroControl.CheckScript(SUGGESTS_TOUCH), "the stone to fade");
+        control.Step(WALK_TIME);
+        Assert.False(HeroControl.CheckScript(SUGGESTS_TOUCH));
+
+        HeroControl.TurnCamera(WEST);
+        control.Until(() => HeroControl.CheckScript(SUGGESTS_TOUCH), "the stone to appear again");
+    }
+
     [Fact]
     public void Between_a_stone_and_the_trader_the_key_E_begins_a_talk()
     {

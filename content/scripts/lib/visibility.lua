@@ -4,6 +4,9 @@ local visibility = {}
 -- Metres above an entity's feet. If the player sees its chest, the entity counts as visible. Of a near entity, sometimes only the head is
 -- on the screen.
 local CHEST, HEAD = 0.5, 1.6
+local DOWN = Engine.Vector3(0, -1, 0)
+-- The client sets this keyword of a material while the object is transparent.
+local FADED_KEYWORD = "DITHER"
 
 -- The height in metres is optional in all functions. The default is the chest.
 local function getPoint(entity, height) return Engine.Vector3(entity.x, entity.y + (height or CHEST), entity.z) end
@@ -45,6 +48,14 @@ function visibility.fillsView(position, distance)
     local x, z, forward = position.x - camera.Position.X, position.z - camera.Position.Z, camera.Forward
     local isNear, isAhead = x ^ 2 + z ^ 2 < distance ^ 2, x * forward.X + z * forward.Z > 0
     return isNear and isAhead
+end
+
+-- Returns whether the client has faded the rock or tree below a position, because it stands between the camera and the hero.
+function visibility.isFaded(x, y, z)
+    local layers = 1 << Engine.Layers.IndexOf("Default") | 1 << Engine.Layers.IndexOf("ModelNormal")
+    local isFound, hit = Engine.Physics.Raycast(Engine.Ray(Engine.Vector3(x, y, z), DOWN), math.huge, layers)
+    local renderer = isFound and hit.Transform.SceneObject:GetComponent(Engine.MeshRenderer)
+    return renderer and renderer.SharedMaterial:HasKeyword(FADED_KEYWORD) or false
 end
 
 return visibility

@@ -10,6 +10,7 @@ local riding = require("play.riding")
 local tables = require("tables")
 local target = require("play.target")
 local items = require("play.items")
+local visibility = require("visibility")
 local paths = require("paths")
 
 local wrapper = Kestrun.KxLuaWrapper
@@ -60,10 +61,14 @@ local HEIGHTS, DEFAULT_HEIGHT = { [entities.DROP] = 0.3, [entities.PLANT] = 0.6,
 local LOW_HEIGHT = 0.3
 -- Metres from a banner stone's entity, which is where heroes touch it, to the visible stone behind it.
 local STONE_OFFSET = 1.05
+-- No banner stone is higher than this, in metres.
+local MAX_STONE_HEIGHT = 5
 -- Metres within which a free seat is chosen instead of a person with whom the hero has already talked.
 local SEAT_DISTANCE = 5
 
-local interaction = {}
+-- "hasFadedStone" is true if the last search has left out a banner stone that is transparent at the moment. As that can
+-- end while nothing moves, the next search is necessary soon.
+local interaction = { hasFadedStone = false }
 -- Whether the hero has talked with an entity, by the entity's ID.
 local hasTalkedWith = {}
 
@@ -109,6 +114,11 @@ local function isVisible(candidate)
     if isGate(candidate) then return wrapper.IsInSight(candidate.x, candidate.y + candidate.middleHeight, candidate.z) end
 
     local east, north = interaction.getOffset(candidate)
+    local isStone = findRule(candidate) == RULES.stone
+    if isStone and visibility.isFaded(candidate.x + east, candidate.y + MAX_STONE_HEIGHT, candidate.z + north) then
+        interaction.hasFadedStone = true
+        return false
+    end
     local height = (HEIGHTS[candidate.kind] or DEFAULT_HEIGHT) + entities.getRideHeight(candidate)
     return wrapper.IsInSight(candidate.x + east, candidate.y + height, candidate.z + north)
         or wrapper.IsInSight(candidate.x + east / 2, candidate.y + LOW_HEIGHT, candidate.z + north / 2)
@@ -164,6 +174,7 @@ end
 -- Returns the entity or gate for E, and the key in "texts.promptActions" for what the hero does there. There is no key for an
 -- item that the hero doesn't need. Returns nil if there is nothing. The argument is the list of the place's open gates.
 function interaction.findByKey(gates)
+    interaction.hasFadedStone = false
     if target.isFighting() then return findBest(FIGHT, gates) end
     return findBest(target.hasWon() and AFTER_FIGHT or NORMAL, gates)
 end

@@ -210,7 +210,7 @@ function prompt.step()
     if Engine.Time.RealNow < nextSearch then return end
     nextSearch = Engine.Time.RealNow + SEARCH_PAUSE
     local situation = measureSituation(hero)
-    if situation == lastSituation then return end
+    if situation == lastSituation and not interaction.hasFadedStone then return end
     lastSituation = situation
     search()
 end
