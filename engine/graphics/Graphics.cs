@@ -192,6 +192,7 @@ public static class Graphics
             source.GpuTarget.CopyToWindow(DrawTarget.Corner.X, DrawTarget.Corner.Y);
             return true;
         }
+        // A texture with a depth buffer may have several samples per pixel, which this copy wouldn't change.
         if (destination.Size != source.Size || destination.DepthBits != 0)
             return false;
         destination.GpuTarget.CopyFrom(source.GpuTarget, x: 0, y: 0);
@@ -214,14 +215,14 @@ public static class Graphics
     /// <summary>
     /// Draws lines between pairs of points in world space, in the view of the camera that is currently drawing.
     /// </summary>
-    /// <param name="overAll">True to draw the lines even where an object is in front of them.</param>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color, bool overAll = false) =>
-        DrawLines(points, GetOrCreateMaterial(ref mLines, "Engine/Lines"), color, overAll);
+    /// <param name="onTop">True to draw the lines even where an object is in front of them.</param>
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Color color, bool onTop = false) =>
+        DrawLines(points, GetOrCreateMaterial(ref mLines, "Engine/Lines"), color, onTop);
 
     /// <summary>
     /// Draws lines with the first pass of a material. Its shader receives the colour as the colour of each vertex.
     /// </summary>
-    public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color, bool overAll = false)
+    public static void DrawLines(ReadOnlySpan<Vector3> points, Material material, Color color, bool onTop = false)
     {
         if (!Gpu.IsReady || points.Length < 2)
             return;
@@ -240,7 +241,7 @@ public static class Graphics
         BeginLineDrawing();
         mList.Add(mLineBuffer, first: 0, count, transform: Matrix4x4.Identity, center: default, material);
         mList.Upload();
-        mList.Draw(onlyPass: 0, overAll: overAll);
+        mList.Draw(onlyPass: 0, onTop: onTop);
     }
 
     /// <summary>Uses the view of the camera that is currently drawing or, without one, a flat view of the target.</summary>
@@ -258,7 +259,7 @@ public static class Graphics
         mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
         mList.Add(FullTargetQuad, submesh: 0, material, Matrix4x4.Identity, source);
         mList.Upload();
-        mList.Draw(onlyPass: pass, overAll: true);
+        mList.Draw(onlyPass: pass, onTop: true);
     }
 
     /// <summary>A rectangle that covers the whole target, with corners at -1 and 1.</summary>

@@ -90,6 +90,7 @@ internal sealed class MeshCombiner
             MergeSubmeshes();
         for (int i = 0; i < mSubmeshes.Count; i++)
             mesh.SetTriangles(i, mSubmeshes[i].Indices, mSubmeshes[i].Topology);
+        // The simplified versions of the original meshes are stored by submesh, so a merged submesh can't use them.
         if (!mergeSubmeshes)
             mesh.LevelsTask = MeshLevels.CombineAsync(mesh, mLevels);
     }

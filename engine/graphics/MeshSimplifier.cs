@@ -195,16 +195,18 @@ internal sealed class MeshSimplifier
     /// </summary>
     private double GetCollapseCost(int from, int to)
     {
+        // A change of colour or bones is more visible if the corner moves farther.
         Vector3 newPosition = mPositions[to];
-        double cost = 0, distanceSquared = Vector3.DistanceSquared(mPositions[from], newPosition);
+        double costFactor = 0, distanceSquared = Vector3.DistanceSquared(mPositions[from], newPosition);
         if (mColors.Length > 0)
         {
             Color32 a = mColors[from], b = mColors[to];
-            cost += COLOR_COST * (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / 255;
+            costFactor += COLOR_COST * (Math.Abs(a.R - b.R) + Math.Abs(a.G - b.G) + Math.Abs(a.B - b.B)) / 255;
         }
         if (mBones.Length > 0 && mBones[from] != mBones[to])
-            cost += BONES_COST * (1 - GetSharedWeight(mBones[from], mBones[to]));
-        return cost * distanceSquared + mQuadrics[mPlaces[from]].GetError(newPosition);
+            costFactor += BONES_COST * (1 - GetSharedWeight(mBones[from], mBones[to]));
+        double shapeError = mQuadrics[mPlaces[from]].GetError(newPosition);
+        return costFactor * distanceSquared + shapeError;
     }
 
     /// <summary>Returns how much two vertices are moved by the same bones, from 0 to 1.</summary>
@@ -304,8 +306,8 @@ internal sealed class MeshSimplifier
                 if (isShared)
                     sharedNeighbours++;
             }
-        // Each triangle between both places has one corner that is a neighbour of both. Further neighbours of both are not
-        // connected by a triangle.
+        // Each triangle between both places has one corner that is a neighbour of both. If there are more shared
+        // neighbours, the edges to them go around a thin part, such as a rod, that would disappear.
         return sharedNeighbours > connectingTriangles;
     }
 

@@ -87,6 +87,7 @@ public sealed class RenderTexture : Texture
             if (!hasSameSize || !hasSameFormat)
                 continue;
             mPool.RemoveAt(i);
+            // The previous user may have changed these settings.
             texture.SetMultisampling(true);
             texture.Filter = TextureFilter.Linear;
             texture.Wrap = TextureWrap.Clamp;

@@ -105,7 +105,7 @@ public sealed class Shader : EngineObject
     {
         if (!Gpu.IsReady)
             return;
-        uint[] combinations = ShaderFeatures.GetForScene();
+        uint[] combinations = ShaderFeatures.GetPossibleCombinations();
         foreach (Material material in Material.GetAllInMemory())
         {
             Shader? shader = material.Shader == null ? null : material.Shader.FindForDetail(Graphics.DetailLevel);
@@ -120,7 +120,7 @@ public sealed class Shader : EngineObject
 
     /// <summary>Compiles all variants of a pass with which objects of a material may be drawn.</summary>
     /// <param name="keywords">The bits of the keywords that are enabled for the material.</param>
-    /// <param name="sceneFeatures">One of the combinations from <see cref="ShaderFeatures.GetForScene"/>.</param>
+    /// <param name="sceneFeatures">One of the combinations from <see cref="ShaderFeatures.GetPossibleCombinations"/>.</param>
     private void CompileVariants(int pass, Material material, uint keywords, uint sceneFeatures)
     {
         uint rigid = keywords | sceneFeatures;
@@ -208,6 +208,7 @@ public sealed class Shader : EngineObject
     internal uint ApplyLighting(uint variant, Lighting lighting) => lighting switch
     {
         Lighting.Sunless => variant | mSunlessBit,
+        // A dark part lies outside the boxes to which some keywords are limited, so it doesn't need these keywords.
         Lighting.Dark => (variant | mSunlessBit) & ~KeywordAreas.GetMask(Keywords),
         _ => variant,
     };

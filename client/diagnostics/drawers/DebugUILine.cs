@@ -27,6 +27,6 @@ public sealed class DebugUILine : Behaviour
         graphic.Rect.GetWorldCorners(fourCorners);
         Vector3 a = fourCorners[0], b = fourCorners[1], c = fourCorners[2], d = fourCorners[3];
         Color color = graphic is Text { Rich: true } ? KxColor.green : KxColor.blue;
-        Graphics.DrawLines([a, b, b, c, c, d, d, a], color, overAll: true);
+        Graphics.DrawLines([a, b, b, c, c, d, d, a], color, onTop: true);
     }
 }

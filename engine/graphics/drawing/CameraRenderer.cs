@@ -56,6 +56,7 @@ internal static class CameraRenderer
         Camera.FindEnabled(mCameras);
         foreach (Camera camera in mCameras)
         {
+            // A sky, an object in view or a hook may change the image at any time.
             if (camera.Clear == ClearMode.Sky || Renderers.IsAnyInView(camera))
                 return false;
             foreach (Component component in camera.SceneObject.Components)
@@ -121,6 +122,7 @@ internal static class CameraRenderer
         Light? sun = ShadowMap.FindLight(camera);
         var block = CameraBlock.Create(camera, camera.View, camera.Projection, texture.Width, texture.Height, sun);
         ShadowMap.Prepare(camera, sun, ref block);
+        // Without a frustum, the list contains all objects, also those that the camera doesn't see yet.
         mList.Begin(eye: default, forward: Vector3.UnitZ, orthographic: true);
         Renderers.MarkAndCollectVisible(camera, frustum: null, mList);
         mList.Sort();
@@ -276,6 +278,7 @@ internal static class CameraRenderer
     /// <summary>Smooths the edges of an image. Does nothing if the camera covers only a part of it.</summary>
     private static void SmoothEdges(RenderTexture image, Rect area, bool isTransparent)
     {
+        // Only whole images can be smoothed.
         if (area.Size != new Vector2(image.Width, image.Height))
             return;
         if (!isTransparent)
@@ -299,10 +302,11 @@ internal static class CameraRenderer
     private static void MoveToTarget(
         List<Behaviour> hooks, RenderTexture image, RenderTexture? target, Rect area, bool isReused = false)
     {
+        // A hook that draws into the camera's target must only cover the camera's area there.
         (RenderTexture?, Rect)? previousArea = DrawTarget.SetDefaultArea((target, area));
         try
         {
-            PassThroughHooks(hooks, image, target, isReused);
+            ApplyImageHooks(hooks, image, target, isReused);
         }
         finally
         {
@@ -338,7 +342,7 @@ internal static class CameraRenderer
     /// <summary>
     /// Passes the image from one image hook to the next. The last hook draws into the camera's own target.
     /// </summary>
-    private static void PassThroughHooks(List<Behaviour> hooks, RenderTexture image, RenderTexture? target, bool isReused)
+    private static void ApplyImageHooks(List<Behaviour> hooks, RenderTexture image, RenderTexture? target, bool isReused)
     {
         int hook = FindNextHook(hooks, HookKind.Image, from: 0);
         if (hook < 0)

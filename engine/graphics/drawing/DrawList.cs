@@ -117,7 +117,8 @@ public sealed class DrawList
             }
         }
 
-        // Skinned and transparent meshes are always drawn as a whole, and so is everything if there is no view.
+        // Skinned and transparent meshes are always drawn as a whole, and so is everything if there is no view. Other
+        // large meshes are split: cells out of view aren't drawn, and only triangles in a shadow need the slower shader.
         if (mView is not { } view || firstBone >= 0 || material!.Queue >= SortKey.FIRST_TRANSPARENT_QUEUE)
             Add(part, center, renderer.Order);
         else if (mesh.Cells is { } cells)
@@ -315,8 +316,8 @@ public sealed class DrawList
     /// Draws the parts from one queue up to, but not including, another one. Call <see cref="Upload"/> first.
     /// </summary>
     /// <param name="onlyPass">The index of the only pass to draw; -1 for all passes.</param>
-    /// <param name="overAll">True to ignore the materials' settings for depth and culling.</param>
-    internal void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool overAll = false)
+    /// <param name="onTop">True to ignore the materials' settings for depth and culling.</param>
+    internal void Draw(int fromQueue = 0, int toQueue = int.MaxValue, int onlyPass = -1, bool onTop = false)
     {
         int i = FindStartOfQueue(fromQueue);
         int end = toQueue == int.MaxValue ? Count : FindStartOfQueue(toQueue);
@@ -326,7 +327,7 @@ public sealed class DrawList
             int passCount = mParts[mOrder[i]].Shader.PassCount;
             for (int pass = 0; pass < passCount; pass++)
                 if (onlyPass < 0 || pass == onlyPass)
-                    DrawPass(pass, i, next, overAll);
+                    DrawPass(pass, i, next, onTop);
             i = next;
         }
     }
@@ -367,7 +368,7 @@ public sealed class DrawList
             {
                 part.Lighting = lighting;
                 if (part.CanHaveLighting)
-                    DrawPass(pass, index, index + 1, overAll: false);
+                    DrawPass(pass, index, index + 1, onTop: false);
             }
     }
 
@@ -390,7 +391,7 @@ public sealed class DrawList
     }
 
     /// <summary>Draws one pass of consecutive parts, and joins equal parts to one draw call.</summary>
-    private void DrawPass(int pass, int first, int end, bool overAll)
+    private void DrawPass(int pass, int first, int end, bool onTop)
     {
         while (first < end)
         {
@@ -403,7 +404,7 @@ public sealed class DrawList
             }
             try
             {
-                DrawJoined(part, first, next - first, count, pass, overAll);
+                DrawJoined(part, first, next - first, count, pass, onTop);
             }
             catch (Exception e) when (part.Renderer is not null)
             {
@@ -418,7 +419,7 @@ public sealed class DrawList
     /// <param name="first">The position of the first part in the order of drawing.</param>
     /// <param name="partCount">The number of parts.</param>
     /// <param name="count">The number of indices of all parts, if they are in a buffer.</param>
-    private void DrawJoined(in DrawPart part, int first, int partCount, int count, int pass, bool overAll)
+    private void DrawJoined(in DrawPart part, int first, int partCount, int count, int pass, bool onTop)
     {
         // Find the triangles or lines.
         int firstIndex = part.First;
@@ -456,12 +457,12 @@ public sealed class DrawList
         ShaderProgram? program = part.Shader.GetProgram(pass, variant);
         if (program is null)
         {
-            Shader substitute = overAll ? Shader.CopyShader : Shader.ErrorShader;
+            Shader substitute = onTop ? Shader.CopyShader : Shader.ErrorShader;
             program = substitute.GetProgram(pass: 0, features)!;
         }
         program.Use(part.Material, part.Texture, lightMap);
         program.SetObjects(first, part.Layer, suns);
-        if (overAll)
+        if (onTop)
             state = state with { Cull = CullMode.Off, Test = DepthTest.Always, WritesDepth = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);
         if (part.HasRanges)
@@ -501,6 +502,7 @@ public sealed class DrawList
         Shader? own = material.Shader;
         if (mReplacement is not null)
         {
+            // If there is a tag, only draw objects whose own shader has the same value for it.
             shader = mReplacement;
             if (mReplacementTag == "")
                 return true;

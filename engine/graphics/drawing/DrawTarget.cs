@@ -20,6 +20,7 @@ internal static class DrawTarget
     {
         color = color.OrNull();
         Current = color;
+        // While a camera's image hooks run, drawing into its target only covers the camera's area.
         if (area == null && mDefaultArea is { } defaultArea && ReferenceEquals(defaultArea.Target, color))
             area = defaultArea.Area;
         Rect rect = area ?? new Rect(0, 0, color?.Width ?? Screen.Width, color?.Height ?? Screen.Height);

@@ -171,6 +171,7 @@ internal static unsafe class EdgeSmoother
         Vector256<float> down = ToFloats(brightness + below), up = ToFloats(brightness + above);
         Vector256<float> changeX = Vector256.Abs(left - right), changeY = Vector256.Abs(down - up);
         Vector256<float> across = Vector256.Min(changeX, changeY);
+        // The same change of brightness is more visible in a dark area, so it has more effect there.
         Vector256<float> slope = Vector256.Create(0.4f) / (across + (left + right + down + up) * 0.03f + Vector256.Create(2f));
         Vector256<float> reach = Vector256.Min(Vector256.Max(changeX, changeY) * slope, Vector256.Create(1.6f));
         Vector256<float> toNext = Vector256.Min(reach, Vector256<float>.One);

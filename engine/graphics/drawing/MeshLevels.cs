@@ -110,6 +110,7 @@ internal sealed class MeshLevels
         for (int level = 0; level < mMaxDeviations.Length; level++)
             foreach ((Task<MeshLevels?>? task, int submesh, int firstVertex) in parts)
             {
+                // If one of the meshes has no levels, the combined mesh is always drawn with all triangles.
                 MeshLevels? levels = task!.Result;
                 if (levels is null || submesh >= levels.mSubmeshCount)
                     return null;

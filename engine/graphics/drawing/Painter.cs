@@ -48,7 +48,7 @@ internal static class Painter
             -1, -1, 0, 1);
         CameraRenderer.SetCameraBlock(block);
         mList.Upload();
-        mList.Draw(overAll: true);
+        mList.Draw(onTop: true);
         Gpu.SetScissor(null);
     }
 }

@@ -44,6 +44,7 @@ internal static class Renderers
                 continue;
             try
             {
+                // Renderers without a shadow, such as particles, have the version 0.
                 long version = renderer.ShadowVersion;
                 if (version == 0)
                     continue;

@@ -79,8 +79,9 @@ internal sealed class ShadowMap
         Matrix4x4 toLight = GetLightMatrix(light, block);
         Renderers.FindShadowCasters(GetShadowLayers(light, camera), toLight, mCasters);
 
-        // Find the areas that the two parts of the map must cover. A low sun makes shadows longer and stretches the
-        // map's pixels, so the area may be smaller in this direction.
+        // Find the areas that the two parts of the map must cover. Objects that are completely in the fine part aren't
+        // drawn in the coarse part. A low sun makes shadows longer and stretches the map's pixels, so the area may be
+        // smaller in this direction.
         var minSize = new Vector2(MIN_WIDTH, MIN_WIDTH * Math.Max(Math.Abs(light.Transform.Forward.Y), 0.3f));
         ShadowArea nearView = ShadowArea.From(block, NEAR_DISTANCE, toLight);
         ShadowArea near = GetCasterArea(nearView, excluded: ShadowArea.Empty, minSize, size);

@@ -34,7 +34,7 @@ internal static class ShaderFeatures
     /// Returns all combinations of features that the open scene may need, before a camera has drawn it. There are
     /// several, because only some objects are near a shadow or on a layer with two directional lights.
     /// </summary>
-    public static uint[] GetForScene()
+    public static uint[] GetPossibleCombinations()
     {
         uint always = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0;
         uint sometimes = 0;

@@ -31,6 +31,7 @@ internal sealed class ModelReader : AssetReader
         var file = (ModelFile)source.Prepared!;
         Texture?[] textures = [.. file.Images.Select(CreateTexture)];
         bool isScenery = !file.Root.LogicalSkins.Any();
+        // The last material, null, is for parts without one.
         FileMaterial?[] fileMaterials = [.. file.Root.LogicalMaterials, null];
         Material?[] existing = [.. fileMaterials.Select(FindMaterialFile)];
         Material[] materials =
@@ -77,6 +78,7 @@ internal sealed class ModelReader : AssetReader
             _ => "Engine/Lit",
         };
         var material = new Material(Shader.Find(shader)) { Name = source?.Name ?? "" };
+        // Characters get a bright rim, so that they stand out from the scenery.
         material.SetKeyword("RIM", !isScenery);
         if (source is null)
             return material;
