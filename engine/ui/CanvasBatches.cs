@@ -157,6 +157,7 @@ internal sealed class CanvasBatches
                 Append(mGraphics[i].Mesh);
             batch.Count = mIndexCount - batch.Start;
         }
+        // The GPU still has the old indices.
         mIsFilled = false;
     }
 
@@ -169,6 +170,7 @@ internal sealed class CanvasBatches
     {
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
+            // The image of a special material or of a render texture may change at any time.
             Texture texture = GetTexture(batch);
             if (batch.Material != null || texture is RenderTexture)
                 return false;

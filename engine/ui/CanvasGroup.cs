@@ -50,7 +50,7 @@ public sealed class CanvasGroup : Behaviour, IInterfaceElement
     {
         foreach (Component component in root.SceneObject.Components)
             if (component is Selectable control)
-                control.Refresh();
+                control.UpdateAppearance();
         for (int i = 0; i < root.ChildCount; i++)
             RefreshControls(root.GetChild(i));
     }

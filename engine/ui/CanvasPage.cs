@@ -190,6 +190,7 @@ internal sealed class CanvasPage(Canvas canvas)
         int parent = root == canvas ? -1 : AddGroupsAbove(canvas.Transform.Parent!, root.Transform);
         AddNodesBelow(canvas.Transform, parent);
 
+        // Elements that were removed still occupy a part of the vertex array. Count what the remaining ones need.
         int reservedVertices = 0;
         foreach (Node node in mNodes)
             if (node.Part is Graphic graphic && graphic.Mesh.Generation == mBatches.Generation)

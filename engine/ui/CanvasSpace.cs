@@ -43,6 +43,7 @@ internal readonly struct CanvasSpace
     /// </summary>
     public bool UpdateMatrix(Transform element, ref Matrix4x4 matrix)
     {
+        // In the mode Screen, world positions are pixels already.
         if (mMode == CanvasMode.Screen)
         {
             matrix = element.LocalToWorld;

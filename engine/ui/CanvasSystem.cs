@@ -65,6 +65,7 @@ internal static class CanvasSystem
         LayoutPass.Run();
         for (int round = 0; round < MAX_ROUNDS; round++)
         {
+            // A page requests another round if a new glyph has moved the other glyphs in the font's texture.
             mRepeatsUpdate = false;
             foreach (CanvasPage page in mPages)
                 page.Update();

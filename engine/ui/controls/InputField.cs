@@ -116,13 +116,13 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
     public override void OnSelected()
     {
         mIgnoresHeldKeys = Input.IsOnlyHoldingKeys;
-        Refresh();
+        UpdateAppearance();
         UpdateView();
     }
 
     public override void OnDeselected()
     {
-        Refresh();
+        UpdateAppearance();
         UpdateView();
     }
 
@@ -159,6 +159,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         Input.IsWriting = true;
         string before = mEditor.Text;
         int caret = mEditor.Caret, anchor = mEditor.Anchor;
+        // A key that was held before the field was selected, for example to walk, must not write letters.
         if (!Input.IsOnlyHoldingKeys)
             mIgnoresHeldKeys = false;
         if (Input.Typed.Length > 0 && !mIgnoresHeldKeys)
@@ -229,6 +230,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         bool canCopy = mEditor.Start != mEditor.End && Kind != InputKind.Password;
         if (canCopy && (Input.GetKeyDown(Key.C) || Input.GetKeyDown(Key.X)))
             Clipboard.Text = mEditor.Selected;
+        // This deletes the selection.
         if (canCopy && Input.GetKeyDown(Key.X))
             mEditor.Delete(-1, word: false);
         if (mKeys.IsDue(Key.V))

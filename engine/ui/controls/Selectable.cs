@@ -57,7 +57,7 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         if (!e.IsPrimary)
             return;
         IsPressed = true;
-        Refresh();
+        UpdateAppearance();
     }
 
     public virtual void OnPointerUp(PointerEvent e)
@@ -65,19 +65,19 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         if (!e.IsPrimary)
             return;
         IsPressed = false;
-        Refresh();
+        UpdateAppearance();
     }
 
     public virtual void OnPointerEnter(PointerEvent e)
     {
         IsHovered = true;
-        Refresh();
+        UpdateAppearance();
     }
 
     public virtual void OnPointerExit(PointerEvent e)
     {
         IsHovered = false;
-        Refresh();
+        UpdateAppearance();
     }
 
     public virtual void OnSelected() { }
@@ -87,17 +87,17 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
     {
         IsHovered = IsPressed = false;
         mShownState = null;
-        Refresh();
+        UpdateAppearance();
     }
 
-    protected internal override void OnEnabled() => Refresh();
-    protected internal override void OnDisabled() => Refresh();
+    protected internal override void OnEnabled() => UpdateAppearance();
+    protected internal override void OnDisabled() => UpdateAppearance();
 
     /// <summary>
     /// Updates the colour and the sprite for the current state. The colour changes gradually, unless the element has
     /// just appeared.
     /// </summary>
-    internal void Refresh()
+    internal void UpdateAppearance()
     {
         if (SceneObject is null || !SceneObject.ActiveInHierarchy)
             return;
@@ -109,20 +109,20 @@ public class Selectable : Behaviour, IInterfaceElement, IPointerDown, IPointerUp
         if (target is Image image)
             ShowSprite(image, GetSprite(state));
         mShownState = state;
-        OnRefreshed();
+        OnAppearanceUpdated();
     }
 
     /// <summary>
     /// Called after the look has been updated. Controls with further parts override it to update these too.
     /// </summary>
-    private protected virtual void OnRefreshed() { }
+    private protected virtual void OnAppearanceUpdated() { }
 
     private protected void Change<T>(ref T field, T value)
     {
         if (EqualityComparer<T>.Default.Equals(field, value))
             return;
         field = value;
-        Refresh();
+        UpdateAppearance();
     }
 
     private VisualState GetState()

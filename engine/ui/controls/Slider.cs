@@ -15,10 +15,10 @@ public sealed class Slider : Selectable, IDrag
     /// <summary>The distance from the centre of the handle to the point where the player holds it.</summary>
     private Vector2 mGripOffset;
 
-    public float Min { get => mMin; set => ChangeRange(ref mMin, value); }
-    public float Max { get => mMax; set => ChangeRange(ref mMax, value); }
-    public bool WholeNumbers { get => mWholeNumbers; set => ChangeRange(ref mWholeNumbers, value); }
-    public SliderDirection Direction { get => mDirection; set => ChangeRange(ref mDirection, value); }
+    public float Min { get => mMin; set => SetRangeProperty(ref mMin, value); }
+    public float Max { get => mMax; set => SetRangeProperty(ref mMax, value); }
+    public bool WholeNumbers { get => mWholeNumbers; set => SetRangeProperty(ref mWholeNumbers, value); }
+    public SliderDirection Direction { get => mDirection; set => SetRangeProperty(ref mDirection, value); }
 
     public float Value
     {
@@ -46,9 +46,9 @@ public sealed class Slider : Selectable, IDrag
     /// The part that extends from the start of the slider to the value. If it is an image of the kind Filled, its fill
     /// amount changes instead of its size.
     /// </summary>
-    public RectTransform? Fill { get => mFill; set => ChangeRange(ref mFill, value); }
+    public RectTransform? Fill { get => mFill; set => SetRangeProperty(ref mFill, value); }
     /// <summary>The part that the player drags. It is placed at the value.</summary>
-    public RectTransform? Handle { get => mHandle; set => ChangeRange(ref mHandle, value); }
+    public RectTransform? Handle { get => mHandle; set => SetRangeProperty(ref mHandle, value); }
 
     public event Action<float>? Changed;
 
@@ -117,7 +117,7 @@ public sealed class Slider : Selectable, IDrag
     }
 
     /// <summary>Changes a setting. Then adapts the value to the new range, and updates the fill and the handle.</summary>
-    private void ChangeRange<T>(ref T field, T value)
+    private void SetRangeProperty<T>(ref T field, T value)
     {
         field = value;
         Value = mValue; // The setter limits the value to the range.

@@ -54,7 +54,7 @@ public sealed class Toggle : Selectable, IPointerClick
         ShowCheckmark(seconds: 0);
     }
 
-    private protected override void OnRefreshed() => ShowCheckmark(FadeSeconds);
+    private protected override void OnAppearanceUpdated() => ShowCheckmark(FadeSeconds);
 
     private void ShowCheckmark(float seconds)
     {

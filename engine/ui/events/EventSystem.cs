@@ -151,6 +151,7 @@ public sealed class EventSystem : Behaviour
             if (onlyFirst && hits.Count > 0)
                 return camera;
         }
+        // Either nothing was found, or the elements may belong to several cameras.
         return null;
     }
 

@@ -143,6 +143,7 @@ public sealed class Image : Graphic
     {
         if (tile.X <= 0 || tile.Y <= 0)
             return;
+        // Instead of too many tiles, draw a single one that is stretched over the whole area.
         if (area.Width / tile.X * (area.Height / tile.Y) > MAX_TILES)
             tile = area.Size;
         for (float y = 0; y < area.Height; y += tile.Y)

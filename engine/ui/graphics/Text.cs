@@ -21,25 +21,25 @@ public class Text : Graphic, ILayoutContent
     /// <summary>The width of the rectangle for which the height was measured.</summary>
     private float mMeasuredWidth;
 
-    public string Value { get => mValue; set => ChangeText(ref mValue, value ?? ""); }
+    public string Value { get => mValue; set => SetTextProperty(ref mValue, value ?? ""); }
     /// <summary>The font of the text; null for the engine's default font.</summary>
-    public Font? Font { get => mFont; set => ChangeText(ref mFont, value); }
-    public int FontSize { get => mFontSize; set => ChangeText(ref mFontSize, Math.Max(1, value)); }
-    public FontStyle Style { get => mStyle; set => ChangeText(ref mStyle, value); }
-    public TextAlign Align { get => mAlign; set => ChangeText(ref mAlign, value); }
+    public Font? Font { get => mFont; set => SetTextProperty(ref mFont, value); }
+    public int FontSize { get => mFontSize; set => SetTextProperty(ref mFontSize, Math.Max(1, value)); }
+    public FontStyle Style { get => mStyle; set => SetTextProperty(ref mStyle, value); }
+    public TextAlign Align { get => mAlign; set => SetTextProperty(ref mAlign, value); }
     /// <summary>A factor for the distance between lines that the font defines.</summary>
-    public float LineSpacing { get => mLineSpacing; set => ChangeText(ref mLineSpacing, value); }
+    public float LineSpacing { get => mLineSpacing; set => SetTextProperty(ref mLineSpacing, value); }
     /// <summary>True if tags change the look of the text. Otherwise they are shown like other characters.</summary>
-    public bool Rich { get => mRich; set => ChangeText(ref mRich, value); }
+    public bool Rich { get => mRich; set => SetTextProperty(ref mRich, value); }
     /// <summary>True if lines are broken at the edge of the rectangle.</summary>
-    public bool Wrap { get => mWrap; set => ChangeText(ref mWrap, value); }
+    public bool Wrap { get => mWrap; set => SetTextProperty(ref mWrap, value); }
     /// <summary>True if lines below the lower edge of the rectangle are visible.</summary>
-    public bool Overflow { get => mOverflow; set => ChangeText(ref mOverflow, value); }
+    public bool Overflow { get => mOverflow; set => SetTextProperty(ref mOverflow, value); }
     /// <summary>
     /// True if the text shrinks until it fits into the rectangle, but not below <see cref="MinSize"/>.
     /// </summary>
-    public bool BestFit { get => mBestFit; set => ChangeText(ref mBestFit, value); }
-    public int MinSize { get => mMinSize; set => ChangeText(ref mMinSize, value); }
+    public bool BestFit { get => mBestFit; set => SetTextProperty(ref mBestFit, value); }
+    public int MinSize { get => mMinSize; set => SetTextProperty(ref mMinSize, value); }
     public override Texture? MainTexture => FontOrDefault.Texture;
 
     /// <summary>The width of the text without wrapping.</summary>
@@ -159,7 +159,7 @@ public class Text : Graphic, ILayoutContent
 
     private bool IsDrawnFor(float scale) => Math.Abs(scale - mPixelsPerUnit) < 1e-4f * scale;
 
-    private void ChangeText<T>(ref T field, T value)
+    private void SetTextProperty<T>(ref T field, T value)
     {
         if (EqualityComparer<T>.Default.Equals(field, value))
             return;

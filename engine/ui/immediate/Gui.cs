@@ -87,7 +87,7 @@ public static class Gui
     {
         Rect area = mLayout.PlaceControl(LINE_HEIGHT, BOX_SIZE + MARGIN + mMesh.MeasureWidth(text));
         var box = new Rect(area.X, area.Y + (LINE_HEIGHT - BOX_SIZE) / 2, BOX_SIZE, BOX_SIZE);
-        bool isClicked = IsClicked(area, out bool isHovered);
+        bool isClicked = HandleMouse(area, out bool isHovered);
         mMesh.AddBox(box, isHovered ? mHoveredColor : mPlainColor, mLayout.Clip);
         if (on)
         {
@@ -160,7 +160,7 @@ public static class Gui
     /// Handles the mouse for a control. Returns true if the player has pressed the button on it and releases it there
     /// in this frame.
     /// </summary>
-    private static bool IsClicked(Rect area, out bool isHovered)
+    private static bool HandleMouse(Rect area, out bool isHovered)
     {
         mControls.Add(area);
         isHovered = IsOver(area);
@@ -174,7 +174,7 @@ public static class Gui
 
     private static bool DrawButton(Rect area, string text, bool isSelected = false)
     {
-        bool isClicked = IsClicked(area, out bool isHovered);
+        bool isClicked = HandleMouse(area, out bool isHovered);
         Color color = isHovered ? mHoveredColor : mPlainColor;
         if (isSelected || mPressed == area)
             color = mSelectedColor;
@@ -215,6 +215,7 @@ public static class Gui
         if (Input.GetKeyDown(Key.Enter) || Input.GetKeyDown(Key.Escape))
             mFocused = null;
 
+        // Draw the selection. If nothing is selected, it is one pixel wide and shows the caret.
         float start = area.X + MARGIN + mMesh.MeasureWidth(mEditor.Text.AsSpan(0, mEditor.Start));
         float width = MathF.Max(1, mMesh.MeasureWidth(mEditor.Selected));
         var box = new Rect(start, area.Y + CARET_INSET, width, LINE_HEIGHT - 2 * CARET_INSET);

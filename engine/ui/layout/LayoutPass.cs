@@ -64,6 +64,8 @@ internal static class LayoutPass
         }
         mOrdered.Sort(mOuterFirst);
 
+        // First the widths, then the heights, because the height of a text depends on its width. A layout is measured
+        // after the layouts inside it, and arranged before them.
         for (int axis = 0; axis < 2; axis++)
         {
             for (int i = mOrdered.Count - 1; i >= 0; i--)

@@ -64,6 +64,7 @@ public abstract class LinearLayout : Layout
         float roomPerShare = extraRoom > 0 && flexible > 0 ? extraRoom / flexible : 0;
         // 0 keeps the preferred lengths, 1 reduces all children to their minimum lengths.
         float shrinkFactor = extraRoom < 0 && preferred > min ? Math.Min(1, -extraRoom / (preferred - min)) : 0;
+        // What remains after the children have grown or shrunk. It is negative if even the minimum lengths don't fit.
         float unusedRoom = roomPerShare > 0 ? 0 : extraRoom + shrinkFactor * (preferred - min);
 
         // A row begins at the left, a column at the top.
