@@ -173,7 +173,7 @@ internal static class DeviceInput
     /// True for keys that write letters, digits or signs. Their codes are smaller than the one of Escape, except for
     /// those of the number pad.
     /// </summary>
-    private static bool WritesText(int key) => (KeyboardKey)key is < KeyboardKey.Escape
+    private static bool WritesText(int key) => (KeyboardKey)key is < KeyboardKey.Escape // Letters, digits and signs.
         or (>= KeyboardKey.Kp0 and <= KeyboardKey.KpEqual and not KeyboardKey.KpEnter);
 
     private static void AddNextLetter() => Input.Add(new(InputEventKind.Text, Text: char.ConvertFromUtf32(mTypedLetters.Dequeue())));

@@ -130,6 +130,7 @@ public static class Input
         mHasPressedKey = false;
         mHasEditedText = false;
 
+        // Process the events in their order, up to the first one that must wait for the next frame.
         while (mQueue.TryPeek(out InputEvent next))
         {
             bool isProcessed = TryProcess(next);
@@ -223,9 +224,11 @@ public static class Input
     /// <summary>Processes an event. Returns false if the event must wait for the next frame.</summary>
     private static bool TryProcess(in InputEvent e)
     {
+        // Enter, Tab and Escape may select another text field, so what the player types after them must wait.
         bool isPressOrText = e.Kind == InputEventKind.Text || (e.Kind == InputEventKind.Key && e.Down);
         if (isPressOrText && HasNavigationKeyDown)
             return false;
+        // A text field inserts the text of a frame before it handles keys such as Backspace.
         if (IsWriting && mHasEditedText && e.Kind == InputEventKind.Text)
             return false;
         switch (e.Kind)

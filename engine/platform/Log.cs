@@ -24,19 +24,19 @@ public static class Log
 
     public static void Info(string text)
     {
-        if (mRepetitionFilter.LetThrough(ref text))
+        if (mRepetitionFilter.ShouldLog(ref text))
             Add(LogLevel.Info, text, "");
     }
 
     public static void Warning(string text)
     {
-        if (mRepetitionFilter.LetThrough(ref text))
+        if (mRepetitionFilter.ShouldLog(ref text))
             Add(LogLevel.Warning, text, "");
     }
 
     public static void Error(string text)
     {
-        if (mRepetitionFilter.LetThrough(ref text))
+        if (mRepetitionFilter.ShouldLog(ref text))
             Add(LogLevel.Error, text, new StackTrace(skipFrames: 1, fNeedFileInfo: true).ToString().TrimEnd());
     }
 
@@ -45,7 +45,7 @@ public static class Log
         string text = $"{exception.GetType().Name}: {exception.Message}";
         string stack = exception.ToString();
         // Exceptions from different places often have the same message, so the stack trace identifies them.
-        if (mRepetitionFilter.LetThrough(ref text, stack))
+        if (mRepetitionFilter.ShouldLog(ref text, stack))
             Add(LogLevel.Exception, text, stack);
     }
 
@@ -78,6 +78,7 @@ public static class Log
         mIsRaising = true;
         try
         {
+            // If a handler logs a message itself, this message waits for the next frame. So don't read the count again.
             int count = mWaiting.Count;
             for (int i = 0; i < count && mWaiting.TryDequeue(out LogLine line); i++)
                 RaiseReceived(line);

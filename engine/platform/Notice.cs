@@ -16,6 +16,7 @@ public static class Notice
             terminal.WriteLine(text);
             return;
         }
+        // Programs with a window have no terminal on Windows, and a message box has room for little text.
         string firstParagraph = text.ReplaceLineEndings("\n").Split("\n\n")[0];
         ShowBox(owner: 0, firstParagraph, App.Name, kind: 0);
     }

@@ -26,7 +26,7 @@ internal sealed class RepetitionFilter
     /// <param name="text">The message. The number of repetitions may be added to it.</param>
     /// <param name="identity">A text that identifies the message, if its own text isn't enough.</param>
     /// <returns>False if the message must be left out.</returns>
-    public bool LetThrough(ref string text, string? identity = null)
+    public bool ShouldLog(ref string text, string? identity = null)
     {
         int count;
         lock (mCounts)
@@ -46,6 +46,7 @@ internal sealed class RepetitionFilter
 
         if (count <= MAX_UNFILTERED)
             return true;
+        // Log only the 32nd message, the 64th, the 128th and so on.
         if (!int.IsPow2(count))
             return false;
         text += $" ({count} times within a minute; most of them aren't logged)";

@@ -178,6 +178,7 @@ public sealed class WebRequest : AsyncRequest, IDisposable
     /// </summary>
     private void Complete(string? error, byte[]? bytes = null)
     {
+        // The request may be aborted just when the response arrives. Then the first result counts.
         bool hasResult = Interlocked.Exchange(ref mHasResult, 1) != 0;
         if (hasResult)
             return;

@@ -312,6 +312,7 @@ internal static unsafe class Window
     private static void OnNativeLog(int level, sbyte* text, sbyte* arguments)
     {
         string line = Logging.GetLogMessage((nint)text, (nint)arguments);
+        // After these errors, the window library would continue without OpenGL and crash.
         if (!IsOpen && Array.Exists(mFatalErrors, line.Contains))
             ExitWithError(line);
         if (level >= (int)TraceLogLevel.Error)

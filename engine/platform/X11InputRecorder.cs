@@ -69,6 +69,7 @@ internal static unsafe partial class X11InputRecorder
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
     private static int RecordEvent(nint display, ButtonEvent* e, nint argument)
     {
+        const int KEEP_IN_QUEUE = 0;
         if (e->Type is >= FIRST_WINDOW_EVENT and <= LAST_WINDOW_EVENT or REDRAW_REQUEST)
             X11WindowManager.Window = e->Window;
         if (e->Type == KEYBOARD_CHANGED)
@@ -79,7 +80,7 @@ internal static unsafe partial class X11InputRecorder
         if (e->Type is KEY_PRESS or KEY_RELEASE)
             RecordKey((byte)e->Button, isDown: e->Type == KEY_PRESS);
         if (e->Type is not (BUTTON_PRESS or BUTTON_RELEASE))
-            return 0;
+            return KEEP_IN_QUEUE;
 
         // X11 reports each step of the wheel as a press of another button.
         bool down = e->Type == BUTTON_PRESS;
@@ -88,7 +89,7 @@ internal static unsafe partial class X11InputRecorder
             RecordedMouseEvents.Buttons.Add((button, down, new(e->X, e->Y)));
         else if (down)
             RecordedMouseEvents.Wheel += ToWheelStep(e->Button);
-        return 0;
+        return KEEP_IN_QUEUE;
     }
 
     /// <summary>
