@@ -361,7 +361,7 @@ public sealed class NavAgent : Behaviour
     {
         float remainingDistance = Math.Max(0, RemainingDistance - StoppingDistance);
         float speed = Math.Min(Speed, Velocity.Length() + Acceleration * seconds);
-        // Brake early enough to stop at the end.
+        // Brake early enough to stop at the end: the braking distance is v² / 2a.
         speed = Math.Min(speed, MathF.Sqrt(2 * Acceleration * remainingDistance));
 
         // The distance that the agent still has to move in this frame.

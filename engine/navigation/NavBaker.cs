@@ -89,6 +89,7 @@ public static class NavBaker
                     cornerGaps.Add(CreateCut(polygon, GetCornerGap(left, nextDirection, turn, settings.Radius), settings.Step));
             }
         }
+        // The box is large enough for every scene, but its size can still be calculated without an overflow.
         var everywhere = new Bounds(default, new(float.MaxValue / 4));
         surface.UpdateCuts(everywhere, [.. strips, .. cornerGaps]);
     }
@@ -111,7 +112,8 @@ public static class NavBaker
     /// <param name="turn">The angle, in radians, by which the second wall turns away from the first one.</param>
     private static Vector2[] GetCornerGap(Vector2 end, Vector2 nextDirection, float turn, float radius)
     {
-        // The small difference prevents an additional corner because of rounding errors.
+        // The gap is a sector of a circle around the end of the wall. Replace its arc by a few straight lines. The small
+        // difference prevents an additional corner because of rounding errors.
         int cornerCount = (int)MathF.Ceiling(turn / MAX_CORNER_ANGLE - 0.01f);
         float cornerAngle = turn / cornerCount;
         // The corners lie outside the arc, so that the lines between them touch it.

@@ -38,6 +38,7 @@ public sealed class NavPath
         if (isInBox)
             return true;
 
+        // The change matters only if a path through the box could be as short as the rest of this path.
         NavWaypoint next = Waypoints[nextWaypoint];
         float length = Vector2.Distance(position, next.MapPosition) + next.RemainingLength + NavGeometry.SAME_POINT_DISTANCE;
         // A path through the box crosses at least one of its four sides.

@@ -106,23 +106,22 @@ internal sealed class NavSearch
     /// Returns the length of the path from the root to a point behind the visible part of a border. The path may have
     /// to turn at one end of this part.
     /// </summary>
-    /// <param name="side">-1 if the path turns at the right end, 1 if it turns at the left end, and 0 if it is
-    /// straight.</param>
-    private static float GetLengthVia(in Step step, Vector2 target, out int side)
+    /// <param name="turn">The end at which the path turns.</param>
+    private static float GetLengthVia(in Step step, Vector2 target, out Turn turn)
     {
         Vector2 right = step.Right - step.Root.MapPosition, left = step.Left - step.Root.MapPosition;
         Vector2 toTarget = target - step.Root.MapPosition;
         if (IsHidden(right, NavGeometry.Cross(right, toTarget)))
         {
-            side = -1;
+            turn = Turn.AtRightEnd;
             return right.Length() + Vector2.Distance(step.Right, target);
         }
         if (IsHidden(left, NavGeometry.Cross(toTarget, left)))
         {
-            side = 1;
+            turn = Turn.AtLeftEnd;
             return left.Length() + Vector2.Distance(step.Left, target);
         }
-        side = 0;
+        turn = Turn.None;
         return toTarget.Length();
 
         // Returns true if the target lies outside the line of sight to an end of the border. The cross product is
@@ -138,13 +137,14 @@ internal sealed class NavSearch
     /// <param name="lastTurn">The last point at which the path turns; the start of the path if it never turns.</param>
     private bool TryReachTarget(in Step step, out Vector2 lastTurn)
     {
-        GetLengthVia(step, mTarget, out int side);
-        switch (side)
+        // Paths can only turn at the end of a wall. Other ends of borders have no corner (-1).
+        GetLengthVia(step, mTarget, out Turn turn);
+        switch (turn)
         {
-            case -1:
+            case Turn.AtRightEnd:
                 lastTurn = step.Right;
                 return step.RightCorner >= 0;
-            case 1:
+            case Turn.AtLeftEnd:
                 lastTurn = step.Left;
                 return step.LeftCorner >= 0;
             default:
@@ -239,6 +239,7 @@ internal sealed class NavSearch
     /// <param name="to">The left end of the part.</param>
     private void AddStep(int previousStep, NavPolygon polygon, NavLink link, float from, float to, in Root root)
     {
+        // Compare the ends of the part only roughly, because they have rounding errors.
         bool isNew = mSeenParts.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)));
         if (!isNew)
             return;
@@ -307,6 +308,8 @@ internal sealed class NavSearch
         // The crossings are stored from the end of the path to its start. At LastCrossing, the path enters the polygon for
         // the last time. So it leaves the polygon at the index below.
         int exit = polygon.LastCrossing - 1;
+        // The crossings in between are left out. If the path turns at one of them, mark the turn at the entry or the exit
+        // that lies at the same point.
         for (int i = entry - 1; i > exit; i--)
         {
             if (!mCrossings[i].IsTurn)
@@ -340,6 +343,9 @@ internal sealed class NavSearch
 
     private static Vector2 GetNearer(Vector2 a, Vector2 b, Vector2 point) =>
         Vector2.DistanceSquared(a, point) < Vector2.DistanceSquared(b, point) ? a : b;
+
+    /// <summary>The end of a border at which a path turns; None for a straight path.</summary>
+    private enum Turn { None, AtRightEnd, AtLeftEnd }
 
     /// <summary>The start of a path, or the last point at which it turned. The search continues from here.</summary>
     /// <param name="Corner">The number of the wall's end at which the path turned; -1 for the start.</param>

@@ -40,6 +40,7 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
             previous = Polygon;
             Polygon = link.Neighbour;
         }
+        // This only happens if rounding errors cause an endless loop.
         return false;
     }
 
