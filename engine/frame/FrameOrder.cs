@@ -14,7 +14,7 @@ internal static class FrameOrder
         Screen.RaiseResizedIfNeeded,
         Input.ProcessEvents,
         SoundDevice.Update,
-        Behaviours.CheckPause,
+        Behaviours.RunPauseHooksIfChanged,
         MainThreadQueue.RunPending,
         Log.RaiseWaiting,
         EventSystem.ProcessInput,
@@ -46,7 +46,7 @@ internal static class FrameOrder
         DestructionQueue.RunLastHooks,
         Routines.FinishFrame,
         Prefs.WriteWhenDue,
-        Behaviours.CheckQuit,
+        Behaviours.RunQuitHooksIfQuitting,
     ];
 
     /// <summary>
@@ -57,9 +57,9 @@ internal static class FrameOrder
         Window.Poll,
         Input.ProcessEvents,
         SoundDevice.Update,
-        Behaviours.CheckPause,
+        Behaviours.RunPauseHooksIfChanged,
         Prefs.WriteWhenDue,
-        Behaviours.CheckQuit,
+        Behaviours.RunQuitHooksIfQuitting,
     ];
 
     private static readonly Action[] mResets =

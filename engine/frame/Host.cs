@@ -158,8 +158,8 @@ public sealed class Host : IDisposable
             double remaining = due - clock.Elapsed.TotalSeconds;
             if (remaining <= 0)
                 return;
-            // Wake up a little early, and wait for the rest of the time in a loop. While the image doesn't change, nobody
-            // notices a late frame, so sleep the whole time.
+            // Wake up a little early, and wait for the rest of the time in a loop. While the image doesn't change, a late
+            // frame isn't noticeable, so sleep the whole time.
             double sleep = WindowImage.IsUnchanged ? Math.Max(remaining, MIN_SLEEP) : remaining - SLEEP_MARGIN;
             if (!Behaviours.ArePaused)
                 sleep = Math.Min(sleep, MAX_SLEEP);

@@ -62,6 +62,7 @@ public sealed class Routine
     internal bool IsReady()
     {
         bool hasWaitedSinceEarlierFrame = mWaitFrame != Time.Frame;
+        // A wait that begins at the end of a frame ends at the end of the next one.
         if (mWait is Wait { IsFrameEnd: true })
             return Routines.IsFrameEnd && (hasWaitedSinceEarlierFrame || !mWaitBeganAtFrameEnd);
         if (Routines.IsFrameEnd || !hasWaitedSinceEarlierFrame)

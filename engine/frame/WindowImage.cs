@@ -82,6 +82,9 @@ internal static class WindowImage
         mDrawCalls = Gpu.DrawCalls;
     }
 
+    /// <summary>
+    /// Returns a hash of everything that decides how the image looks; 0 if the image may change at any time.
+    /// </summary>
     private static int GetLookHash()
     {
         if (!Gpu.IsReady || Behaviours.HaveDrawingHooks)
@@ -94,6 +97,6 @@ internal static class WindowImage
         bool areCanvasesAdded = CanvasSystem.TryAddToFrameHash(ref hash);
         if (!areCanvasesAdded)
             return 0;
-        return hash.ToHashCode() | 1; // Never 0, which has another meaning.
+        return hash.ToHashCode() | 1; // Never 0, which would mean that the image may change at any time.
     }
 }

@@ -13,7 +13,7 @@ internal static class Activation
     /// Updates whether an object and its descendants are active in the hierarchy, and runs the hooks that follow from
     /// this. Must be called after every change that can make an object active or inactive.
     /// </summary>
-    public static void Refresh(SceneObject root)
+    public static void UpdateTree(SceneObject root)
     {
         List<Component> components = RentList();
         UpdateActiveStates(root, IsParentActive(root), components);

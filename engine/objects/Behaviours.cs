@@ -78,14 +78,14 @@ internal static class Behaviours
     public static void RunAfterScene() => mAfterScene.Run();
 
     /// <summary>Runs the pause hooks if the window was minimized or restored since the last call.</summary>
-    public static void CheckPause()
+    public static void RunPauseHooksIfChanged()
     {
         if (ArePaused != Window.IsMinimised)
             RunAppPause(!ArePaused);
     }
 
     /// <summary>Runs the quit hooks once if the game is quitting.</summary>
-    public static void CheckQuit()
+    public static void RunQuitHooksIfQuitting()
     {
         if (!App.IsQuitting || HaveQuit)
             return;

@@ -42,6 +42,7 @@ internal sealed class Copier
         }
         if (parent != null)
             copy.Transform.AttachTo(parent);
+        // Objects in templates aren't in the scene, and their hooks never run.
         if (Template.IsBuilding)
             return copy;
         if (parent == null)
@@ -57,6 +58,7 @@ internal sealed class Copier
         {
             case null or string or Delegate:
                 return value;
+            // References inside the copied tree lead to the copies. Others, for example to assets, stay the same.
             case EngineObject original:
                 return mCopies.TryGetValue(original, out EngineObject? copy) ? copy : original;
             case Array { Rank: 1 } array:
@@ -101,6 +103,7 @@ internal sealed class Copier
 
     private SceneObject CopyAll(SceneObject source)
     {
+        // Create all transforms at once, so that they are next to each other in memory.
         CreateTransforms(source.Transform);
         SceneObject copy = CopyTree(source);
         foreach ((Component from, Component to) in mComponents)

@@ -19,7 +19,7 @@ internal static class DestructionQueue
     /// </summary>
     public static void RunLastHooks()
     {
-        DestroyScheduled();
+        DestroyDueObjects();
         for (int i = 0; i < mTargets.Count; i++)
         {
             try
@@ -40,7 +40,7 @@ internal static class DestructionQueue
         mScheduled.Clear();
     }
 
-    private static void DestroyScheduled()
+    private static void DestroyDueObjects()
     {
         // Move the objects that aren't due yet to the start of the list, and remove the rest.
         int keptCount = 0;

@@ -29,7 +29,7 @@ public sealed class SceneObject : EngineObject
         mComponents.Add(Transform);
         if (!IsInTemplate)
             SceneTree.Roots.Add(Transform);
-        Activation.Refresh(this);
+        Activation.UpdateTree(this);
     }
 
     public override string Name
@@ -67,7 +67,7 @@ public sealed class SceneObject : EngineObject
         if (ActiveSelf == active)
             return;
         ActiveSelf = active;
-        Activation.Refresh(this);
+        Activation.UpdateTree(this);
     }
 
     /// <summary>

@@ -76,7 +76,7 @@ public partial class Transform
         ChangeParent(parent, keepWorld);
         // Only roots have this flag. It also applies to their descendants.
         SceneObject.IsPersistent = parent is null && isPersistent;
-        Activation.Refresh(SceneObject);
+        Activation.UpdateTree(SceneObject);
     }
 
     /// <summary>Returns true if this transform is the other one or a descendant of it.</summary>
