@@ -56,6 +56,7 @@ internal sealed class AssetLoader(Bundle bundle, string name)
             }
             catch (Exception e)
             {
+                // CreateAssets logs the error on the main thread.
                 mError = e;
             }
         }

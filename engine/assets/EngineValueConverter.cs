@@ -35,6 +35,7 @@ internal sealed class EngineValueConverter(Func<string, Type, EngineObject?> fin
     public override object? ReadJson(JsonReader reader, Type type, object? existing, JsonSerializer serializer)
     {
         JToken json = StrictValueConverter.ReadToken(reader);
+        // A number can be a set of layers, which files write as a list of names.
         if (type == typeof(int))
             return json is JArray names ? ReadLayerMask(names) : StrictValueConverter.ReadValue(json, type);
         if (type.IsAssignableTo(typeof(EngineObject)))

@@ -31,6 +31,7 @@ public sealed class StrictValueConverter : JsonConverter
     {
         if (reader is not JTokenReader { CurrentToken: { } json })
             return JToken.Load(reader);
+        // The text was parsed before. Return the existing token, because only that one has its line number.
         reader.Skip();
         return json;
     }

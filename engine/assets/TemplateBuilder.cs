@@ -90,6 +90,8 @@ internal sealed class TemplateBuilder
         string name = Get(json, "type", "");
         try
         {
+            // An object from another template may have the component already. If it has two of the same type, the first
+            // entry in the file refers to the first one, and the second entry to the second one.
             Type type = ComponentTypes.Find(name);
             Component component = remaining.Find(existing => existing.GetType() == type) ?? sceneObject.AddComponent(type);
             remaining.Remove(component);
@@ -105,6 +107,7 @@ internal sealed class TemplateBuilder
     {
         string name = Get(json, "name", "");
         Transform? child = name == "" ? null : parent.Find(name);
+        // A path refers to an existing object from another template. Only a simple name can create a new object.
         if (child is null && name.Contains('/'))
         {
             Report(json["name"]!, DescribeMissingNode(parent, name));
@@ -200,6 +203,7 @@ internal sealed class TemplateBuilder
             return Mesh.Quad;
         if (!name.StartsWith('#'))
             return mSource.Find(name, type);
+        // "#path" refers to an object of this template.
         Transform node = mRoot.Transform.Find(name[1..])
             ?? throw new JsonSerializationException(DescribeMissingNode(mRoot.Transform, name));
         if (type == typeof(SceneObject))
