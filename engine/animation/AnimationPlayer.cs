@@ -113,6 +113,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         foreach (AnimationState state in mStates)
             if (state.Enabled && state.Layer == next.Layer)
                 state.FadeTo(state == next ? 1 : 0, seconds);
+        // The new clip fades in from the pose that is visible now. An object that no clip has moved yet has none.
         mPose.StoreCurrentValues();
         mFadesFromStoredPose = mHasPose;
         return true;

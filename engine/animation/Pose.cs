@@ -43,6 +43,7 @@ internal sealed class Pose
     /// <summary>Adds the value of a clip to a channel.</summary>
     public void AddValue(int index, Vector4 value, float weight)
     {
+        // The clips on higher layers come first, and leave only a part of the weight for this one.
         ref Channel channel = ref mChannels[index];
         float share = weight * channel.RemainingWeight;
         // The quaternions q and -q are the same rotation, but only values with matching signs can be added.

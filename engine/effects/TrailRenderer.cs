@@ -76,6 +76,8 @@ public sealed class TrailRenderer : EffectRenderer
     /// </summary>
     private void UpdateLastPoint(Vector3 position)
     {
+        // The last point moves with the object. It stays here once it is far enough from the one before it, and a new
+        // last point follows.
         if (mCount < 2 || Vector3.Distance(mPath[mCount - 2].Position, position) > MinStep)
         {
             if (mCount == mPath.Length)

@@ -45,6 +45,8 @@ public static class Angles
         bool isParallelToUp = x.LengthSquared() < 1e-10f;
         if (isParallelToUp)
         {
+            // Choose another direction as up. For a vertical view, it is the one that a camera has after tilting up or
+            // down from the z axis.
             Vector3 otherUp = Math.Abs(z.Y) > 0.9f ? -Vector3.UnitZ * MathF.Sign(z.Y) : Vector3.UnitY;
             x = Vector3.Cross(otherUp, z);
         }

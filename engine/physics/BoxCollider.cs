@@ -3,8 +3,8 @@ namespace Engine;
 /// <summary>A box that physics queries can find. It follows every scale of its object, also an uneven one.</summary>
 public sealed class BoxCollider : SolidCollider
 {
-    public Vector3 Center { get; set => SetShape(ref field, value); }
-    public Vector3 Size { get; set => SetShape(ref field, value); } = Vector3.One;
+    public Vector3 Center { get; set => SetShapeProperty(ref field, value); }
+    public Vector3 Size { get; set => SetShapeProperty(ref field, value); } = Vector3.One;
 
     private protected override Solid CreateSolid() => new(
         Transform.TransformPoint(Center),

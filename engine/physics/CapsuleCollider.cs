@@ -6,12 +6,12 @@ namespace Engine;
 /// </summary>
 public sealed class CapsuleCollider : SolidCollider
 {
-    public Vector3 Center { get; set => SetShape(ref field, value); }
-    public float Radius { get; set => SetShape(ref field, value); } = 0.5f;
+    public Vector3 Center { get; set => SetShapeProperty(ref field, value); }
+    public float Radius { get; set => SetShapeProperty(ref field, value); } = 0.5f;
     /// <summary>The whole height, including the round ends.</summary>
-    public float Height { get; set => SetShape(ref field, value); } = 2;
+    public float Height { get; set => SetShapeProperty(ref field, value); } = 2;
     /// <summary>The direction of the capsule: 0 for the x axis, 1 for y and 2 for z.</summary>
-    public int Axis { get; set => SetShape(ref field, value); } = 1;
+    public int Axis { get; set => SetShapeProperty(ref field, value); } = 1;
 
     private protected override Solid CreateSolid()
     {

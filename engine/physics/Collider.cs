@@ -45,7 +45,7 @@ public abstract class Collider : Component
 
     internal override void OnDeactivated() => ColliderTree.Remove(this);
 
-    private protected void SetShape<T>(ref T field, T value)
+    private protected void SetShapeProperty<T>(ref T field, T value)
     {
         field = value;
         ShapeVersion++;

@@ -19,7 +19,7 @@ public sealed class MeshCollider : Collider
         get;
         set
         {
-            SetShape(ref field, value);
+            SetShapeProperty(ref field, value);
             // This starts sorting the triangles in the background, so that they may be ready for the first query.
             if (value != null)
                 _ = value.ColliderShape;

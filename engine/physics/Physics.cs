@@ -113,6 +113,7 @@ public static class Physics
     /// <summary>Adds the colliders that a ray may hit to <see cref="mNear"/>.</summary>
     private static void FindNear(Ray ray, float distance, int layers)
     {
+        // The box around a short ray contains few colliders. That of a very long ray would contain the whole scene.
         if (distance >= MAX_DISTANCE)
         {
             ColliderTree.Find(ray, layers, mNear);

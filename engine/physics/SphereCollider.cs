@@ -6,8 +6,8 @@ namespace Engine;
 /// </summary>
 public sealed class SphereCollider : SolidCollider
 {
-    public Vector3 Center { get; set => SetShape(ref field, value); }
-    public float Radius { get; set => SetShape(ref field, value); } = 0.5f;
+    public Vector3 Center { get; set => SetShapeProperty(ref field, value); }
+    public float Radius { get; set => SetShapeProperty(ref field, value); } = 0.5f;
 
     private protected override Solid CreateSolid()
     {

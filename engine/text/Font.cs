@@ -200,6 +200,7 @@ public sealed class Font : EngineObject
             return c;
         if (char.IsHighSurrogate(c) && index + 1 < text.Length && char.IsLowSurrogate(text[index + 1]))
             return char.ConvertToUtf32(c, text[index + 1]);
+        // The first half of a pair already stands for the whole character, so the second half draws nothing (0).
         bool isSecondHalf = char.IsLowSurrogate(c) && index > 0 && char.IsHighSurrogate(text[index - 1]);
         return isSecondHalf ? 0 : REPLACEMENT_CHARACTER;
     }
@@ -270,6 +271,8 @@ public sealed class Font : EngineObject
     {
         while (!mAtlas.TryReserve(width, height, out x, out y))
         {
+            // Most glyphs in a large texture may belong to text that is no longer visible, so clear it first. If it is
+            // soon full again, the visible text needs more room.
             bool wasClearedRecently = Time.Frame - mClearedFrame < FRAMES_BETWEEN_CLEARINGS;
             bool isSmall = mAtlas.Width < LARGE_ATLAS_SIZE;
             if (mAtlas.CanGrow && (isSmall || wasClearedRecently))

@@ -187,6 +187,7 @@ internal sealed unsafe class FontFace
     /// </summary>
     private static void Thicken(in GlyphImage image, float pixels)
     {
+        // Extend each letter to the right: a pixel becomes at least as opaque as the pixels to its left.
         int wholePixels = (int)pixels;
         float rest = pixels - wholePixels;
         for (int row = 0; row < image.Height; row++)
