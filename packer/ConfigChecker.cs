@@ -66,7 +66,8 @@ internal static partial class ConfigChecker
     public static void CheckParameterUse(CheckedAsset script, AssetChecker assets, string place, string parameter)
     {
         const string PATH = Bundle.RESOURCES_ROOT + PARAMETER_FILE;
-        if (!script.WatchFile(PATH))
+        bool exists = script.WatchFile(PATH);
+        if (!exists)
             return;
         JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
         if (parameters is not null && !parameters.ContainsKey(parameter))
@@ -146,12 +147,12 @@ internal static partial class ConfigChecker
             Dictionary<string, KxConfig> records = ReadRecords(file, rows, KxConfig.FindClass(className)!);
             new RecordChecker(assets, file, rows).Check(records);
             foreach (var (key, record) in records)
-                WarnOfOfflineOnly(assets, file, rows.Property(key)!, (BaseDistributeConfig)record);
+                WarnOfOfflineOnlyValues(assets, file, rows.Property(key)!, (BaseDistributeConfig)record);
         }
     }
 
     /// <summary>Warns of an entity that would appear in offline play but not online.</summary>
-    private static void WarnOfOfflineOnly(AssetChecker assets, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
+    private static void WarnOfOfflineOnlyValues(AssetChecker assets, CheckedAsset file, JProperty row, BaseDistributeConfig entity)
     {
         string mapId = Path.GetFileNameWithoutExtension(file.Path);
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])

@@ -103,6 +103,8 @@ public sealed class ContentPacker
     /// </summary>
     private PackResult KeepBundles()
     {
+        // The files have the same content, but some have another time. Store it, so that the next run doesn't have to
+        // compare their content again.
         if (mNewIndex.Files.Any(file => file.Value != mOldIndex.Files[file.Key]))
         {
             foreach ((string bundle, string hash) in mOldIndex.Bundles)
@@ -147,6 +149,7 @@ public sealed class ContentPacker
     private void WriteBundle(string name, PackFile[] files, string[] dependencies, HashSet<string> needed)
     {
         var info = new BundleInfo { Name = name, Dependencies = dependencies };
+        // Files that are only part of another one aren't assets of their own.
         HashSet<string> parts = [.. files.SelectMany(file => mNewIndex.Files[file.Name].Parts).Except(needed)];
         var hashes = new StringBuilder();
         foreach (PackFile file in files)

@@ -154,6 +154,7 @@ internal sealed class PublishKeys
         }
         catch (IOException) when (File.Exists(path))
         {
+            // Another packer has stored a key in the meantime. Use that one.
             File.Delete(unfinished);
         }
         return File.ReadAllText(path).Trim();

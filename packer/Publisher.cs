@@ -288,6 +288,7 @@ public sealed class Publisher
             Files.Replace(target, bytes);
             mIndex.Written[path] = record.md5;
         }
+        // Delete the bundles that don't belong to this version any more.
         foreach (string kind in (string[])["Lua", "Resources"])
             foreach (string old in CommonHelper.GetAllFileFullPaths(Path.Combine(folder, kind)))
                 if (!names.Contains(Path.GetFileName(old)))

@@ -75,7 +75,8 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         }
 
         string entityList = $"Config/distribute/{key}.txt";
-        if (!file.WatchFile(Bundle.RESOURCES_ROOT + entityList))
+        bool hasEntityList = file.WatchFile(Bundle.RESOURCES_ROOT + entityList);
+        if (!hasEntityList)
             file.Report(GetPlace(key),
                 $"the file \"{entityList}\" with the entities of this place is missing; write {{}} if there are none");
 
@@ -107,7 +108,8 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     private void CheckBlessings(string key)
     {
         const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETER_FILE;
-        if (!file.WatchFile(PATH))
+        bool exists = file.WatchFile(PATH);
+        if (!exists)
             return;
         JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
         if (parameters is not null && parameters[BLESSINGS] is null or JArray { Count: 0 })
@@ -147,7 +149,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     }
 
     /// <summary>Warns of values that only work in offline play, because the local servers don't support them.</summary>
-    private void WarnOfOfflineOnly(string key, object row)
+    private void WarnOfOfflineOnlyValues(string key, object row)
     {
         const string FOR_MONSTERS = " for monsters";
         (string? column, string suffix) = row switch
@@ -183,7 +185,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         if (row is StateMotionMapConfig && State.GetStateID(key) == State.NONE)
             file.Report(GetPlace(key), $"there is no state \"{key}\"");
         if (isWhole)
-            WarnOfOfflineOnly(key, row);
+            WarnOfOfflineOnlyValues(key, row);
         WarnOfUnusedValues(key, row);
         foreach (RecordColumn column in RecordColumn.GetAll(row.GetType()))
         {

@@ -35,7 +35,7 @@ internal sealed record RecordColumn(
             field.GetCustomAttribute<ReplacedByAttribute>()?.Columns ?? [],
             [.. field.GetCustomAttributes<FormulaOfAttribute>()],
             field.GetCustomAttribute<NumbersAttribute>(),
-            IsRecord(field.FieldType),
+            ContainsRecords(field.FieldType),
             [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
             Field: null, RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [],
@@ -52,12 +52,12 @@ internal sealed record RecordColumn(
     private static bool IsPath(FieldInfo field) => field.FieldType == typeof(string) &&
         (field.Name.EndsWith("path", StringComparison.OrdinalIgnoreCase) || field.Name == "texture");
 
-    private static bool IsRecord(Type type)
+    private static bool ContainsRecords(Type type)
     {
         if (type.IsArray)
-            return IsRecord(type.GetElementType()!);
+            return ContainsRecords(type.GetElementType()!);
         if (type.IsGenericType)
-            return IsRecord(type.GenericTypeArguments[^1]);
+            return ContainsRecords(type.GenericTypeArguments[^1]);
         return type.IsClass && type.Namespace == typeof(KxConfig).Namespace;
     }
 }

@@ -43,7 +43,8 @@ internal static partial class TextsChecker
         // A folder without any languages isn't checked.
         bool CheckExists(string folder, string languageFile, IEnumerable<string> known)
         {
-            if (file.WatchFile(languageFile) || !known.Any())
+            bool exists = file.WatchFile(languageFile);
+            if (exists || !known.Any())
                 return true;
             file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.SuggestClosest(language, known)}");
             return false;
@@ -156,6 +157,7 @@ internal static partial class TextsChecker
     {
         string text = TextAsset.Decode(file.Bytes);
         int index = 0;
+        // For a name such as "places.1001", find the table "places" first, and then the text after it.
         foreach (string part in name.Split('.'))
         {
             Match assignment = new Regex($@"\b{Regex.Escape(part)}\b[""'\]]*\s*=").Match(text, index);

@@ -21,6 +21,7 @@ public sealed class GameProcesses
     {
         lock (mLock)
         {
+            // The last game has ended, so the servers are stopping.
             if (mAllEnded.Task.IsCompleted)
                 return false;
             Count++;

@@ -131,6 +131,7 @@ internal static class Program
             JoinResult answer = await Join(inner, options);
             if (answer is JoinResult.Joined)
                 return answer;
+            // These servers may answer later, so the caller has to know about them.
             if (answer is JoinResult.NoAnswer)
                 found = answer;
         }
@@ -143,6 +144,7 @@ internal static class Program
     /// </summary>
     private static async Task<JoinResult> Join(string folder, Options options)
     {
+        // Only a game can join, because the servers wait for the end of its process.
         if (options.GameProcessId is null)
             return JoinResult.NoAnswer;
         string? web = DataFolder.ReadAddresses(folder)?.Web;

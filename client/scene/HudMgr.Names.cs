@@ -117,9 +117,9 @@ public sealed partial class HudMgr
         Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
 
         bool isShown = !IsNameCovered(name, labelArea, priority);
-        // A name that is already in its place needs a smaller gap. Otherwise names in a crowd would blink.
         float lift = 0;
         bool canBeLifted = healthBar is not null || mark is not null;
+        // A name that is already in its place needs a smaller gap. Otherwise names in a crowd would blink.
         if (isShown && canBeLifted)
             lift = GetRequiredLift(fullArea, GetRequiredGap(isInPlace: name.Lift <= 0));
         fullArea.Y += lift;

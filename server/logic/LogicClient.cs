@@ -73,13 +73,13 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// Limits logins and changes of place. Each makes the server create a hero or a place, which costs as much as
     /// dozens of other requests.
     /// </summary>
-    public RateLimiter SceneChangeLimit { get; } = new(max: 4, refill: 1, steps: 10);
+    public RateLimiter SceneChangeLimit { get; } = new(max: 4, refill: 1, period: 10);
 
     /// <summary>
     /// Limits arrivals in a place. For each arrival, the server describes all entities of the place to the new player,
     /// and the new hero to everybody else. This costs as much as hundreds of other requests.
     /// </summary>
-    public RateLimiter ArrivalLimit { get; } = new(max: 2, refill: 1, steps: 20);
+    public RateLimiter ArrivalLimit { get; } = new(max: 2, refill: 1, period: 20);
 
     /// <summary>True if the client is being disconnected. In that time it only receives its last events.</summary>
     public bool IsClosing => mStepsToClose != NOT_CLOSING;

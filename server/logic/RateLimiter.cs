@@ -7,12 +7,12 @@ namespace Kestrun.Server;
 /// </summary>
 /// <param name="max">The highest number of permits that the client can save up.</param>
 /// <param name="refill">The number of permits that are added each time.</param>
-/// <param name="steps">The number of steps of the world after which permits are added.</param>
+/// <param name="period">The number of steps of the world after which permits are added.</param>
 /// <param name="first">The number of permits at the start; null for the highest number.</param>
-internal sealed class RateLimiter(int max, int refill, int steps = 1, int? first = null)
+internal sealed class RateLimiter(int max, int refill, int period = 1, int? first = null)
 {
     private readonly SemaphoreSlim mAvailable = new(first ?? max, max);
-    private int mSteps;
+    private int mStepCount;
 
     /// <summary>Takes some permits, and waits until enough of them are available.</summary>
     public async Task Acquire(int count, CancellationToken end)
@@ -24,9 +24,9 @@ internal sealed class RateLimiter(int max, int refill, int steps = 1, int? first
     /// <summary>Adds permits. Must be called after each step of the world.</summary>
     public void OnStep()
     {
-        mSteps++;
+        mStepCount++;
         int missing = max - mAvailable.CurrentCount;
-        if (mSteps % steps == 0 && missing > 0)
+        if (mStepCount % period == 0 && missing > 0)
             mAvailable.Release(Math.Min(refill, missing));
     }
 }

@@ -205,6 +205,8 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
+            // Write this text later, unless a newer one is already waiting. Without the entry in mTexts, the next call
+            // of Write can't take the text for one that is already saved.
             mWaitingTexts.TryAdd(user, text);
             mTexts.TryRemove(user, out _);
             // Report only the first failure. The server will try again and again, and each time the error names

@@ -125,7 +125,7 @@ internal class Hero : Fighter
     }
 
     /// <summary>The speed at which a skill moves the hero now, in metres per second; 0 if no skill moves it.</summary>
-    public float SkillSpeed => Data.isStunnedOrFrozen ? 0 : Skills.GetSpeed(World.Schedule.Now);
+    public float SkillSpeed => Data.isStunnedOrFrozen ? 0 : Skills.GetMovementSpeed(World.Schedule.Now);
 
     public override bool CanBeHit => base.CanBeHit && !Defeat.IsGhost;
     public override Vector3 VisiblePosition => Defeat.BodyPosition ?? base.VisiblePosition;

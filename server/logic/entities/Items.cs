@@ -52,6 +52,7 @@ internal static class Items
                 record.Insert("isLate", true);
             }));
         }
+        // Items that the current content doesn't contain stay reserved.
         hero.Role.Won = [.. hero.Role.Won.Where(item => !IsKnown(item))];
     }
 

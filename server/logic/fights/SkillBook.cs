@@ -33,7 +33,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>
     /// Returns the speed at which the skill in use moves the hero, in metres per second; 0 if no skill moves it.
     /// </summary>
-    public float GetSpeed(double now) => FindCurrentMotion(now)?.Skill.Speed ?? 0;
+    public float GetMovementSpeed(double now) => FindCurrentMotion(now)?.Skill.Speed ?? 0;
 
     /// <summary>Returns the next movement that is part of the skill in use; null if there are no more.</summary>
     public OffsetStruct? TakeMovement(double now) => FindCurrentMotion(now)?.TakeMovement();
