@@ -70,7 +70,7 @@ public sealed class RecipeJourney : IDisposable
               </Target>
             </Project>
             """);
-        RunDotnet("msbuild", build, "-maxCpuCount", "-nologo", "-verbosity:quiet");
+        RunDotnet("msbuild", build, "-nologo", "-verbosity:quiet");
         return output;
     }
 
@@ -78,8 +78,6 @@ public sealed class RecipeJourney : IDisposable
     private static void RunDotnet(params string[] arguments)
     {
         var start = new ProcessStartInfo("dotnet", arguments) { RedirectStandardOutput = true, RedirectStandardError = true };
-        // Lets MSBuild use the processes of the last build, which are much faster than a new one.
-        start.Environment["MSBUILDNOINPROCNODE"] = "1";
         using Process program = Process.Start(start)!;
         Task<string> output = program.StandardOutput.ReadToEndAsync();
         string errors = program.StandardError.ReadToEnd();
