@@ -6,7 +6,7 @@ namespace Kestrun;
 /// <content>
 /// Texts and images above entities. Each one has an ID, and is removed together with its entity. Texts with the name
 /// "name" make room for names that are nearer and for windows. Texts and images with the name "mark" are always shown
-/// completely, beside windows and other marks.
+/// completely, beside windows and other marks. A new one appears as soon as no damage number covers it.
 /// </content>
 public static partial class KxLuaWrapper
 {
