@@ -209,36 +209,58 @@ public sealed class ClientReportTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_skill_hits_each_target_once_if_it_has_begun_and_the_target_is_in_reach()
+    public void A_skill_hits_nobody_before_it_has_begun()
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayerBeside(ram);
-        Hero hero = player.Hero!;
 
-        // The skill hasn't begun yet.
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.5);
+
         Assert.Equal(ram.MaxHealth, ram.Health);
+    }
 
-        // The skill can't begin a second time before it has ended. Unknown targets and the hero itself are ignored.
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
-        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
-        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id, ram.Id, long.MaxValue, -1, 0, hero.Id);
+    [Fact]
+    public void A_skill_hits_each_target_once_however_often_the_client_reports_it()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayerBeside(ram);
+        UseSkill(player, LUNGE, step: 1);
+
+        // Unknown targets and the hero itself are ignored.
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id, ram.Id, long.MaxValue, -1, 0, player.Hero!.Id);
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.3);
-        Assert.Single(player.GetEvents("EntityDamage", hero));
 
-        // The monster is out of reach.
-        Wait(2);
-        hero.Position += new Vector3(0, 0, 12);
-        int health = ram.Health;
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
-        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
-        Wait(0.3);
-        Assert.Equal(health, ram.Health);
+        SpObject attack = Assert.Single(player.GetEvents("EntityDamage", player.Hero));
+        Assert.Equal(ram.Id, ProtoHelper.ToRecords(attack["list"]).Single()["eid"]!.AsLong());
+    }
 
+    [Fact]
+    public void A_skill_does_not_hit_a_target_out_of_reach()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayerBeside(ram);
+        player.Hero!.Position += new Vector3(0, 0, 12);
+
+        Attack(player, ram);
+        Wait(0.5);
+
+        Assert.Equal(ram.MaxHealth, ram.Health);
+    }
+
+    [Fact]
+    public void A_hero_can_begin_only_its_own_skills_and_only_one_at_a_time()
+    {
+        FakePlayer player = AddPlayer("Wren", DANCER);
         // This skill belongs to archers.
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, QUICK_SHOT, step: 1));
+
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
+
+        Wait(2);
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
     }
 
     /// <summary>A bullet has the same ID as its skill. It looks for targets with nine check boxes along its path.</summary>
@@ -281,28 +303,46 @@ public sealed class ClientReportTests : ServerWorldTest
     }
 
     [Fact]
-    public void Chat_messages_reach_their_receivers_unless_they_are_invalid_or_too_many()
+    public void A_chat_message_reaches_all_players_or_only_the_one_that_it_names()
     {
-        const int MAX_TEXT_LENGTH = 120;
         FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), other = AddPlayer("Dov");
-        Request(player, "say", ("text", "Hello!"));
-        Request(player, "say", ("text", "Psst!"), ("to", "Anna"));
+
+        Assert.Equal(0, Say(player, "Hello!"));
+        Assert.Equal(0, Say(player, "Psst!", to: "Anna"));
+
         Assert.Equal(["Hello!", "Psst!"], friend.GetEvents("Said").Select(message => message["text"]!.AsString()));
         Assert.Equal("Wren", Assert.Single(other.GetEvents("Said"))["name"]!.AsString());
-
-        Assert.Equal(Refusal.NO_SUCH_PLAYER, Say("?", "Nobody"));
-        Assert.Equal(Refusal.WRONG_TEXT, Say(new string('x', MAX_TEXT_LENGTH + 1)));
-        Assert.Equal(Refusal.WRONG_TEXT, Say("a\nb"));
-
-        // A new login doesn't end the limit.
-        Assert.Contains(Refusal.NOT_NOW, Enumerable.Range(0, 10).Select(_ => Say("spam")));
-        World.Join(player, player.Hero!.Role);
-        Assert.Equal(Refusal.NOT_NOW, Say("I'm new here."));
-        Wait(2);
-        Assert.Equal(0, Say("Sorry."));
-
-        int Say(string text, string to = "") => GetReplyCode(player, "say", ("text", text), ("to", to));
     }
+
+    [Fact]
+    public void A_chat_message_is_refused_if_it_is_too_long_has_a_line_break_or_names_a_missing_player()
+    {
+        const int MAX_TEXT_LENGTH = 120;
+        FakePlayer player = AddPlayer("Wren");
+
+        Assert.Equal(0, Say(player, new string('x', MAX_TEXT_LENGTH)));
+        Assert.Equal(Refusal.WRONG_TEXT, Say(player, new string('x', MAX_TEXT_LENGTH + 1)));
+        Assert.Equal(Refusal.WRONG_TEXT, Say(player, "a\nb"));
+        Assert.Equal(Refusal.NO_SUCH_PLAYER, Say(player, "?", to: "Nobody"));
+    }
+
+    [Fact]
+    public void A_player_who_sends_too_many_chat_messages_has_to_wait_even_after_a_new_login()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        // A player can send 5 messages at once, and then one every 2 seconds.
+        Assert.Contains(Refusal.NOT_NOW, Enumerable.Range(0, 10).Select(_ => Say(player, "spam")));
+
+        World.Join(player, player.Hero!.Role);
+        Assert.Equal(Refusal.NOT_NOW, Say(player, "I'm new here."));
+
+        Wait(2);
+        Assert.Equal(0, Say(player, "Sorry."));
+    }
+
+    /// <summary>Sends a chat message, and returns the reply's code.</summary>
+    /// <param name="to">The name of the only receiver; empty for all players.</param>
+    private int Say(FakePlayer player, string text, string to = "") => GetReplyCode(player, "say", ("text", text), ("to", to));
 
     /// <summary>Reports that the player's hero stands at a position.</summary>
     private void ReportPosition(FakePlayer player, Vector3 position) => RequestMove(player, position, target: position);

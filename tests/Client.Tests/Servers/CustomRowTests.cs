@@ -88,7 +88,7 @@ public sealed class CustomRowTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_hero_in_the_shape_of_a_monster_has_the_skills_of_that_monster()
+    public void A_hero_that_a_buff_turns_into_a_monster_has_the_skills_of_that_monster()
     {
         Hero hero = AddPlayer("Wren").Hero!;
         foreach (int monster in (int[])[MOSSRAM, WINDLING])
@@ -381,7 +381,7 @@ public sealed class CustomRowTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_monster_in_the_shape_of_another_one_attacks_with_the_motion_of_that_shape()
+    public void A_monster_that_a_buff_turns_into_another_one_attacks_with_the_motion_of_that_monster()
     {
         Monster windling = FindMonster(WINDLING);
         FakePlayer player = AddPlayerBeside(windling);
@@ -423,7 +423,7 @@ public sealed class CustomRowTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_hero_that_reaches_a_new_level_in_another_shape_has_the_new_properties_afterwards()
+    public void A_hero_that_reaches_a_new_level_while_it_is_a_monster_has_the_new_properties_afterwards()
     {
         const int EXPERIENCE_FOR_LEVEL_2 = 6, HEALTH_ON_LEVEL_2 = 1100;
         DefineBuff(BuffEffectType.CosPlayProp, $"{MOSSRAM}");
