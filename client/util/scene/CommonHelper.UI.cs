@@ -190,7 +190,7 @@ public static partial class CommonHelper
     {
         if (rt == null)
             return;
-        RectTransform? background = FindBackground();
+        RectTransform? background = FindLoadingBackground();
         if (background == null)
             return;
 
@@ -206,12 +206,12 @@ public static partial class CommonHelper
     {
         if (rt == null)
             return;
-        RectTransform? background = FindBackground();
+        RectTransform? background = FindLoadingBackground();
         if (background != null)
             rt.SetSize(rt.Rect.Size with { X = background.Rect.Size.X });
     }
 
-    private static RectTransform? FindBackground() =>
+    private static RectTransform? FindLoadingBackground() =>
         GetLoadingUICameraGO().OrNull()?.Transform.Find("bg") as RectTransform;
 
     /// <summary>
