@@ -87,6 +87,7 @@ public sealed class KxAudio() : ModelObjectComponent(COM_AUDIO), IAudio
 
     public override void Loop()
     {
+        // Paused sounds aren't playing either, but they must stay.
         if (mIsAudiosPausing)
             return;
         for (int i = mAudioSources.Count - 1; i >= 0; i--)

@@ -110,7 +110,7 @@ public sealed partial class KxMaterial
     private List<Material> ApplyLook(ShaderType type, Action<Material>? setParameters = null, bool isDefault = false, string property = "")
     {
         // If no material would get the look, a missing shader doesn't matter.
-        bool isNeeded = mRenderers.Exists(renderer => renderer.HasType(mFilters));
+        bool isNeeded = mRenderers.Exists(renderer => renderer.HasMaterialOfType(mFilters));
         Shader? shader = isNeeded ? ShaderTypes.LoadShader(type) : null;
         if (shader == null)
             return [];

@@ -30,7 +30,7 @@ internal sealed class RendererMaterials
     /// <summary>
     /// Returns whether one of the default materials has one of these types. If the list is empty, any material counts.
     /// </summary>
-    public bool HasType(List<ShaderType> types) => Array.Exists(mDefault, defaultMaterial => Matches(defaultMaterial, types));
+    public bool HasMaterialOfType(List<ShaderType> types) => Array.Exists(mDefault, defaultMaterial => Matches(defaultMaterial, types));
 
     /// <summary>
     /// Gives a look to the materials that have one of these types by default. If the list is empty, all materials get

@@ -23,14 +23,14 @@ internal static class CombinedMeshes
         if (mMeshes.TryGetValue(key, out WeakReference<Mesh>? known) && known.TryGetTarget(out Mesh? mesh) && mesh != null)
             return mesh;
         if (mMeshes.Count >= mCleanupThreshold)
-            RemoveUnused();
+            RemoveUnusedMeshes();
         mesh = new Mesh { Name = "avatar" };
         mesh.Combine(parts, mergeSubmeshes: false, useTransforms: false);
         mMeshes[key] = new(mesh);
         return mesh;
     }
 
-    private static void RemoveUnused()
+    private static void RemoveUnusedMeshes()
     {
         // Entries of a dictionary can be removed during the loop.
         foreach ((string key, WeakReference<Mesh> mesh) in mMeshes)

@@ -131,7 +131,7 @@ public sealed partial class PlayerModel
     /// Shows only those ornaments of the mount that the quality setting allows. All ornaments of a new mount are visible,
     /// so nothing has to be done if they are always shown.
     /// </summary>
-    private void ShowOrnaments()
+    private void UpdateOrnaments()
     {
         // All ornaments are visible at first, so nothing has to be done if they always stay visible.
         if (mMount is null || mAlwaysEffect)

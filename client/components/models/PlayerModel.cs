@@ -35,7 +35,7 @@ public sealed partial class PlayerModel : KxModel, IPlayerModel
         if (mMustLoadMount)
             LoadMount();
         UpdateMeshes();
-        ShowOrnaments();
+        UpdateOrnaments();
         base.Loop();
     }
 

@@ -166,6 +166,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
         mNav.BaseOffset = 0;
         // The agent moves the model only while the entity walks to a point.
         mNav.UpdatePosition = mNav.UpdateRotation = false;
+        // Continue the walk that began with the previous model.
         if (mIsFindingPath)
             MoveToPoint(mTargetPos, mMoveSpeed);
     }

@@ -48,6 +48,7 @@ public class KxState() : KxComponent(COM_STATE), IState
     protected override void Init()
     {
         mFsm.CurStateChangedEvent += OnStateChangeEvent;
+        // A component that is used again still has its states.
         if (mIsBuilt)
             return;
         InitState();

@@ -60,6 +60,7 @@ public sealed class KxTrack() : ModelObjectComponent(COM_TRACK), ITrack
 
     protected override void OnUpdateComponent()
     {
+        // Paths that were requested while there was no model have waited until now.
         if (mPathHandler is null)
             StartNextPath();
     }
