@@ -137,20 +137,20 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     }
 
     public void RemoveTagList(EffectType tag) => Remove(tag);
-    public void RemoveByTagID(int tagId) => StopMatching(effect => effect.GetTagID() == tagId);
-    public void RemoveById(long effectId) => StopMatching(effect => effect.id == effectId);
+    public void RemoveByTagID(int tagId) => StopMatchingEffects(effect => effect.GetTagID() == tagId);
+    public void RemoveById(long effectId) => StopMatchingEffects(effect => effect.id == effectId);
     public void RemoveSceneEffect(int effectId, int tagId) =>
-        StopMatching(effect => effect.effectID == effectId && effect.sceneEffectTagID == tagId);
+        StopMatchingEffects(effect => effect.effectID == effectId && effect.sceneEffectTagID == tagId);
 
     public void RemoveAll()
     {
-        StopMatching(_ => true);
-        RemoveStopped();
+        StopMatchingEffects(_ => true);
+        RemoveStoppedEffects();
     }
 
     public override void Loop()
     {
-        RemoveStopped();
+        RemoveStoppedEffects();
         // Effects that are added during this loop start in the next frame. The end of an effect may also remove others,
         // so check the count again.
         int count = mEffects.Count;
@@ -178,7 +178,7 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
         mMaterialEffect = null;
     }
 
-    protected override void OnInHideChange() => UpdateHidden();
+    protected override void OnInHideChange() => UpdateEffectVisibility();
 
     protected override void OnUpdateComponent() => mEffects.ForEach(effect => effect.AttachToModel(mTransform!));
 
@@ -205,10 +205,10 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
     private void OnVisible(long visible)
     {
         mIsModelHidden = visible != 1;
-        UpdateHidden();
+        UpdateEffectVisibility();
     }
 
-    private void UpdateHidden()
+    private void UpdateEffectVisibility()
     {
         foreach (BaseEffect effect in mEffects)
             effect.SetHide(IsHidden);
@@ -216,14 +216,14 @@ public sealed class KxEffect() : KxComponent(COM_EFFECT), IEffect
 
     private static bool HasTag(BaseEffect effect, EffectType tag) => tag == EffectType.NULL || effect.GetTag() == tag;
 
-    private void StopMatching(Predicate<BaseEffect> condition)
+    private void StopMatchingEffects(Predicate<BaseEffect> condition)
     {
         foreach (BaseEffect effect in mEffects)
             if (condition(effect))
                 effect.Stop();
     }
 
-    private void RemoveStopped()
+    private void RemoveStoppedEffects()
     {
         for (int i = mEffects.Count - 1; i >= 0; i--)
         {

@@ -83,6 +83,7 @@ public sealed class ReflectionEffect(SceneManager scene)
         float distance = GlobalContext.performManager.CanShowReflections()
             ? Vector3.Distance(hero.GetPosData().GetPos(), mReflectionGO.Transform.Position)
             : float.PositiveInfinity;
+        // The second distance is larger, so that a hero near the limit doesn't switch the reflections on and off.
         if (!IsEnabled && distance < AUTO_ENABLE_DIST)
             EnableRlectionTex(true);
         else if (IsEnabled && distance > AUTO_DISABLE_DIST)

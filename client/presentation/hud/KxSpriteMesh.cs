@@ -95,10 +95,10 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
     {
         foreach (SpriteInfo info in mSprites)
             if (info.sprite != null)
-                Draw(info, info.sprite, color, outlineWidth);
+                DrawSprite(info, info.sprite, color, outlineWidth);
     }
 
-    private void Draw(in SpriteInfo info, Sprite sprite, Color color, float outlineWidth)
+    private void DrawSprite(in SpriteInfo info, Sprite sprite, Color color, float outlineWidth)
     {
         // The corners in units of the interface design.
         Vector2 size = GetSize(info);

@@ -59,7 +59,7 @@ public sealed class SfxTrail : Behaviour
     protected override void OnLate()
     {
         double now = Time.ExactNow;
-        mRenderer.RemoveBefore(now - lifeTime);
+        mRenderer.RemovePositionsBefore(now - lifeTime);
         bool isEmitting = emit && (emitTime <= 0 || mEmittedTime < emitTime);
         if (isEmitting)
             mEmittedTime += Time.Delta;

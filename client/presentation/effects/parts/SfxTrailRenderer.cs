@@ -38,7 +38,7 @@ internal sealed class SfxTrailRenderer : Renderer
 
     public void Clear() => mPositions.Clear();
 
-    public void RemoveBefore(double time)
+    public void RemovePositionsBefore(double time)
     {
         int old = 0;
         while (old < mPositions.Count && mPositions[old].Time < time)
@@ -74,6 +74,7 @@ internal sealed class SfxTrailRenderer : Renderer
             BladePosition position = GetCurvePosition(i / steps, (float)(i % steps) / steps);
             // The age is 0 for a new position, and 1 for one that disappears.
             float age = (float)(Time.ExactNow - position.Time) / mTrail.lifeTime;
+            // The trail can extend beyond both ends of the blade.
             Vector3 extension = (position.Tip - position.Base) * (Interpolate(mTrail.sizes, age, float.Lerp) / 2);
             Color color = mTrail.colors.Length == 0 ? new(1, 1, 1, 1 - age) : Interpolate(mTrail.colors, age, Color.Lerp);
             SetVertex(ref shape.Vertices[i * 2], position.Base - extension, color, new((float)i / count, 0));
