@@ -110,6 +110,7 @@ public static partial class GlobalContext
     private static void InitByUpdate()
     {
         networkManager = NetworkManager.Instance;
+        // The update may have brought other schemas for the messages, so an existing manager reads them again.
         if (protoManager == null)
             protoManager = ProtoManager.Instance;
         else

@@ -78,8 +78,8 @@ public static partial class GlobalContext
             Log.Info($"SetMB :{progress}");
             this.progress = progress;
             float megabytes = total / MEGABYTE;
-            curDecoSize = ToTwoDecimals(megabytes * progress);
-            totalDecoSize = ToTwoDecimals(megabytes);
+            curDecoSize = RoundToTwoDecimals(megabytes * progress);
+            totalDecoSize = RoundToTwoDecimals(megabytes);
         }
 
         public void SetDownloadedInfo(long downloadedSize, long totalSize, long speed)
@@ -126,6 +126,6 @@ public static partial class GlobalContext
             return stackIndex < 0 ? error : error[..stackIndex];
         }
 
-        private static float ToTwoDecimals(float value) => MathF.Round(value * 100) / 100;
+        private static float RoundToTwoDecimals(float value) => MathF.Round(value * 100) / 100;
     }
 }

@@ -49,8 +49,8 @@ public sealed class KxLogWriter
         RunAndLogError(() =>
         {
             Files.CreatePrivateFolder(Folder);
-            DeleteOldest();
-            OpenFirstFree(rewrite);
+            DeleteOldestFiles();
+            OpenFirstUnlockedFile(rewrite);
         });
     }
 
@@ -83,21 +83,21 @@ public sealed class KxLogWriter
     }
 
     /// <summary>Opens the first file to which no other game is writing. Changes <see cref="FileName"/>.</summary>
-    private void OpenFirstFree(bool isEmpty)
+    private void OpenFirstUnlockedFile(bool rewrite)
     {
         string firstName = Path.ChangeExtension(FileName, null);
         // If another running game has locked the file, try "name_2.txt", "name_3.txt" and so on.
-        bool isOpen = TryOpen(isEmpty);
+        bool isOpen = TryOpen(rewrite);
         for (int number = 2; number <= MAX_GAMES && !isOpen; number++)
         {
             FileName = $"{firstName}_{number}.txt";
-            isOpen = TryOpen(isEmpty);
+            isOpen = TryOpen(rewrite);
         }
     }
 
-    /// <param name="isEmpty">True to remove the content of an existing file.</param>
+    /// <param name="rewrite">True to remove the content of an existing file.</param>
     /// <returns>False if another game is writing to this file.</returns>
-    private bool TryOpen(bool isEmpty)
+    private bool TryOpen(bool rewrite)
     {
         var file = new FileStream(FileName, FileMode.OpenOrCreate, FileAccess.Write, FileShare.ReadWrite | FileShare.Delete);
         try
@@ -114,7 +114,7 @@ public sealed class KxLogWriter
         {
             // Some file systems don't support locks. On these, two games of the same user write to the same file.
         }
-        if (isEmpty)
+        if (rewrite)
             file.SetLength(0);
         file.Seek(0, SeekOrigin.End);
         mStreamWriter = new StreamWriter(file, TolerantEncoding) { AutoFlush = true };
@@ -127,12 +127,12 @@ public sealed class KxLogWriter
         mStreamWriter = null;
         string earlier = Path.ChangeExtension(FileName, null) + OLD_FILE_SUFFIX;
         File.Move(FileName, earlier, overwrite: true);
-        TryOpen(isEmpty: true);
+        TryOpen(rewrite: true);
         mStreamWriter?.WriteLine(
             $"(This file was full. Its lines are now in {Path.GetFileName(earlier)}; older ones were deleted.)");
     }
 
-    private static void DeleteOldest()
+    private static void DeleteOldestFiles()
     {
         FileInfo[] logs = new DirectoryInfo(Folder).GetFiles(FILE_PATTERN);
         long totalSize = 0;

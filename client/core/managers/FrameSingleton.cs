@@ -43,6 +43,7 @@ public abstract class FrameSingleton<T> : FrameBehaviour where T : FrameSingleto
         }
         finally
         {
+            // This can be a second instance. In that case the first one must continue to exist.
             if (ReferenceEquals(mInstance, this))
                 mInstance = null;
             Destroy(SceneObject);

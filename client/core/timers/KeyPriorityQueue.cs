@@ -36,7 +36,7 @@ public class KeyPriorityQueue<K, V, P>
         if (mSize == mHeaps.Count)
             mHeaps.Add(mPlaceHolder);
         SiftUp(mSize, new HeapNode(key, value, priority));
-        RaiseIfChanged(oldHead);
+        RaiseIfHeadChanged(oldHead);
     }
 
     /// <summary>Removes the first value and returns it. Returns the default value if the queue is empty.</summary>
@@ -66,7 +66,7 @@ public class KeyPriorityQueue<K, V, P>
             V? oldHead = Head;
             V result = mHeaps[i].Value;
             RemoveAt(i);
-            RaiseIfChanged(oldHead);
+            RaiseIfHeadChanged(oldHead);
             return result;
         }
         return default;
@@ -150,7 +150,7 @@ public class KeyPriorityQueue<K, V, P>
         }
     }
 
-    private void RaiseIfChanged(V? oldHead)
+    private void RaiseIfHeadChanged(V? oldHead)
     {
         if (!EqualityComparer<V>.Default.Equals(oldHead, Head))
             RaiseHeadChangedEvent(oldHead, Head);
