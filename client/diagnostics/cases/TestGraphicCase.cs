@@ -151,11 +151,11 @@ public sealed class TestGraphicCase : BaseCase
         DrawVisibilityToggle(mMapSurfaces.LightMapped, "显示Lightmap场景");
         DrawVisibilityToggle(mMapSurfaces.Others, "显示其它场景");
         // A list of scenes to which the hero can go, and two lists of shaders.
-        if (mMaps.Draw())
+        if (mMaps.DrawAndCheckChange())
             KxLuaHelper.DoSchemeChangeScene(mMapIds[mMaps.SelectedIndex], x: 0, y: 0, z: 0, type: 0);
-        if (mT4MShaders.Draw())
+        if (mT4MShaders.DrawAndCheckChange())
             mMapSurfaces.Blended.ChangeShader(SurfaceShaders.Blended, mT4MShaders.SelectedIndex);
-        if (mLightmapShaders.Draw())
+        if (mLightmapShaders.DrawAndCheckChange())
             mMapSurfaces.LightMapped.ChangeShader(SurfaceShaders.LightMapped, mLightmapShaders.SelectedIndex);
     }
 
@@ -174,9 +174,9 @@ public sealed class TestGraphicCase : BaseCase
         if (Toggle(ref mZoomCamera, "拉近镜头"))
             GlobalContext.eventDispatcher.Execute(KxEventType.OnDebugChangeCamera, mZoomCamera ? mCloseUpView : []);
         // The models are numbered from 1.
-        if (mModels.Draw())
+        if (mModels.DrawAndCheckChange())
             mHeroCopies.ChangeModel(mModels.SelectedIndex + 1);
-        if (mShaders.Draw())
+        if (mShaders.DrawAndCheckChange())
             mHeroCopies.ChangeShader(mShaders.SelectedIndex);
         // A button that creates copies of the hero, and a field for their number.
         using (Gui.Row(NARROW))

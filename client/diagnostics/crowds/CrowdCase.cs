@@ -65,6 +65,7 @@ public abstract class CrowdCase : BaseCase
                 StepCreateEntity();
                 mCurState = State.Wait;
                 break;
+            // The case begins as soon as the scene has created the whole crowd.
             case State.Wait when mAddList.Count >= mCount:
                 StepWaitSeconds();
                 break;

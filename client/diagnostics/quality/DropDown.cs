@@ -17,7 +17,7 @@ internal sealed class DropDown(string label, string[] options, float width, floa
 
     /// <summary>Draws the list and handles clicks on it.</summary>
     /// <returns>True if another option has been selected.</returns>
-    public bool Draw()
+    public bool DrawAndCheckChange()
     {
         int before = SelectedIndex;
         using (Gui.Row(width))
