@@ -103,7 +103,7 @@ public sealed class LuaFunction : LuaReference
     public TResult CallWithResult<TResult>()
     {
         nint L = BeginCall();
-        return GetResult<TResult>(L, 0);
+        return EndCallWithResult<TResult>(L, 0);
     }
 
     public TResult CallWithResult<T1, TResult>(T1 a1)
@@ -111,7 +111,7 @@ public sealed class LuaFunction : LuaReference
         nint L = BeginCall();
         if (L != 0)
             Values.Push(L, a1);
-        return GetResult<TResult>(L, 1);
+        return EndCallWithResult<TResult>(L, 1);
     }
 
     public TResult CallWithResult<T1, T2, TResult>(T1 a1, T2 a2)
@@ -123,7 +123,7 @@ public sealed class LuaFunction : LuaReference
             Values.Push(L, a2);
         }
 
-        return GetResult<TResult>(L, 2);
+        return EndCallWithResult<TResult>(L, 2);
     }
 
     /// <summary>Calls the function and returns a writer for the table that it returns.</summary>
@@ -170,12 +170,14 @@ public sealed class LuaFunction : LuaReference
 
     private void EndCall(nint L, int arguments)
     {
+        // BeginCall returns 0 if the function can't be called any more.
         if (L != 0)
             Machine.Call(L, arguments, results: 0);
     }
 
-    private TResult GetResult<TResult>(nint L, int arguments)
+    private TResult EndCallWithResult<TResult>(nint L, int arguments)
     {
+        // BeginCall returns 0 if the function can't be called any more.
         if (L == 0)
             return default!;
         bool isSuccess = Machine.Call(L, arguments, results: 1);

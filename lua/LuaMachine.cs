@@ -118,15 +118,15 @@ public sealed partial class LuaMachine
     {
         if (!IsOpen)
             return;
-        References.ReleaseDropped();
-        Handles.ReleaseDestroyed();
+        References.ReleaseDroppedReferences();
+        Handles.ReleaseDestroyedObjects();
     }
 
     /// <summary>Collects all garbage of the scripts at once.</summary>
     public void CollectGarbage()
     {
         const int COLLECT = 2;
-        References.ReleaseDropped();
+        References.ReleaseDroppedReferences();
         Native.lua_gc(CurrentState, COLLECT, 0);
     }
 
@@ -138,6 +138,7 @@ public sealed partial class LuaMachine
         if (!IsOpen)
             return;
         mIsClosing = true;
+        // While a script is running, the machine can't be closed. The method Call does it when the script has returned.
         if (mCallDepth > 0 || CallingState != 0)
             return;
 

@@ -63,7 +63,7 @@ internal sealed class Operation
         // The exception may come from any code of the client. If the script has left out a required argument, report
         // that instead.
         if (error is NullReferenceException or ArgumentNullException && mOverloads.Length == 1)
-            error = mOverloads[0].FindMissing(L) ?? error;
+            error = mOverloads[0].FindMissingArgument(L) ?? error;
 
         if (error is not LuaArgumentException argumentError)
             return $"{mName}: {error.GetType().Name}: {error.Message}";

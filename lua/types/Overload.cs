@@ -150,7 +150,7 @@ internal sealed class Overload
     }
 
     /// <returns>The error for the first required argument that is missing; null if there is none.</returns>
-    public LuaArgumentException? FindMissing(nint L)
+    public LuaArgumentException? FindMissingArgument(nint L)
     {
         ParameterInfo[] parameters = [.. mMethod?.GetParameters().Where(OverloadCompiler.IsPassedByScripts) ?? []];
         var nullability = new NullabilityInfoContext();

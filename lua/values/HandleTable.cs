@@ -24,7 +24,7 @@ internal sealed unsafe class HandleTable
     private int mUsedSlots;
     /// <summary>The first free slot among the used ones; -1 if there is none.</summary>
     private int mFirstFree = -1;
-    /// <summary>The last slot that <see cref="ReleaseDestroyed"/> has checked.</summary>
+    /// <summary>The last slot that <see cref="ReleaseDestroyedObjects"/> has checked.</summary>
     private int mLastCheck;
 
     /// <summary>
@@ -139,7 +139,7 @@ internal sealed unsafe class HandleTable
     /// Releases destroyed engine objects, so that they can be collected as garbage. Each call only checks some of the
     /// handles.
     /// </summary>
-    public void ReleaseDestroyed()
+    public void ReleaseDestroyedObjects()
     {
         int checks = Math.Min(CHECKS_PER_CALL, mUsedSlots);
         for (int i = 0; i < checks; i++)

@@ -7,7 +7,7 @@ namespace Lua;
 /// </summary>
 internal sealed class ReferenceTable(LuaMachine machine)
 {
-    /// <summary>The references that <see cref="ReleaseDropped"/> has to release.</summary>
+    /// <summary>The references that <see cref="ReleaseDroppedReferences"/> has to release.</summary>
     private readonly ConcurrentQueue<int> mDropped = [];
     /// <summary>
     /// The <see cref="LuaFunction"/> of each script function, by the address of the function in Lua. If a script passes the
@@ -22,7 +22,7 @@ internal sealed class ReferenceTable(LuaMachine machine)
     /// <summary>Takes a value from the top of the stack and keeps it until the returned reference is dropped.</summary>
     public int Add(nint L)
     {
-        ReleaseDropped();
+        ReleaseDroppedReferences();
         Count++;
         return Native.luaL_ref(L, Native.REGISTRY);
     }
@@ -49,7 +49,7 @@ internal sealed class ReferenceTable(LuaMachine machine)
     /// </summary>
     public void Drop(int reference) => mDropped.Enqueue(reference);
 
-    public void ReleaseDropped()
+    public void ReleaseDroppedReferences()
     {
         while (machine.IsOpen && mDropped.TryDequeue(out int reference))
         {
