@@ -89,6 +89,7 @@ internal static unsafe class SoundDevice
         if (!mIsOpen)
             return;
         mIsPaused = Window.IsMinimised && !App.RunInBackground;
+        // A device that plays much faster than real time is only a dummy.
         double playedSeconds = (double)Interlocked.Read(ref mPlayedFrames) / RATE;
         if (playedSeconds > (Time.RealNow - mOpenTime + 1) * MAX_SPEED)
             Close(canReopen: false);

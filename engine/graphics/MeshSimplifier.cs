@@ -243,6 +243,7 @@ internal sealed class MeshSimplifier
     /// </summary>
     private bool TryMatchVertices(int place, int target)
     {
+        // A triangle between both places disappears. Its vertex at the target then replaces its vertex at the place.
         mMoves.Clear();
         foreach (int t in GetTrianglesAround(place))
         {
@@ -336,6 +337,7 @@ internal sealed class MeshSimplifier
     /// </summary>
     private float GetDeviation(int place, int target)
     {
+        // Find the distance from the old position of the place to the nearest triangle of the new surface.
         Vector3 from = mPositions[place], to = mPositions[target];
         float nearest = Vector3.DistanceSquared(from, to);
         foreach (int t in GetTrianglesAround(place))

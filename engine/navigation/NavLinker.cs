@@ -196,16 +196,17 @@ internal sealed class NavLinker(float step)
         float sectionStart = from, linkStart = from, linkEnd = from;
         foreach (float sectionEnd in mSlopeChanges)
         {
-            (float low, float high) = FindPassablePart(GetRise(sectionStart), GetRise(sectionEnd));
-            if (high > low)
+            // The part of the section, between 0 and 1, where the difference in height is at most a step.
+            (float partStart, float partEnd) = FindPassablePart(GetRise(sectionStart), GetRise(sectionEnd));
+            if (partEnd > partStart)
             {
-                float passableStart = sectionStart + (sectionEnd - sectionStart) * low;
+                float passableStart = sectionStart + (sectionEnd - sectionStart) * partStart;
                 if (passableStart > linkEnd)
                 {
                     AddLink(linkStart, linkEnd);
                     linkStart = passableStart;
                 }
-                linkEnd = sectionStart + (sectionEnd - sectionStart) * high;
+                linkEnd = sectionStart + (sectionEnd - sectionStart) * partEnd;
             }
             sectionStart = sectionEnd;
         }

@@ -50,6 +50,7 @@ internal sealed class NavSearch
             return true;
         }
 
+        // A step crosses the border between two polygons. Its root is the last point at which the path turned before.
         var start = new Root(from.MapPosition, Corner: -1, Id: 0, Length: 0);
         foreach (NavLink link in from.Polygon.Links)
             AddStep(previousStep: -1, from.Polygon, link, from: 0, to: 1, start);

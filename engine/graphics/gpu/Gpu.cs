@@ -192,6 +192,8 @@ internal static unsafe class Gpu
     public static void CopyFramebuffer(
         uint source, uint destination, int x, int y, int width, int height, uint bufferBits, int toX = 0, int toY = 0)
     {
+        // The driver ends the current part of the frame whenever another framebuffer is drawn to: before and after the
+        // copy.
         (int, int, int, int)? scissor = mScissor;
         SetScissor(null);
         GpuFences.EndPart();
