@@ -238,6 +238,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         change.DoLoop();
         bool isInOtherScene = change.isSceneEntered && change.sceneId != Scene.GetSceneData().levelId;
         bool hasFailed = change.IsCompleted() && !GlobalContext.appMgr.isLoadComplete;
+        // The hero can't return to the scene that is open here.
         if (isInOtherScene || hasFailed)
             GlobalContext.appMgr.Relogin(bReset: false);
     }

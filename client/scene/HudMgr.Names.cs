@@ -235,6 +235,7 @@ public sealed partial class HudMgr
         {
             if (name.tagId != hero.id || name.name != ENTITY_NAME || !name.IsInFront)
                 continue;
+            // The name hangs just above the head, so the body is between the feet and the name.
             Vector3 feet = CalcHudPosition(hero.coreData.position);
             Vector3 top = CalcHudPosition(name.AnchorPos);
             float height = top.Y - feet.Y;

@@ -94,6 +94,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
         AddObstacles(target, eye);
         // Branches can hide the hero's head without hiding the feet.
         AddObstacles(eye, target + HERO_HEIGHT * Vector3.UnitY);
+        // Obstacles near the camera fill much of the screen, even if they don't hide the hero.
         AddObstaclesNear(eye, Vector3.Lerp(eye, target, 0.5f), NEAR_RADIUS);
         AddLargeObstacles(eye, Vector3.Lerp(eye, target, LARGE_SEARCH_PART));
         foreach (long other in otherTargets)

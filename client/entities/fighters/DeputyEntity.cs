@@ -59,6 +59,7 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
         bool isTransformed = mFightData is { cosPlayData.afterID: > 0 };
         if (!isTransformed)
         {
+            // A change of weapons ends the current attack.
             bool hasNewWeapons = mWardrobe.Update(outlook);
             if (hasNewWeapons)
                 SetParamValue(ParamConst.B_ATTACK, false);

@@ -110,6 +110,7 @@ public abstract partial class FightEntity
     protected virtual void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
         List<long> targets = record.targetList ??= [];
+        // Targets whose properties the client has to request from the server.
         List<long> unknownTargets = record.reqList ??= [];
         targets.Clear();
         unknownTargets.Clear();
@@ -349,6 +350,7 @@ public abstract partial class FightEntity
         if (mSkillConfig is not { } skill)
             return;
         bool isHero = entityType == EntityType.Hero;
+        // The server computes the hits of these bullets, so the client may leave them out.
         bool isOnlyShown = !isHero && !fighter.IsSingleMode();
         if (isOnlyShown && !(scene.CanShowEffect() && GlobalContext.performManager.CanShowPlayerEffect()))
             return;

@@ -154,6 +154,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
                 mAllowAll = true;
                 SendEvent(ComEvent.ATTACK_TRIGGER_ACTION, 0);
                 break;
+            // The next part of the skill starts here, and not only when the motion has ended.
             case KeyFrameType.NEXT_PART when mSkillData?.actionName is { } motion:
                 OnMotionPlayOver(motion);
                 break;

@@ -87,6 +87,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
             return;
         }
         Vector3 target = ownerPosition - mFollowDistance * owner.coreData.forward;
+        // The pet is already close enough to its position behind the owner.
         if (Vector3.Distance(position, target) < mFollowDistance)
             return;
         mFollowCount = scene.IsHero(owner.id) ? FOLLOW_HERO_DELAY : FOLLOW_DELAY;

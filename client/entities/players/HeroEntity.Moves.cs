@@ -221,6 +221,7 @@ public sealed partial class HeroEntity
     public override bool Ride()
     {
         RollHandler roll = mPlayerData.rollHandler;
+        // End a fast run first, because it has a speed and a motion of its own.
         if (roll.type == QUICK_RUN)
         {
             roll.type = QUICK_RUN_END;

@@ -125,6 +125,7 @@ public sealed partial class HeroEntity
         int next = skill.nextPartSkill;
         if (next == 0 && mAttack.IsHaveTarget())
             next = skill.hitNextPartSkill;
+        // If the player holds the joystick, the hero walks on instead of continuing the chain.
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             OnTriggerAction(0);
         else if (next > 0 && IsInSkillState)

@@ -277,6 +277,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             return;
         }
 
+        // Report a hero that has stood still for a moment, unless the server already knows its position.
         bool isKnown = mReportedPose is { } reported && IsSamePose(reported, hero) && mReportedRiding == data.isRide;
         if (Time.RealNow - mRestTime < REST_TIME || isKnown)
             return;

@@ -121,9 +121,10 @@ public partial class PlayerEntity
         PlayMotion("ride_" + normal, isFix: false);
     }
 
-    /// <summary>Reacts to a hit. Only heavy hits make the player dismount.</summary>
+    /// <summary>Reacts to a hit.</summary>
     protected override void OnBehit(KxData data)
     {
+        // A light hit only hurts a rider. Other hits make the player dismount.
         if (mPlayerData.isRide && data is BeHitBoxData hit && IsLightHit(hit))
         {
             OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);

@@ -46,6 +46,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         bool isGuard = mItem.showType == MagicType.GUARD;
         bool isBeside = isGuard || mItem.showType == MagicType.DEFENSE;
         float distance = ConfigHelper.GetParamConfig()?.GetFloat(isGuard ? "guardFollow" : "followDis") ?? 0;
+        // The offset has a fixed direction in the scene. It doesn't turn with the owner.
         mFlowDevPos = distance * (isBeside ? Vector3.UnitX : Vector3.UnitZ);
         mFollowDistance = isBeside ? distance : 0;
     }
