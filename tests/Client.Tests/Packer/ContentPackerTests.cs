@@ -91,25 +91,36 @@ public sealed class ContentPackerTests : WorldTest
         WriteFile("resources/Config/config.txt", """{ "langId": "en", "defaultModelIDs": "1-0-2" }""");
         Assert.Empty(Pack().Problems);
 
-        // When a table changes, the unchanged files that refer to its rows are checked again.
+        // Remove both models and the buff. The unchanged files that refer to them are checked again. The new row 3 doesn't
+        // replace model 1, although it claims the ID 1, because rows are found by their keys.
         WriteFile("tables/model.json", """{ "3": { "modelId": 1 } }""");
         WriteFile("tables/buff.json", "{}");
-        WriteFile("resources/Config/distribute/1001.txt", """
-            { "monster": { "1": { "configId": 23, "spawnPos": [0, 0, 0] },
-                           "2": { "spwanPos": [0, 0, 0] } }, "tree": {} }
-            """);
+        WriteFile("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 23, "spawnPos": [0, 0, 0] } } }""");
         Assert.Equal(
         [
             "config.txt (line 1, record parameters): defaultModelIDs: there is no record 1 in the table \"model\"",
             "config.txt (line 1, record parameters): defaultModelIDs: there is no record 2 in the table \"model\"",
-            "1001.txt (line 2, record 2): spwanPos: unknown setting; did you mean \"spawnPos\"?",
             "1001.txt (line 1, record 1): configId: there is no record 23 in the table \"monster\"",
-            "1001.txt (line 2): tree: this file can only contain monster, npc, doodad, plant, each with its records in braces",
             "feature_effect.json (line 1, record 1): value: there is no record 7 in the table \"buff\"",
             "frame_action.json (line 1, record 1): there is no record 1 in the table \"model\"",
             "model.json (line 1, record 3): modelId: must be 3, the key of this record, not 1",
             "monster.json (line 1, record 21): modelId: there is no record 1 in the table \"model\"",
             "monster.json (line 2, record 22): modelId: there is no record 2 in the table \"model\"",
+        ], GetProblems(Pack()));
+    }
+
+    [Fact]
+    public void The_file_with_the_entities_of_a_place_can_only_have_known_settings_and_types()
+    {
+        WriteFile("resources/Config/distribute/1001.txt", """
+            { "monster": {
+                "2": { "spwanPos": [0, 0, 0] } }, "tree": {} }
+            """);
+
+        Assert.Equal(
+        [
+            "1001.txt (line 2, record 2): spwanPos: unknown setting; did you mean \"spawnPos\"?",
+            "1001.txt (line 2): tree: this file can only contain monster, npc, doodad, plant, each with its records in braces",
         ], GetProblems(Pack()));
     }
 
@@ -125,32 +136,44 @@ public sealed class ContentPackerTests : WorldTest
         WriteFile("tables/frame_action.json", """{ "1": [ { "name": "bite" }, { "name": "run" } ] }""");
         WriteFile("tables/monster.json", """
             { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
-              "22": { "configId": 22, "modelId": 1, "isUseFormula": true, "base_hpMax": "hpMax = 9" },
               "23": { "configId": 23, "modelId": 1, "skillIds": [303] } }
             """);
         Assert.Empty(Pack().Problems);
 
-        // Remove the motion of skill 301. Monster 23 also needs it, because skill 303 is followed by skill 301. Also
-        // remove two values that records with these settings must have.
-        WriteFile("tables/monster.json", """
-            { "21": { "configId": 21, "modelId": 1, "skillIds": [302, 301] },
-              "22": { "configId": 22, "modelId": 1, "isUseFormula": true },
-              "23": { "configId": 23, "modelId": 1, "skillIds": [303] } }
-            """);
+        // Remove the motion of skill 301. Monster 23 also needs it, because skill 303 is followed by skill 301.
         WriteFile("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
-        WriteFile("tables/expression_skill.json", """
-            { "301": { "id": 301, "actionName": "bite", "triggerDistance": [0, 2] },
-              "302": { "id": 302, "actionName": "run" },
-              "303": { "id": 303, "actionName": "run", "triggerDistance": [0, 2], "nextInputSkill": 301 } }
+        Assert.Equal(
+        [
+            "monster.json (line 1, record 21): skillIds: " +
+                "skill 301 uses the motion \"bite\", which model 1 doesn't have in the table \"frame_action\"",
+            "monster.json (line 2, record 23): skillIds: " +
+                "skill 301 uses the motion \"bite\", which model 1 doesn't have in the table \"frame_action\"",
+        ], GetProblems(Pack()));
+    }
+
+    [Fact]
+    public void Some_records_must_have_a_value_because_of_their_other_settings()
+    {
+        WriteFile("tables/model.json", """{ "1": { "modelId": 1 } }""");
+        WriteFile("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
+        // A monster's skill needs the distance at which the monster uses it.
+        WriteFile("tables/expression_skill.json", """{ "302": { "id": 302, "actionName": "run", "triggerDistance": [0, 2] } }""");
+        // A monster with "isUseFormula" needs the formula for its health.
+        WriteFile("tables/monster.json", """
+            { "21": { "configId": 21, "modelId": 1, "skillIds": [302] },
+              "22": { "configId": 22, "modelId": 1, "isUseFormula": true, "base_hpMax": "hpMax = 9" } }
+            """);
+        Assert.Empty(Pack().Problems);
+
+        WriteFile("tables/expression_skill.json", """{ "302": { "id": 302, "actionName": "run" } }""");
+        WriteFile("tables/monster.json", """
+            { "21": { "configId": 21, "modelId": 1, "skillIds": [302] },
+              "22": { "configId": 22, "modelId": 1, "isUseFormula": true } }
             """);
         Assert.Equal(
         [
-            "expression_skill.json (line 2, record 302): triggerDistance: is missing",
-            "monster.json (line 1, record 21): skillIds: " +
-                "skill 301 uses the motion \"bite\", which model 1 doesn't have in the table \"frame_action\"",
+            "expression_skill.json (line 1, record 302): triggerDistance: is missing",
             "monster.json (line 2, record 22): base_hpMax: is missing",
-            "monster.json (line 3, record 23): skillIds: " +
-                "skill 301 uses the motion \"bite\", which model 1 doesn't have in the table \"frame_action\"",
         ], GetProblems(Pack()));
     }
 
@@ -369,16 +392,31 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
-    public void All_languages_must_have_the_same_texts_and_placeholders()
+    public void The_scripts_must_have_the_same_texts_and_placeholders_in_all_languages()
     {
         // Only the names of entities and items can differ.
         WriteFile("scripts/texts/en.lua", """return { back = "Back", places = { [1] = "Valley", [2] = "Hollow" }, names = {} }""");
         WriteFile("scripts/texts/cn.lua", """return { back = "返回", places = { [1] = "山谷", [2] = "洞" }, names = { Ram = "羊" } }""");
         Assert.Empty(Pack().Problems);
 
+        // Now "back" has a placeholder only in Chinese, one place is missing there, and "only" is missing in English.
         WriteFile("scripts/texts/cn.lua", "return {\n" + """back = "返回%s 100%", places = { [1] = "山谷" }, only = "只" }""");
         WriteFile("resources/UI/x.prefab", """{ "components": [ { "type": "Text", "value": "@only" } ] }""");
-        WriteFile("resources/Config/config.txt", """{ "langId": "cm" }""");
+        Assert.Equal(
+        [
+            "x.prefab (line 1): there is no text \"only\" in en.lua",
+            "cn.lua (line 2): the text \"back\" has the placeholder \"%s\", so it needs %% to show a percent sign",
+            "cn.lua (line 2): the text \"back\" has the placeholders \"%s\", but \"\" in en.lua",
+            "cn.lua: the text \"places.2\" is missing; en.lua has it",
+            "en.lua (line 1): the text \"back\" has the placeholders \"\", but \"%s\" in cn.lua",
+            "en.lua: the text \"only\" is missing; cn.lua has it",
+        ], GetProblems(Pack()));
+    }
+
+    [Fact]
+    public void The_clients_messages_must_have_the_same_numbers_and_placeholders_in_all_languages()
+    {
+        // In Chinese, message 18 is missing, and the placeholder of message 24 has no end.
         WriteFile("resources/Config/Msg/en/main.txt", """{ "--": "Codes", "18": "Connecting", "24": "{0} fails" }""");
         WriteFile("resources/Config/Msg/cn/main.txt", """{ "--": "Codes", "24": "{0" }""");
         Assert.Equal(
@@ -386,13 +424,6 @@ public sealed class ContentPackerTests : WorldTest
             "main.txt: the message 18 is missing; \"en\" has it",
             "main.txt (line 1): the message 24 has the placeholders \"{\", but \"{0}\" in \"en\"",
             "main.txt (line 1): the message 24 has the placeholders \"{0}\", but \"{\" in \"cn\"",
-            "config.txt (line 1): there is no language \"cm\" in scripts/texts; did you mean \"cn\"?",
-            "x.prefab (line 1): there is no text \"only\" in en.lua",
-            "cn.lua (line 2): the text \"back\" has the placeholder \"%s\", so it needs %% to show a percent sign",
-            "cn.lua (line 2): the text \"back\" has the placeholders \"%s\", but \"\" in en.lua",
-            "cn.lua: the text \"places.2\" is missing; en.lua has it",
-            "en.lua (line 1): the text \"back\" has the placeholders \"\", but \"%s\" in cn.lua",
-            "en.lua: the text \"only\" is missing; cn.lua has it",
         ], GetProblems(Pack()));
 
         WriteFile("resources/Config/Msg/cn/main.txt", """{ "18": 5, "24": "{0}" }""");
@@ -403,6 +434,17 @@ public sealed class ContentPackerTests : WorldTest
         // A malformed file causes only one message, and none for the other language.
         WriteFile("resources/Config/Msg/cn/main.txt", "[");
         Assert.EndsWith("cn/main.txt", Assert.Single(Pack().Problems, problem => problem.File.EndsWith("main.txt")).File);
+    }
+
+    [Fact]
+    public void The_language_in_the_parameters_must_exist()
+    {
+        WriteFile("scripts/texts/en.lua", "return {}");
+        WriteFile("scripts/texts/cn.lua", "return {}");
+        WriteFile("resources/Config/config.txt", """{ "langId": "cm" }""");
+
+        Assert.Equal(
+            "config.txt (line 1): there is no language \"cm\" in scripts/texts; did you mean \"cn\"?", GetProblem(Pack()));
     }
 
     [Fact]
@@ -417,14 +459,14 @@ public sealed class ContentPackerTests : WorldTest
     [Fact]
     public void A_skill_that_only_replaces_another_one_uses_the_levels_of_that_skill()
     {
+        // Skill 7 has a level in the table, and skill 8 has none. A buff replaces skill 7 by skill 8.
         WriteSkills();
-        // This buff replaces skill 7 by skill 8.
         WriteFile("tables/buff_effect.json", """
             { "1": [ { "buffEffectId": 1, "layer": 1, "effectType": 13, "effectValue1": "7", "effectValue2": "8" } ] }
             """);
         Assert.Equal([7], ReadSkillsWithLevels());
 
-        // If players also have skill 8 directly, it needs a level of its own.
+        // If players also have skill 8 directly, it needs a level of its own, which the packer adds.
         WriteFile("tables/player.json", """{ "1": { "normalSkillId": 7, "keyboardSkillIds": [8] } }""");
         Assert.Equal([7, 8], ReadSkillsWithLevels());
     }
@@ -683,6 +725,8 @@ public sealed class ContentPackerTests : WorldTest
     [Fact]
     public void Requests_and_events_must_have_different_numbers_and_events_need_a_record()
     {
+        // The file "told.txt" contains the numbers of the events that only scripts receive. "Said" and "Got" have records.
+        // The client itself uses the number 107, for its event "KickOut".
         WriteFile("resources/Proto/push.txt", ".Said {\n    text 0 : string\n}\n.Got {\n    item 0 : thing\n}\npushEvent 200 {\n}\n");
         WriteFile("resources/Proto/scene.txt", "# cheer 200 {\nroll 301 {\n}\ncheer 200 {\n}\n");
         WriteFile("resources/Config/told.txt", """
@@ -786,17 +830,19 @@ public sealed class ContentPackerTests : WorldTest
         WriteFile("resources/a/a.sprites.json", """{ "sprites": [ { "name": "gem" } ] }""");
         Pack();
 
+        // The settings are part of the image, and not another asset.
         Assert.Equal(["Assets/Resources/a/a.png"], OpenBundle("resources_a.assets").AssetNames);
     }
 
     [Fact]
-    public void A_bundle_is_deleted_with_its_last_file_which_no_other_file_may_need()
+    public void A_bundle_is_deleted_with_its_last_file()
     {
         WriteFile("resources/a/a.txt", "a");
         WriteFile("resources/b/b.prefab", """{ "children": [ { "name": "node" } ] }""");
         WriteFile("resources/c/c.prefab", """{ "from": "b/b.prefab", "components": [ { "type": "Behaviour" } ] }""");
         Assert.Empty(Pack().Problems);
 
+        // The bundle isn't deleted yet, because another template still refers to the file.
         File.Delete(Path.Combine(Folder, "resources/b/b.prefab"));
         Assert.Equal("c.prefab (line 1): refers to \"b/b.prefab\", which doesn't exist", GetProblem(Pack()));
 

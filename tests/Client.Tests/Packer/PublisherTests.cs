@@ -27,13 +27,14 @@ public sealed class PublisherTests : WorldTest
     }
 
     [Fact]
-    public void The_package_has_the_loose_files_the_key_and_all_bundles_except_those_that_are_only_on_the_server()
+    public void The_package_has_all_files_except_the_bundles_that_players_download()
     {
         Publish();
 
         Assert.Equal("loose", File.ReadAllText(Path.Combine(PackageFolder, "Pictures/a.txt")));
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
         Assert.Contains(key, File.ReadAllText(Path.Combine(PackageFolder, "platform.txt")));
+        // The setting "notInPackage" leaves out bundle B, which is only on the web server.
         Assert.Equal("resources_a.assets\nResources", File.ReadAllText(Path.Combine(PackageFolder, "Windows/record.txt")));
         Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Windows/Resources/resources_b.assets")));
     }
@@ -147,12 +148,8 @@ public sealed class PublisherTests : WorldTest
     }
 
     [Fact]
-    public void A_published_version_number_can_not_get_other_content()
+    public void Changed_content_needs_a_new_version_number()
     {
-        const string VERSION1 = """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""";
-        const string VERSION2 = """{ "resVersion": 2, "confidential": ["*_a.*"] }""";
-        const string VERSION3 = """{ "resVersion": 3, "confidential": ["*_a.*"] }""";
-
         Publish();
         Assert.Empty(Publish(isUpdate: true));
         WriteFile("resources/a/a.txt", "second text");
@@ -160,16 +157,28 @@ public sealed class PublisherTests : WorldTest
         // A new package isn't an update, so developers needn't change the number to play.
         Assert.Empty(Publish());
 
-        WriteFile("publish.json", VERSION2);
+        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
         Publish(isUpdate: true);
         WriteFile("resources/a/a.txt", "third text");
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
+    }
 
-        // Withdraw version 2. Its number still can't get other content.
-        WriteFile("resources/a/a.txt", "second text");
+    [Fact]
+    public void The_number_of_a_withdrawn_version_can_not_get_other_content()
+    {
+        const string VERSION1 = """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""";
+        const string VERSION2 = """{ "resVersion": 2, "confidential": ["*_a.*"] }""";
+        const string VERSION3 = """{ "resVersion": 3, "confidential": ["*_a.*"] }""";
+        WriteFile("publish.json", VERSION1);
+        Publish();
+        WriteFile("publish.json", VERSION2);
+        Publish(isUpdate: true);
+
+        // Withdraw version 2 by publishing version 1 again.
         WriteFile("publish.json", VERSION1);
         Assert.Contains("raise \"resVersion\" to 3", Assert.Single(Publish(isUpdate: true)).Text);
-        WriteFile("resources/a/a.txt", "third text");
+
+        WriteFile("resources/a/a.txt", "other text");
         WriteFile("publish.json", VERSION2);
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
 
@@ -205,18 +214,26 @@ public sealed class PublisherTests : WorldTest
         Publish();
 
         string web = Path.Combine(Output, Publisher.WEB);
-        string servers = Path.Combine(web, "static/server/publish.json");
         JObject info = JObject.Parse(File.ReadAllText(Path.Combine(web, "static/md5/publish.json")));
         Assert.Equal("https://game.example.org/", (string)info["cdn"]!);
         Assert.Equal(4, (int)info["resource_version"]!);
         Assert.Equal(1, (int)info["other"]!["downloadAllUpdateRes"]!);
+        // The file also has the hashes of the list of servers and of the notice.
+        string servers = Path.Combine(web, "static/server/publish.json");
         Assert.Equal(CommonHelper.GetFileMD5(servers), (string)info["server"]!, ignoreCase: true);
         string notice = Path.Combine(web, "static/notice/login/publish.json");
         Assert.Equal(CommonHelper.GetFileMD5(notice), (string)info["notice"]!, ignoreCase: true);
+
+        // The package knows the address of the web server.
         JObject platform = JObject.Parse(File.ReadAllText(Path.Combine(Output, "package/platform.txt")));
         Assert.Equal("https://game.example.org/", (string)platform["serverKey"]!);
+    }
 
+    [Fact]
+    public void A_game_server_without_an_address_is_refused()
+    {
         WriteFile("central/server.json", """[{ "id": "1", "name": { "en": "One" }, "state": "smooth" }]""");
+
         Assert.Contains("loginServer", GetPublishProblem(isUpdate: false));
     }
 

@@ -32,9 +32,15 @@ public sealed class StreamedObjectsTests : WorldTest
         Step();
         Assert.Equal(0, SceneObject.Find("map/things")!.Transform.ChildCount);
         CloseBundles(bundles);
+    }
 
-        // The list is created again when the file with the streamed objects changes.
+    [Fact]
+    public void The_list_is_created_again_when_the_file_with_the_streamed_objects_changes()
+    {
+        PackAndReadList();
+
         WriteStreamedObjects("""{ "name": "tree1", "from": "Land/Kinds/tree.prefab", "position": [4, 2, 3] }""");
+
         Assert.Equal([4, 2, 3], PackAndReadList()["map/things/tree1"]!["pos"]!.Values<float>());
     }
 
