@@ -23,9 +23,34 @@ public sealed class BuffTests : ServerWorldTest
     [Theory]
     [InlineData(STUNNED, 1.5)]
     [InlineData(FROZEN, 2.5)]
-    public void A_stunned_or_frozen_entity_cannot_act_until_the_buff_ends_and_players_see_the_buff(int buff, double seconds)
+    public void A_stunned_or_frozen_entity_cannot_act_until_the_buff_ends(int buff, double seconds)
     {
-        int milliseconds = (int)(seconds * 1000);
+        Monster ram = FindMonster(MOSSRAM);
+        FakePlayer player = AddPlayerBeside(ram);
+        Hero hero = player.Hero!;
+
+        ram.Buffs.Add(buff, hero);
+        hero.Buffs.Add(buff, ram);
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
+
+        // The monster would run to its attacker if it could.
+        Vector3 position = ram.Position;
+        Wait(seconds / 2);
+        ram.TakeDamage(hero, 1);
+        Wait(seconds / 2 - 0.2);
+        Assert.Equal(position, ram.Position);
+
+        // Now the buffs of the monster and the hero end.
+        Wait(0.3);
+        Assert.Equal(2, player.GetEvents("BuffRemove").Count());
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+    }
+
+    [Theory]
+    [InlineData(STUNNED, 1500)]
+    [InlineData(FROZEN, 2500)]
+    public void Players_see_the_buffs_of_all_entities_nearby(int buff, int milliseconds)
+    {
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayerBeside(ram);
         Hero hero = player.Hero!;
@@ -36,26 +61,14 @@ public sealed class BuffTests : ServerWorldTest
         SpObject addedBuff = player.GetEvents("BuffAdd").Last()["info"]!;
         Assert.Equal(buff, addedBuff["id"]!.AsInt());
         Assert.Equal(milliseconds, addedBuff["duration"]!.AsInt());
-        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
 
-        // A player who comes later also sees how much of the time has passed.
-        Wait(seconds / 2);
+        // A player who comes after half the time also sees how much of it has passed.
+        Wait(milliseconds / 1000.0 / 2);
         FakePlayer laterPlayer = AddPlayer("Ash", position: ram.Position);
         SpObject visibleBuff = ProtoHelper.ToRecords(laterPlayer.GetEvents("EntityAdd", ram).First()["buffs"]).Single();
         Assert.Equal(buff, visibleBuff["id"]!.AsInt());
         // The world advances in steps of 100 milliseconds.
         Assert.InRange(visibleBuff["totalTick"]!.AsInt(), milliseconds / 2 - 100, milliseconds / 2 + 100);
-
-        // The monster would run to its attacker if it could.
-        Vector3 position = ram.Position;
-        ram.TakeDamage(hero, 1);
-        Wait(seconds / 2 - 0.2);
-        Assert.Equal(position, ram.Position);
-
-        // Now the buffs of the monster and the hero end.
-        Wait(0.3);
-        Assert.Equal(2, player.GetEvents("BuffRemove").Count());
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
     }
 
     [Fact]
@@ -108,18 +121,14 @@ public sealed class BuffTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_banner_stone_gives_a_hero_beside_it_another_blessing_with_each_touch()
+    public void A_banner_stone_gives_a_hero_another_blessing_with_each_touch()
     {
         const int TOUCHES = 20;
         BannerStone stone = FindEntity<BannerStone>();
-        FakePlayer player = AddPlayer("Wren", position: stone.Position + new Vector3(0, 0, 12));
-        Hero hero = player.Hero!;
-        Assert.Equal(Refusal.TOO_FAR, Touch());
-        Assert.Empty(player.GetEvents("BuffAdd"));
+        FakePlayer player = AddPlayerBeside(stone);
 
-        hero.Position = stone.Position + new Vector3(0, 0, 1.5f);
         for (int i = 0; i < TOUCHES; i++)
-            Assert.Equal(0, Touch());
+            Assert.Equal(0, Touch(player, stone));
 
         int[] blessings = [.. player.GetEvents("BuffAdd").Select(record => record["info"]!["id"]!.AsInt())];
         // The first touches give all blessings, so the player gets to know them quickly.
@@ -127,12 +136,24 @@ public sealed class BuffTests : ServerWorldTest
         Assert.DoesNotContain(blessings.Zip(blessings.Skip(1)), pair => pair.First == pair.Second);
         // Each blessing replaces the one before.
         Assert.Equal(TOUCHES - 1, player.GetEvents("BuffRemove").Count());
-
-        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
-        Assert.Equal(Refusal.NOT_NOW, Touch());
-
-        int Touch() => GetReplyCode(player, "touch", ("eid", stone.Id));
     }
+
+    [Fact]
+    public void A_banner_stone_blesses_only_a_living_hero_beside_it()
+    {
+        BannerStone stone = FindEntity<BannerStone>();
+        FakePlayer player = AddPlayer("Wren", position: stone.Position + new Vector3(0, 0, 12));
+        Hero hero = player.Hero!;
+        Assert.Equal(Refusal.TOO_FAR, Touch(player, stone));
+
+        hero.Position = stone.Position + new Vector3(0, 0, 1.5f);
+        hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
+        Assert.Equal(Refusal.NOT_NOW, Touch(player, stone));
+
+        Assert.Empty(player.GetEvents("BuffAdd"));
+    }
+
+    private int Touch(FakePlayer player, BannerStone stone) => GetReplyCode(player, "touch", ("eid", stone.Id));
 
     [Fact]
     public void A_kite_lifts_only_a_hero_that_stands_beside_it()

@@ -51,7 +51,8 @@ public sealed class CustomRowTests : ServerWorldTest
         Fighter[] fighters = [hero, friend, ram];
         ram.Health = 1;
 
-        // Let everything happen that can trigger a feature.
+        // Let everything happen that can trigger a feature: time passes, the hero uses a skill, its kestrel hits the monster,
+        // and the hero kills the monster. The monster can dodge, so one hit may not be enough.
         fighters.First(fighter => fighter.Name == owner).Data.featureData.AddFeature(TEST_ID, isCosPlay: false);
         Wait(0.6);
         hero.TriggerSkillFeatures(new Skill(LUNGE, hero.ModelId));
@@ -122,9 +123,17 @@ public sealed class CustomRowTests : ServerWorldTest
         Assert.Equal(isOwnSkill ? 0 : Refusal.NOT_NOW, UseSkill(player, replacement, step: 1));
         Wait(4);
         Assert.Equal(0, UseSkill(player, replacement, step: 1));
+    }
 
-        // Buffs use this number for "no replacement", so it must not count as a skill.
-        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, skill: -1, step: 1));
+    [Fact]
+    public void The_number_that_stands_for_no_replacement_does_not_count_as_a_skill()
+    {
+        const int NO_REPLACEMENT = -1;
+        FakePlayer player = AddPlayer("Wren");
+        DefineBuff(BuffEffectType.ChangeSkill, $"{REAPING_TURN}", $"{RAMS_CHARGE}");
+        player.Hero!.Buffs.Add(TEST_ID, player.Hero);
+
+        Assert.Equal(Refusal.NOT_NOW, UseSkill(player, NO_REPLACEMENT, step: 1));
     }
 
     [Fact]
@@ -310,6 +319,7 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void Other_players_do_not_see_how_a_buff_changes_the_health_of_a_ghost()
     {
+        // The buff adds 20 points of health in each second, also after the hero's defeat.
         DefineBuff(BuffEffectType.PropChange, "hp = 20", heartbeat: 1);
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Ash");
         Hero hero = player.Hero!;

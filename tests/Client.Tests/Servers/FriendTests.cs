@@ -39,18 +39,24 @@ public sealed class FriendTests : ServerWorldTest
     }
 
     [Fact]
-    public void Among_many_players_only_recent_friends_are_informed_when_somebody_changes_the_place()
+    public void While_only_a_few_people_play_all_are_informed_when_a_player_changes_the_place()
     {
-        const int CROWD = 12, MAX_FRIENDS = 5;
-        FakePlayer player = AddPlayer("Wren"), other = AddPlayer("Anna");
-        // While only a few people play, all of them are friends.
-        AssertLastPlaceChange(player, "Anna", VALLEY);
+        FakePlayer player = AddPlayer("Wren");
 
-        FakePlayer[] crowd = [.. Enumerable.Range(0, CROWD).Select(number => AddPlayer($"Dov {number}"))];
-        foreach (FakePlayer member in crowd)
-            member.Events.Clear();
+        AddPlayer("Anna");
+
+        AssertLastPlaceChange(player, "Anna", VALLEY);
+    }
+
+    /// <summary>Two players are friends if one of them has sent the other a private message.</summary>
+    [Fact]
+    public void In_a_crowd_only_friends_are_informed_when_a_player_changes_the_place()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        FakePlayer[] crowd = AddCrowd();
         FakePlayer friend = crowd[0];
         Request(friend, "say", ("text", "Good luck!"), ("to", "Wren"));
+
         GoTo(player, HOLLOW);
         AssertLastPlaceChange(friend, "Wren", HOLLOW);
         GoTo(player, VALLEY);
@@ -60,17 +66,36 @@ public sealed class FriendTests : ServerWorldTest
         World.Join(friend, friend.Hero!.Role);
         World.Leave(player);
         AssertLastPlaceChange(friend, "Wren", NO_PLACE);
-        // The other members of the crowd have received nothing.
-        Assert.Equal(3, crowd.Sum(member => member.GetEvents("Went").Count()));
 
-        // Only the last few players who have sent private messages count as friends.
+        // The friend has received these three events, and the rest of the crowd nothing.
+        Assert.Equal(3, crowd.Sum(member => member.GetEvents("Went").Count()));
+    }
+
+    [Fact]
+    public void Only_the_last_few_players_who_have_sent_private_messages_count_as_friends()
+    {
+        const int MAX_FRIENDS = 5;
+        FakePlayer player = AddPlayer("Anna");
+        FakePlayer[] crowd = AddCrowd();
         foreach (FakePlayer member in crowd)
             Request(member, "say", ("text", "Hello!"), ("to", "Anna"));
-        other.Events.Clear();
+        player.Events.Clear();
+
         foreach (FakePlayer member in crowd)
             World.Leave(member);
-        // When only a few players are left, all of them are friends again.
-        Assert.InRange(other.GetEvents("Went").Count(), MAX_FRIENDS, MAX_FRIENDS + 2);
+
+        // Up to two more events are about players who left last. By then, only a few players were left, so all were friends.
+        Assert.InRange(player.GetEvents("Went").Count(), MAX_FRIENDS, MAX_FRIENDS + 2);
+    }
+
+    /// <summary>Adds so many players that not all of them are friends, and clears their events.</summary>
+    private FakePlayer[] AddCrowd()
+    {
+        const int COUNT = 12;
+        FakePlayer[] crowd = [.. Enumerable.Range(0, COUNT).Select(number => AddPlayer($"Dov {number}"))];
+        foreach (FakePlayer member in crowd)
+            member.Events.Clear();
+        return crowd;
     }
 
     /// <summary>Most friends are too far away to be visible.</summary>
@@ -121,7 +146,18 @@ public sealed class FriendTests : ServerWorldTest
     }
 
     [Fact]
-    public void Friends_are_informed_of_a_defeat_and_see_the_body_until_the_hero_gets_up()
+    public void Friends_are_informed_of_a_defeat()
+    {
+        FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren");
+
+        player.Hero!.TakeDamage(FindEntity<Monster>(), player.Hero.MaxHealth);
+
+        Assert.Equal("Anna", friend.GetEvents("Fell").Single()["name"]!.AsString());
+        Assert.Empty(player.GetEvents("Fell"));
+    }
+
+    [Fact]
+    public void Other_players_see_the_body_of_a_defeated_hero_and_not_its_ghost()
     {
         FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren");
         Hero hero = player.Hero!;
@@ -131,18 +167,16 @@ public sealed class FriendTests : ServerWorldTest
         friend.Events.Clear();
 
         hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
-        Assert.Equal("Anna", friend.GetEvents("Fell").Single()["name"]!.AsString());
-        Assert.Empty(player.GetEvents("Fell"));
-
-        // The hero walks around as a ghost. Only its own player sees that.
         Wait(GHOST_DELAY);
         Vector3 ghostPosition = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(1, 0, 0));
         hero.TurnTo(ghostPosition);
         hero.Position = ghostPosition;
         hero.SendPosition(0);
+
+        // Only the hero's own player is informed that it is a ghost now.
         Assert.Single(player.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"]?.AsInt() == 1);
         Assert.DoesNotContain(friend.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"] is not null);
-        // Players who come later see the body, too.
+        // These values are sent to players who come later.
         Assert.Equal(bodyPosition, hero.VisiblePosition);
         Assert.Equal(bodyDirection, hero.Forward);
         Assert.Equal(0, hero.DescribeAttributes()["hp"]!.AsInt());

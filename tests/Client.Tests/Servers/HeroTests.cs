@@ -6,6 +6,8 @@ namespace Kestrun.Tests.Servers;
 /// <summary>Tests where heroes arrive, what is saved about them, and what others see of them.</summary>
 public sealed class HeroTests : ServerWorldTest
 {
+    private const int NO_GESTURE = 0;
+
     [Fact]
     public void A_hero_that_left_the_game_before_its_first_place_still_starts_at_the_entrance()
     {
@@ -167,44 +169,63 @@ public sealed class HeroTests : ServerWorldTest
     }
 
     [Fact]
-    public void Other_players_see_gestures_and_rests_until_the_hero_walks_or_is_hit()
+    public void Other_players_see_each_gesture_of_a_hero()
     {
-        const int NO_GESTURE = 0, GESTURE_COUNT = 5;
+        const int GESTURE = 2, GESTURE_COUNT = 5;
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+
+        Request(player, "gesture", ("emoji", GESTURE));
+        Request(player, "gesture", ("emoji", GESTURE));
+        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "gesture", ("emoji", GESTURE_COUNT + 1)));
+
+        // Clients only react to changes, so the gesture has to end before it is repeated.
+        Assert.Equal([GESTURE, NO_GESTURE, GESTURE], GetVisibleGestures(viewer));
+        Assert.DoesNotContain(true, GetVisibleRests(viewer));
+        // The hero's own client shows the gesture by itself.
+        Assert.Empty(player.GetEvents("EntityInfoChanged"));
+    }
+
+    [Fact]
+    public void A_gesture_ends_when_the_hero_walks()
+    {
+        const int GESTURE = 1;
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Vector3 position = player.Hero!.Position;
+
+        Request(player, "gesture", ("emoji", GESTURE));
+        Wait(1);
+        RequestMove(player, position, position + new Vector3(0, 0, -1));
+
+        Assert.Equal([GESTURE, NO_GESTURE], GetVisibleGestures(viewer));
+        Assert.Equal([false, false], GetVisibleRests(viewer));
+        Assert.Empty(player.GetEvents("EntityInfoChanged"));
+    }
+
+    [Fact]
+    public void Other_players_see_that_a_hero_rests_until_it_is_hit()
+    {
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
         Hero hero = player.Hero!;
 
-        // Clients only react to changes, so the gesture has to end before it is repeated.
-        Request(player, "gesture", ("emoji", 2));
-        Request(player, "gesture", ("emoji", 2));
-        Assert.Equal([2, NO_GESTURE, 2], GetVisibleGestures());
-        Assert.DoesNotContain(true, GetVisibleRests());
-
         Request(player, "gesture", ("emoji", NO_GESTURE), ("impart", 1));
-        Assert.Equal(NO_GESTURE, GetVisibleGestures().Last());
-        Assert.True(GetVisibleRests().Last());
+        Assert.True(GetVisibleRests(viewer).Last());
+        // A player who comes later sees it, too.
         SpObject extra = AddPlayer("Bren").GetEvents("EntityAdd", hero).First()["extra"]!;
         Assert.Equal(1, FakePlayer.Decode("PlayerExtraInfo", extra)["extraAttr"]!["impart"]!.AsInt());
 
         hero.TakeDamage(FindEntity<Monster>(), 1);
-        Assert.Equal(NO_GESTURE, GetVisibleGestures().Last());
-        Assert.False(GetVisibleRests().Last());
-
-        Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "gesture", ("emoji", GESTURE_COUNT + 1)));
-        Request(player, "gesture", ("emoji", 1));
-        Wait(1);
-        RequestMove(player, hero.Position, hero.Position + new Vector3(0, 0, -1));
-        Assert.Equal([1, NO_GESTURE], GetVisibleGestures().TakeLast(2));
-        Assert.Equal([false, false], GetVisibleRests().TakeLast(2));
-
-        // The hero's own client shows all this by itself.
+        Assert.False(GetVisibleRests(viewer).Last());
+        Assert.All(GetVisibleGestures(viewer), gesture => Assert.Equal(NO_GESTURE, gesture));
         Assert.Empty(player.GetEvents("EntityInfoChanged"));
-
-        IEnumerable<int> GetVisibleGestures() =>
-            viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["emoji"]!.AsInt());
-
-        IEnumerable<bool> GetVisibleRests() =>
-            viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["impart"]!.AsInt() == 1);
     }
+
+    /// <summary>Returns the gestures of heroes that a player has seen. A zero means that a gesture has ended.</summary>
+    private static IEnumerable<int> GetVisibleGestures(FakePlayer viewer) =>
+        viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["emoji"]!.AsInt());
+
+    /// <summary>Returns for each change of a hero that a player has seen whether the hero rests since then.</summary>
+    private static IEnumerable<bool> GetVisibleRests(FakePlayer viewer) =>
+        viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["impart"]!.AsInt() == 1);
 
     [Fact]
     public void A_bot_that_is_defeated_on_its_way_does_not_continue_that_way_from_the_shrine()

@@ -30,44 +30,65 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     [Fact]
-    public void A_monster_drops_an_item_that_is_new_for_its_killer_and_everybody_sees_the_killer_wear_it()
+    public void A_monster_drops_an_item_that_its_killer_does_not_have_yet()
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
 
-        AssertDropsAndTake(MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
         // A mossram has nothing else that the hero can wear.
-        AssertDropsAndTake(MOSSRAM, DRINKING_HORN);
-        AssertDropsAndTake(OLD_CAIRN, CRESCENT_SPEAR);
+        AssertDropsAndTake(player, ram, MOSSRAM, DRINKING_HORN);
+        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
 
-        Hero hero = player.Hero!;
+        Assert.Empty(viewer.GetEvents("Got"));
+    }
+
+    [Fact]
+    public void Everybody_sees_how_a_hero_picks_up_items_and_wears_them()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
+
+        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
+
         SpObject visibleItems = viewer.GetEvents("ChangeEffectList").Last();
-        Assert.Equal(hero.Id, visibleItems["eid"]!.AsLong());
+        Assert.Equal(player.Hero!.Id, visibleItems["eid"]!.AsLong());
         Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(visibleItems["magicalList"])!);
-        // The viewer also sees how the hero bends down.
+        // In this state, the hero bends down.
         Assert.Contains(
             viewer.GetEvents("EntityInfoChanged"), record => record["extraAttr"]!["collectState"]?.AsBoolean() == true);
-        Assert.Empty(viewer.GetEvents("Got"));
+    }
 
-        // The hero still wears the items after its player has logged in again.
+    [Fact]
+    public void A_hero_still_wears_its_items_after_the_next_login()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
+        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
+        Role role = player.Hero!.Role;
+
         World.Leave(player);
-        World.Join(player, hero.Role);
+        World.Join(player, role);
         LeaveForPlace(player, VALLEY);
+
         Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(Request(player, "getPlayerInfo")["magicalList"])!);
         Request(player, "enterComplete");
         SpObject newEntity = viewer.GetEvents("EntityAdd").Last(record => record["name"]!.AsString() == "Wren");
         SpObject extra = FakePlayer.Decode("PlayerExtraInfo", newEntity["extra"]!);
         Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(extra["magicalList"])!);
+    }
 
-        void AssertDropsAndTake(int monsterKind, int expectedItem)
-        {
-            DroppedItem item = DropItem(player, ram, monsterKind);
-            Assert.Equal(expectedItem, item.ItemId);
-            Assert.Equal(0, Take(player, item));
-            Wait(1);
-            Assert.Null(item.Place);
-            Assert.Equal(expectedItem, player.GetEvents("Got").Last()["itemId"]!.AsInt());
-        }
+    /// <summary>Checks which item a kind of monster drops for a player, and lets the player's hero pick it up.</summary>
+    private void AssertDropsAndTake(FakePlayer player, Monster monster, int kind, int expectedItem)
+    {
+        DroppedItem item = DropItem(player, monster, kind);
+        Assert.Equal(expectedItem, item.ItemId);
+        Assert.Equal(0, Take(player, item));
+        Wait(1);
+        Assert.Null(item.Place);
+        Assert.Equal(expectedItem, player.GetEvents("Got").Last()["itemId"]!.AsInt());
     }
 
     [Fact]
@@ -197,27 +218,36 @@ public sealed class ItemTests : ServerWorldTest
         Assert.Empty(World.StartPlace.Entities.OfType<DroppedItem>());
     }
 
+    [Fact]
+    public void An_item_that_is_new_for_its_owner_stays_while_other_items_disappear()
+    {
+        Monster ram = FindEntity<Monster>();
+        FakePlayer player = AddPlayer("Wren", position: ram.Position);
+        DroppedItem hat = DropItem(player, ram, MOSSRAM);
+        DroppedItem.PutOnGround(World.StartPlace, ram.Position, DRINKING_HORN, player.Hero);
+        DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);
+
+        // The horn disappears after 60 seconds. The event "Passes" warns the player 10 seconds before.
+        WaitUntil(() => player.GetEvents("Passes", horn).Any(), maxSeconds: 60);
+        Assert.NotNull(horn.Place);
+        WaitUntil(() => horn.Place is null, maxSeconds: 15);
+
+        Wait(300);
+        Assert.Equal(World.StartPlace, hat.Place);
+        Assert.Single(player.GetEvents("Passes"));
+    }
+
     /// <param name="hasLoggedOut">
     /// True if the player has logged out, or lost the connection. False if the hero only goes to another place.
     /// </param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_new_item_waits_for_its_owner_and_follows_to_the_next_place_while_other_items_disappear(bool hasLoggedOut)
+    public void A_new_item_on_the_ground_follows_its_owner_to_the_next_place(bool hasLoggedOut)
     {
-        // Items that don't wait for anybody disappear after 60 seconds. Players are warned 10 seconds before.
-        const double LONG_TIME = 300;
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), other = AddPlayer("Anna", position: ram.Position);
         DroppedItem hat = DropItem(player, ram, MOSSRAM);
-        DroppedItem.PutOnGround(World.StartPlace, ram.Position, DRINKING_HORN, player.Hero);
-        DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);
-        WaitUntil(() => player.GetEvents("Passes", horn).Any(), maxSeconds: 60);
-        Assert.NotNull(horn.Place);
-        WaitUntil(() => horn.Place is null, maxSeconds: 15);
-        Wait(LONG_TIME);
-        Assert.Equal(World.StartPlace, hat.Place);
-        Assert.Single(player.GetEvents("Passes"));
 
         if (hasLoggedOut)
         {

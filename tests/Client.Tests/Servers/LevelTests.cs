@@ -15,24 +15,37 @@ public sealed class LevelTests : ServerWorldTest
     private const int MAX_LEVEL = 10;
 
     [Fact]
-    public void A_victory_gives_experience_and_everybody_nearby_sees_a_new_level()
+    public void The_experience_for_a_victory_is_the_level_of_the_monster()
     {
         const int DAMAGE = 300;
         Monster ram = FindMonster(MOSSRAM);
-        FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
+        FakePlayer player = AddPlayer("Wren", position: ram.Position);
         Hero hero = player.Hero!;
         hero.TakeDamage(ram, DAMAGE);
+
         ram.TakeDamage(hero, ram.Health);
+
+        Assert.Equal(ram.Level, player.GetEvents("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
+        // This isn't enough for the next level, so nothing else changes.
         Assert.Equal(1, hero.Level);
         Assert.Equal(HEALTH_ON_LEVEL_1, hero.MaxHealth);
         Assert.Equal(HEALTH_ON_LEVEL_1 - DAMAGE, hero.Health);
         Assert.Equal(1, hero.DamageFactor);
-        Assert.Equal(ram.Level, player.GetEvents("PropsSync").Single()["extraAttr"]!["exp"]!.AsInt());
         Assert.Empty(player.GetEvents("Risen"));
 
-        // A new level also restores the hero's health.
         hero.AddExperience(EXPERIENCE_FOR_LEVEL_2 - ram.Level);
         Assert.Equal(2, hero.Level);
+    }
+
+    [Fact]
+    public void A_new_level_heals_and_strengthens_a_hero_and_everybody_nearby_sees_it()
+    {
+        FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
+        Hero hero = player.Hero!;
+        hero.TakeDamage(FindEntity<Monster>(), damage: 300);
+
+        hero.AddExperience(EXPERIENCE_FOR_LEVEL_2);
+
         Assert.Equal(HEALTH_ON_LEVEL_2, hero.MaxHealth);
         Assert.Equal(HEALTH_ON_LEVEL_2, hero.Health);
         Assert.True(hero.DamageFactor > 1);
@@ -44,9 +57,15 @@ public sealed class LevelTests : ServerWorldTest
             Assert.Equal(HEALTH_ON_LEVEL_2, receiver.GetEvents("EntityInfoChanged").Last()["extraAttr"]!["hpMax"]!.AsInt());
         });
         Assert.Equal(2, player.GetEvents("PropsSync").Last()["extraAttr"]!["level"]!.AsInt());
+    }
 
-        // The hero keeps its level.
-        Role role = hero.Role;
+    [Fact]
+    public void A_hero_keeps_its_level_after_the_next_login_up_to_the_maximum()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Role role = player.Hero!.Role;
+        player.Hero.AddExperience(EXPERIENCE_FOR_LEVEL_2);
+
         World.Leave(player);
         World.Join(player, role);
         Assert.Equal(2, player.Hero!.Level);

@@ -31,6 +31,7 @@ public sealed class RideTests : ServerWorldTest
         Npc horsekeeper = FindEntity<Npc>();
         FakePlayer player = AddPlayer("Wren", position: horsekeeper.Position + new Vector3(0, 0, 9));
         Hero hero = player.Hero!;
+        // The hero has no horse yet, is too far away from the horsekeeper, and can't borrow a horse from a monster.
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "ride", ("isRiding", true)));
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "lendHorse", ("eid", horsekeeper.Id)));
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "lendHorse", ("eid", FindEntity<Monster>().Id)));
@@ -47,8 +48,11 @@ public sealed class RideTests : ServerWorldTest
     public void A_single_passenger_can_sit_behind_a_driver_and_moves_along_until_it_gets_off()
     {
         FakePlayer driver = AddRider("Wren"), passenger = AddPlayer("Anna"), other = AddPlayer("Dov");
+        // A hero can't sit behind itself, or behind a hero without a horse.
         Assert.Equal(Refusal.NOT_NOW, SitBehind(passenger, passenger));
         Assert.Equal(Refusal.NOT_NOW, SitBehind(driver, passenger));
+
+        // A horse carries only one passenger.
         Assert.Equal(0, SitBehind(passenger, driver));
         Assert.Equal(Refusal.NOT_NOW, SitBehind(other, driver));
 

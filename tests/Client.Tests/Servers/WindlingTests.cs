@@ -23,29 +23,38 @@ public sealed class WindlingTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
         Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Where(monster => monster.MonsterId != WINDLING)];
+
         foreach (Monster ram in rams.Take(FIRST_STOLEN_ITEM))
             ram.TakeDamage(hero, ram.MaxHealth);
+
         Assert.Equal(FIRST_STOLEN_ITEM - 1, World.StartPlace.Entities.OfType<DroppedItem>().Count());
         SpObject theft = Assert.Single(player.GetEvents("Stolen"));
         Monster thief = FindEntity<Monster>(monster => monster.Id == theft["eid"]!.AsLong());
-        int stolenItem = theft["itemId"]!.AsInt();
         Assert.Equal(WINDLING, thief.MonsterId);
-        Assert.Equal(stolenItem, Assert.Single(thief.StolenItems).Item);
+        // The first stolen item is always the kite.
+        Assert.Equal(WANDERERS_KITE, theft["itemId"]!.AsInt());
+        Assert.Equal(WANDERERS_KITE, Assert.Single(thief.StolenItems).Item);
 
+        // The kite flies back to the hero, which keeps it.
         thief.TakeDamage(hero, thief.MaxHealth);
         Assert.Equal(hero.Id, Assert.Single(player.GetEvents("WonBack"))["eid"]!.AsLong());
         Assert.Empty(player.GetEvents("Got"));
-        WaitUntil(() => player.GetEvents("Got").Any(item => item["itemId"]!.AsInt() == stolenItem), RETURN_TIME);
-
-        // The first stolen item is always the kite, which the hero keeps. The next thief steals something else.
+        WaitUntil(() => player.GetEvents("Got").Any(item => item["itemId"]!.AsInt() == WANDERERS_KITE), RETURN_TIME);
         Assert.Contains(WANDERERS_KITE, hero.Role.Worn);
+    }
+
+    [Fact]
+    public void The_next_thief_steals_something_else_than_the_kite()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        Hero hero = player.Hero!;
+        hero.Wear(WANDERERS_KITE);
         hero.DroppedItemCount = FIRST_STOLEN_ITEM + THEFT_PERIOD - 1;
-        Monster nextRam = FindEntity<Monster>(monster => monster.MonsterId != WINDLING && !monster.IsDead);
-        nextRam.TakeDamage(hero, nextRam.MaxHealth);
-        int[] stolenItems = [.. player.GetEvents("Stolen").Select(record => record["itemId"]!.AsInt())];
-        Assert.Equal(2, stolenItems.Length);
-        Assert.Equal(WANDERERS_KITE, stolenItems[0]);
-        Assert.NotEqual(WANDERERS_KITE, stolenItems[1]);
+        Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
+
+        ram.TakeDamage(hero, ram.MaxHealth);
+
+        Assert.NotEqual(WANDERERS_KITE, Assert.Single(player.GetEvents("Stolen"))["itemId"]!.AsInt());
     }
 
     [Fact]
