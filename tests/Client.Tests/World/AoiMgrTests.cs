@@ -305,15 +305,19 @@ public sealed class AoiMgrTests : ServerEventTest
         AddTeleportEvent(HERO, Vector3.One);
         AddTeleportEvent(ID, Vector3.One);
 
-        SendAndRun();
-        // Either all three events wait, or the first one has ended the scene, and the others are dropped.
-        Assert.Equal(mustWait ? 0 : 1, teleports);
-        Assert.Equal(mustWait ? 3 : 0, Scene.GetAOICacheCount());
+        if (mustWait)
+        {
+            SendAndRun();
+            Assert.Equal(0, teleports);
+            Assert.Equal(3, Scene.GetAOICacheCount());
+            Entities[HERO].HasPendingAction = false;
+        }
 
-        Entities[HERO].HasPendingAction = false;
+        // The first event ends the scene. The others are neither applied now nor in the next frame.
+        SendAndRun();
+        Assert.Equal(0, Scene.GetAOICacheCount());
         SendAndRun();
         Assert.Equal(1, teleports);
-        Assert.Equal(0, Scene.GetAOICacheCount());
     }
 
     [Fact]
@@ -379,8 +383,9 @@ public sealed class AoiMgrTests : ServerEventTest
     }
 
     [Fact]
-    public void A_damaged_event_changes_nothing_and_does_not_affect_others()
+    public void An_invalid_event_changes_nothing_and_does_not_affect_others()
     {
+        const int UNKNOWN_TYPE = 4, ROLL = (int)AOIType.EntityRoll, REVIVE = (int)AOIType.EntityRevive;
         List<string> lines = [];
         Log.Received += line => lines.Add(line.Text);
         ExpectErrors("AoiMgr: parse type error EntityDie");
@@ -390,14 +395,15 @@ public sealed class AoiMgrTests : ServerEventTest
         Step();
         lines.Clear();
 
-        // An event without a required value, two with an invalid ID, one of an unknown type, and two incomplete ones.
+        // The first event lacks a required value. The IDs of the next two are invalid.
         Server.AddEvent(AOIType.EntityDie, ID);
         Server.AddEvent(AOIType.EntityRoll, 0, ("pos", default(Vector3)));
         Server.AddEvent(AOIType.EntityRoll, KxData.FIRST_LOCAL_ID, ("pos", default(Vector3)));
         Server.Send();
+        // An event of an unknown type, one without its data, and one without a type.
         GlobalContext.protoManager.DoCallbackByName(ServerEvents.AOI_MESSAGE, ServerEvents.CreateRecord(
             ("msgList", ServerEvents.CreateList(
-                ServerEvents.CreateRecord(("type", 4), ("msg", "CAAA")), ServerEvents.CreateRecord(("type", 7)),
+                ServerEvents.CreateRecord(("type", UNKNOWN_TYPE), ("msg", "CAAA")), ServerEvents.CreateRecord(("type", REVIVE)),
                 ServerEvents.CreateRecord(("msg", "CAAA"))))));
         // This event is valid. Its duration is in hundredths of a second.
         Server.AddEvent(AOIType.EntityFly, ID, ("pos", Vector3.One), ("duration", 250));
@@ -410,9 +416,10 @@ public sealed class AoiMgrTests : ServerEventTest
         // Incomplete events are logged as soon as they arrive, and all others when they are decoded.
         Assert.Equal(
             [
-                "recv aoi msg error:7", "recv aoi type error...",
+                $"recv aoi msg error:{REVIVE}", "recv aoi type error...",
                 "AoiMgr: parse type error EntityDie: \"isSoul\" is missing",
-                "aoi entity id error: type = 5", "aoi entity id error: type = 5", "aoi msg error: type = 4",
+                $"aoi entity id error: type = {ROLL}", $"aoi entity id error: type = {ROLL}",
+                $"aoi msg error: type = {UNKNOWN_TYPE}",
             ],
             lines);
     }

@@ -399,35 +399,44 @@ public sealed class BuffEffectTests : FighterTest
     [Theory]
     [InlineData(0)]
     [InlineData(SERVER_ID)]
-    public void Buffs_that_change_the_health_for_a_while_neither_revive_nor_kill(long id)
+    public void Buffs_that_change_the_health_for_a_while_do_not_revive_a_dead_fighter(long id)
     {
         MonsterData monster = id == 0 ? mMonster : CreateMonster(id);
-        PropData props = monster.coreProp;
 
-        // The end of the first buff gives 50 points back, and the second buff adds 50, but not to a dead fighter.
-        AddBuff(LESS_HEALTH);
-        props.SetProp("hp", 0L);
+        // The end of this buff gives 50 points back, but not to a dead fighter.
+        AddBuff(monster, LESS_HEALTH);
+        monster.coreProp.SetProp("hp", 0L);
         monster.buffData.RemoveBuff(LESS_HEALTH);
         Assert.Equal(0, GetHealth(monster));
-        AddBuff(MORE_HEALTH);
-        Assert.Equal(0, GetHealth(monster));
-        monster.buffData.RemoveBuff(MORE_HEALTH);
 
-        // The end of the second buff removes 50 points, but leaves at least one.
-        props.SetProp("hp", 100L);
-        AddBuff(MORE_HEALTH);
+        // This buff adds 50 points, but not to a dead fighter.
+        AddBuff(monster, MORE_HEALTH);
+        Assert.Equal(0, GetHealth(monster));
+    }
+
+    /// <param name="id">0 for a fighter that the client simulates.</param>
+    [Theory]
+    [InlineData(0)]
+    [InlineData(SERVER_ID)]
+    public void The_end_of_a_buff_that_has_added_health_does_not_kill(long id)
+    {
+        MonsterData monster = id == 0 ? mMonster : CreateMonster(id);
+        monster.coreProp.SetProp("hp", 100L);
+        AddBuff(monster, MORE_HEALTH);
         Assert.Equal(100 + 50, GetHealth(monster));
-        props.SetProp("hp", 20L);
+
+        // The end of the buff removes 50 points, but leaves at least one.
+        monster.coreProp.SetProp("hp", 20L);
         monster.buffData.RemoveBuff(MORE_HEALTH);
         Assert.Equal(1, GetHealth(monster));
+    }
 
-        void AddBuff(int buff)
-        {
-            if (id == 0)
-                monster.buffData.AddBuff(buff);
-            else
-                AddServerBuff(monster, buff);
-        }
+    private static void AddBuff(MonsterData monster, int buff)
+    {
+        if (monster.id == SERVER_ID)
+            AddServerBuff(monster, buff);
+        else
+            monster.buffData.AddBuff(buff);
     }
 
     /// <summary>The client can't know whether the server's value already includes the changes of a buff.</summary>

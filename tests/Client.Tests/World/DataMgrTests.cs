@@ -146,7 +146,7 @@ public sealed class DataMgrTests : EntityDataTest
     [InlineData("12,5|3|4", false)]
     [InlineData("1|2", false)]
     [InlineData("1|NaN|2", false)]
-    public void The_saved_position_can_be_read_only_once(string text, bool isValid)
+    public void A_valid_saved_position_is_returned_once_and_an_invalid_one_never(string text, bool isValid)
     {
         GlobalContext.performManager.SetSetting(Setting.LAST_SCENE_POS, text);
 
@@ -189,7 +189,8 @@ public sealed class DataMgrTests : EntityDataTest
     [InlineData(SINGLE_PLAYER_LEVEL, 0, true)]
     [InlineData(UNKNOWN_LEVEL, -2, false)]
     [InlineData(LEVEL_WITHOUT_SCENE, -2, false)]
-    // No table contains levels with these IDs.
+    // CheckSceneData only checks IDs in the ranges that the tables use, and these IDs are in none of them. The change fails
+    // all the same, because there are no such levels.
     [InlineData(500, 0, false)]
     [InlineData(99999, 0, false)]
     public void The_hero_can_go_only_to_another_level_that_exists(int level, int answer, bool canChange)
@@ -208,6 +209,9 @@ public sealed class DataMgrTests : EntityDataTest
         Assert.Equal(OTHER_DUNGEON, Scene.GetSceneData().dungeonId);
     }
 
+    /// <summary>
+    /// If the client simulates the hero (SINGLE), it computes the hero's attributes itself, except in a phase.
+    /// </summary>
     [Theory]
     [InlineData(EntityMode.MULT, false, true)]
     [InlineData(EntityMode.SINGLE, false, false)]

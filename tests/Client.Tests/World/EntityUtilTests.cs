@@ -127,7 +127,8 @@ public sealed class EntityUtilTests : SceneTest
     {
         const long TARGET = 1;
 
-        // The returned damage ("revenge") may differ by 1.
+        // Of two calls with the same target, one has the client's result, and the other one the server's. The returned damage
+        // ("revenge") may differ by 1.
         EntityUtil.LogDamage(new() { eid = TARGET, damage = 5, revenge = 2 });
         EntityUtil.LogDamage(new() { eid = TARGET, damage = 5, revenge = 3 });
         Assert.Empty(Errors);
@@ -144,6 +145,7 @@ public sealed class EntityUtilTests : SceneTest
         FightData alive = CreateMonster(scene, id: 0), dead = CreateMonster(scene, id: 0);
         alive.coreProp.SetProp(PropDefine.hpMax, 10);
         alive.coreProp.SetProp(PropDefine.hp, 10);
+        // One side reports a hit on each of them.
         EntityUtil.LogDamage(new() { eid = alive.id });
         EntityUtil.LogDamage(new() { eid = dead.id });
 

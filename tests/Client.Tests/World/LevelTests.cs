@@ -47,6 +47,7 @@ public sealed class LevelTests : EntityDataTest
         long id = SceneHelper.CreateEntity(EntityType.Monster, "m1");
         BaseCoreData monster = Scene.GetEntityData(id)!.coreData;
 
+        // The file has these values for "m1". The name is that of row 21 in the table of monsters.
         Assert.Equal(21, monster.configID);
         Assert.Equal("Mossram", monster.nickName);
         Assert.Equal(new Vector3(1, 2, 3), monster.position);
@@ -101,7 +102,8 @@ public sealed class LevelTests : EntityDataTest
         Assert.Equal(0, CreateDoodad("noTarget").distIndex);
 
         DistData teleporter = CreateDoodad("teleporter");
-        // The target is chosen at random. Its number starts at 1.
+        // In the level's file, this teleporter leads to the scenes 11 and 12. Only the second target has a story. One of them
+        // is chosen at random, and its number starts at 1.
         bool isFirst = teleporter.distIndex == 1;
         Assert.Equal(isFirst ? 11 : 12, teleporter.sceneId);
         Assert.Equal(isFirst ? 0 : STORY, teleporter.storyId);

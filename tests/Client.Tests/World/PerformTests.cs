@@ -57,7 +57,7 @@ public sealed class PerformTests : SceneTest
     [Fact]
     public void A_reduction_lasts_until_the_player_chooses_a_higher_quality_or_the_scene_changes()
     {
-        // So many slow frames cause all reductions.
+        // After 112 slow frames, everything is reduced.
         Step(112, SLOW_FRAME);
         Assert.Equal(PerformManager.LOW, Performance.GetQuality());
         Assert.True(Graphics.Fineness < 1);

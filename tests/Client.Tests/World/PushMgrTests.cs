@@ -54,6 +54,9 @@ public sealed class PushMgrTests : ServerEventTest
         Assert.Equal(0, Scene.GetPushCacheCount());
     }
 
+    /// <summary>
+    /// The attack has two hits. The first one causes 60 % of the damage in frame 1, and the second one the rest in frame 6.
+    /// </summary>
     /// <param name="values">The values of the hit in the server's event.</param>
     /// <param name="numbers">The numbers that are shown, each with its frame and its type.</param>
     [Theory]
@@ -98,6 +101,7 @@ public sealed class PushMgrTests : ServerEventTest
         Scene.DoChangeBefore();
         Play(frames: 8);
 
+        // The first hit has 60 % of the damage. The second one would come in the next scene.
         Assert.Equal([Describe(FIRST_HIT_FRAME, 600, DamageType.HERO_HURT)], mNumbers);
     }
 
@@ -219,7 +223,7 @@ public sealed class PushMgrTests : ServerEventTest
 
         SendDeputy(("exprId", 1203), ("level", 2));
 
-        // Each value consists of the skill's ID and its level.
+        // Each value consists of the skill's ID and its level. The event always contains skill 7, and the values below.
         Assert.Equal(["skill 7-1", "skill 1203-2"], skills);
         var core = Assert.IsType<DeputyCoreData>(GetData<DeputyData>(id).coreData);
         Assert.Equal(KxData.FIRST_LOCAL_ID, id);

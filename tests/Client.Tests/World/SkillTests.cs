@@ -123,6 +123,7 @@ public sealed class SkillTests : SceneTest
         user.CreateSpecialSkill(SKILL);
         Vector3 tapped = new(4, 0, 0);
 
+        // Only a tap sets the target, and not the end of another walk.
         Tap(tapped);
         EndWalk(new(8, 0, 0));
         Assert.Equal(tapped, user.moveHandler.targetPos);
