@@ -62,13 +62,23 @@ public sealed class AvatarTests : StageTest
         int weaponDifference = CountVertices(CRESCENT, "weaponRight") - CountVertices(DANCER, "weaponRight");
         Assert.Equal(ownVertices + headDifference + weaponDifference, Body.Mesh.VertexCount);
         Assert.All(Body.Bones, bone => Assert.True(bone!.IsChildOf(ModelObject.Transform)));
+    }
 
-        // Several changes in the same frame create the mesh only once.
+    [Fact]
+    public void Several_parts_that_are_taken_off_in_one_frame_create_the_mesh_only_once()
+    {
+        LoadTemplates();
+        mModel.ChangeModelByPath(DANCER);
+        int ownVertices = Body.Mesh!.VertexCount;
+        ChangePart(Part.HEAD, HEAD);
+        ChangePart(Part.R_WEAPON, CRESCENT);
         mMeshEvents = 0;
+
         mModel.RevertPart(Part.HEAD);
         mModel.RevertPart(Part.R_WEAPON);
         mModel.RevertPart(Part.BODY);
         mModel.Loop();
+
         Assert.Equal(ownVertices, Body.Mesh.VertexCount);
         Assert.Equal(1, mMeshEvents);
     }
@@ -94,14 +104,22 @@ public sealed class AvatarTests : StageTest
             mModel.Loop();
             return Body.Mesh!.VertexCount == expected;
         }, "the worn parts");
+    }
 
-        // A part that is taken off while it is loading doesn't appear later.
+    [Fact]
+    public void A_part_that_is_taken_off_while_it_is_loading_does_not_appear_later()
+    {
+        OpenBundles("resources_prefab_role*");
+        mModel.ChangeModelByPath(DANCER);
+        int ownVertices = Body.Mesh!.VertexCount;
+
         mModel.ChangePart(Part.BODY, ARCHER);
         mModel.RevertPart(Part.BODY);
         Until(() => ResourceHelper.IsResourceLoaded(ARCHER), "the archer");
         Step(2);
         mModel.Loop();
-        Assert.Equal(expected, Body.Mesh!.VertexCount);
+
+        Assert.Equal(ownVertices, Body.Mesh!.VertexCount);
     }
 
     /// <summary>The dancer's head has a braid with its own bones. The ram's skeleton doesn't have them.</summary>
@@ -138,6 +156,23 @@ public sealed class AvatarTests : StageTest
         Assert.Equal(PONY_RADIUS, Collider.Radius);
         Assert.NotNull(ModelObject.Transform.Find(KxAnimation.MOUNT_BONE));
 
+        mModel.UnRide();
+        mModel.Loop();
+        Assert.Equal(ownVertices, Body.Mesh.VertexCount);
+        Assert.Equal(DANCER_RADIUS, Collider.Radius);
+        Assert.Equal(2, colliderEvents);
+        Assert.Null(ModelObject.Transform.Find(KxAnimation.MOUNT_BONE));
+    }
+
+    [Fact]
+    public void A_passenger_sits_on_the_riders_mount_until_the_rider_dismounts()
+    {
+        LoadTemplates();
+        mModel.Ride(PONY);
+        mModel.ChangeModelByPath(DANCER);
+        mModel.SetVisible(true);
+        mModel.Loop();
+
         // The pony has one seat for passengers, with the index 0. Other indices are ignored.
         mModel.MoreRideMount(PASSENGER, index: 0);
         foreach (int missingSeat in (int[])[-1, 1, 99])
@@ -149,10 +184,6 @@ public sealed class AvatarTests : StageTest
 
         mModel.UnRide();
         mModel.Loop();
-        Assert.Equal(ownVertices, Body.Mesh.VertexCount);
-        Assert.Equal(DANCER_RADIUS, Collider.Radius);
-        Assert.Equal(2, colliderEvents);
-        Assert.Null(ModelObject.Transform.Find(KxAnimation.MOUNT_BONE));
         Assert.False(passenger.IsChildOf(ModelObject.Transform));
         Assert.False(passenger.SceneObject.ActiveSelf);
     }

@@ -33,8 +33,9 @@ public sealed class MotionTests : StageTest
     [Fact]
     public void Key_frames_are_raised_once_in_each_loop()
     {
-        // The motion takes 0.6 seconds, so it ends in the fifth frame. The second key frame has a later time and is raised
-        // at the end. The numbers in the events are the indices of the key frames in this list.
+        // The motion takes 0.6 seconds, and a frame an eighth of a second, so the motion ends in the fifth frame. The second
+        // key frame has a later time and is raised at the end. The numbers in the events are the indices of the key frames in
+        // this list.
         mDancer.PlayMotion("run", (KeyFrameType.EFFECT, 0), (KeyFrameType.HIT_BOX, 9), (KeyFrameType.AUDIO, 0.25f));
         Step(5, FRAME);
         Assert.Equal(["key EFFECT 0", "key AUDIO 2", "key HIT_BOX 1"], mDancer.Events);
@@ -71,7 +72,7 @@ public sealed class MotionTests : StageTest
         mDancer.Animation.PlayMotion("run", isCrossFade: true, loopCount: 0);
         mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, time: 0, index: 0);
 
-        // The end of the motion is reported in the sixth frame. Then it starts again, because it is a looping clip.
+        // The motion takes almost 5 frames. Its end is reported in the sixth one. Then it starts again, because it is a looping clip.
         Step(9, FRAME);
 
         Assert.Equal(["key AUDIO 0", "run ended", "key AUDIO 0"], mDancer.Events);
@@ -111,6 +112,7 @@ public sealed class MotionTests : StageTest
 
         Step(1, FRAME);
         Assert.Equal("key CHECK_BOX 0", mDancer.Events[^1]);
+        // The new motion has played for two frames.
         Assert.Equal(2 * FRAME / mDancer.Animation.length, mDancer.Animation.progress, 4);
     }
 
@@ -125,7 +127,7 @@ public sealed class MotionTests : StageTest
         PlayMotion("hit");
         Assert.Equal(["run interrupted"], mDancer.Events);
 
-        // A motion that has ended isn't interrupted by the next one.
+        // The hit ends in the next frames, and "stand" follows. A motion that has ended isn't interrupted by the next one.
         mDancer.Listener.AddEvent(ComEvent.MOTION_PLAY_END_EVENT, (string _) =>
         {
             PlayMotion("stand");
@@ -141,6 +143,7 @@ public sealed class MotionTests : StageTest
     [Fact]
     public void A_motion_that_the_model_does_not_have_ends_after_a_second()
     {
+        // A second has 8 frames.
         mDancer.PlayMotion("sneeze");
         Step(8, FRAME);
         Assert.Empty(mDancer.Events);

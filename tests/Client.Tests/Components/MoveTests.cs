@@ -45,7 +45,8 @@ public sealed class MoveTests : StageTest
         mRam.SetModel(MOSSRAM, new(0, 5, 0));
         Assert.Equal(Vector3.Zero, Position);
 
-        // The walk begins in the first frame, so the model moves from the second one on.
+        // The target is 5 metres away, which takes 20 frames. The walk begins in the first frame, so the model moves from the
+        // second one on.
         Step(12, FRAME);
         Assert.True(Move.IsMove());
         Assert.Equal(11 * FRAME * SPEED, Position.Length(), 3);
@@ -55,7 +56,7 @@ public sealed class MoveTests : StageTest
         Step(14, FRAME);
         Assert.Equal(target, Position);
         Assert.Equal(1, Vector3.Dot(mRam.Model.forward, Vector3.Normalize(target)), 4);
-        // The end of the walk is reported in each frame until the walk is stopped.
+        // 26 frames have passed. Since the model has arrived, the end of the walk is reported in each frame.
         Assert.InRange(mRam.Events.Count, 2, 9);
 
         Move.StopMove();

@@ -101,6 +101,7 @@ public sealed class NameAndHudTests : StageTest
     [Fact]
     public void Texts_move_with_their_entity_until_they_are_removed()
     {
+        // The entity has three texts. One of them was removed, so it has no mesh any more.
         const int TEXT = 3, REMOVED_TEXT = 4, OTHER_TEXT = 5;
         var meshes = new FakeHudMeshes { [TEXT] = default, [OTHER_TEXT] = default };
         Scene.hudMgr = meshes;

@@ -49,6 +49,8 @@ public sealed class TrackTests : StageTest
         // This is valid JSON, but not a path.
         const string NO_PATH = "5";
         Track.GoPath([CreateLine(2), NO_PATH, JUMP, CreateLine(3)], RecordEnd("all"));
+
+        // On a line, the entity moves by one metre in each frame.
         Step(2, FRAME);
         Assert.Equal(2, Position.Z, 3);
 
@@ -83,6 +85,7 @@ public sealed class TrackTests : StageTest
             // This path is replaced before it starts.
             Track.GoPath(CreateLine(9), RecordEnd("never"));
         });
+        // The entity moves by one metre in each frame.
         Step(3, FRAME);
 
         Track.GoPath(CreateLine(1), RecordEnd("second"));
@@ -153,7 +156,7 @@ public sealed class TrackTests : StageTest
         SceneObject firstModel = ram.Model.modelObject!;
         Step(3, FRAME);
 
-        // A new model ends the first path after 3 metres and starts the second one.
+        // The entity has moved by one metre in each frame. A new model ends the first path and starts the second one.
         ram.SetModel(OLD_CAIRN, ram.Model.position);
         Step(4, FRAME);
         Assert.Equal(4, ram.Model.position.Z, 3);

@@ -15,6 +15,7 @@ public class ArithParserTests : WorldTest
     [InlineData("x = 5-3", 2)]
     [InlineData("x = 10 - 4 - 3", 3)]
     [InlineData("x = (1 + 2) * (7 - 3) / 8", 1.5)]
+    // Powers are computed from left to right, too.
     [InlineData("x = 2 ^ 3 ^ 2", 64)]
     [InlineData("x = 7 % 3", 1)]
     [InlineData("x = -7 % 3", -1)]

@@ -118,6 +118,7 @@ public class PathCollisionTests : Config.ConfigTest
         new SceneObject("box").AddComponent<BoxCollider>();
         new SceneObject("other").AddComponent<CapsuleCollider>().Transform.Position = new(otherX, 0, otherZ);
 
+        // The method only changes this position if the body hits something.
         Vector3 initialPosition = new(7, 7, 7);
         Vector3 position = initialPosition;
         bool result = CommonHelper.IsRaycastOtherCollider(moving, Vector3.UnitZ, distance, ref position, isSlide: true);

@@ -206,6 +206,7 @@ public class PathTests : WorldTest
         Run(path, 0.5f, target);
         AssertBodyIsAt(new(1.5f, 0, 0));
 
+        // The loot moves by 0.3 metres in each frame, and stops when less than half a metre remains.
         Run(path, 1, target);
         AssertBodyIsAt(new(2.7f, 0, 0), 0.2f);
         Assert.Equal(1, mStopCount);
@@ -311,18 +312,19 @@ public class PathTests : WorldTest
         path.isIgnoreFace = true;
         path.Start();
 
-        // The object needs 4 frames for one metre.
+        // The object needs 4 frames, or 0.4 seconds, for the metre between two waypoints.
         Run(path, 0.4f);
-        AssertBodyIsAt(new(1, 0, 0), 0);
+        AssertBodyIsAt(new(1, 0, 0), tolerance: 0);
 
+        // It stays at the second waypoint for a second, and then walks to the third one.
         Run(path, 1);
-        AssertBodyIsAt(new(1, 0, 0), 0);
-
+        AssertBodyIsAt(new(1, 0, 0), tolerance: 0);
         Run(path, 0.6f);
-        AssertBodyIsAt(new(1, 0, 1), 0);
+        AssertBodyIsAt(new(1, 0, 1), tolerance: 0);
 
+        // After another stay, it returns to the first waypoint.
         Run(path, 2);
-        AssertBodyIsAt(new(0, 0, 0), 0);
+        AssertBodyIsAt(new(0, 0, 0), tolerance: 0);
     }
 
     [Fact]

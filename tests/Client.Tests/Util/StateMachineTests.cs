@@ -117,11 +117,12 @@ public class StateMachineTests : WorldTest
     }
 
     [Theory]
+    // LessEquals has a lower value than Greater.
     [InlineData(5, ConditionType.LessEquals | ConditionType.Greater, 4, false)]
     [InlineData(5, ConditionType.LessEquals | ConditionType.Greater, 5, true)]
     [InlineData(5, ConditionType.NotEquals, 4, true)]
     [InlineData(5, ConditionType.None, 5, false)]
-    public void If_several_types_of_condition_are_combined_the_lowest_one_counts(
+    public void Of_several_combined_types_of_condition_only_the_one_with_the_lowest_value_counts(
         int value, ConditionType type, int target, bool expected) =>
         Assert.Equal(expected, Condition.CheckInt(value, target, type));
 
