@@ -25,7 +25,7 @@ public sealed class AddAndRemoveTests : EntityTest
     protected override float FrameTime => mWaitFrameTime;
 
     [Fact]
-    public void In_each_frame_one_entity_is_created_and_one_is_removed_and_removed_ones_are_reused()
+    public void At_most_one_entity_is_created_and_one_is_removed_in_each_frame()
     {
         const int COUNT = 3;
         int oldCount = Scene.GetEntityCount();
@@ -45,16 +45,29 @@ public sealed class AddAndRemoveTests : EntityTest
             Scene.RemoveEntity(trader.id);
         Assert.All(traders, trader => Assert.False(trader.isActive));
         Step();
-        Assert.Equal(1, Scene.GetEntityCacheCount());
-        Assert.Equal(oldCount + 2, Scene.GetEntityCount());
+        Assert.Equal(oldCount + COUNT - 1, Scene.GetEntityCount());
 
         Step(2);
-        Assert.Equal(COUNT, Scene.GetEntityCacheCount());
+        Assert.Equal(oldCount, Scene.GetEntityCount());
+    }
 
-        const long NEW_ID = 9;
-        Assert.Same(traders[0], AddTrader(NEW_ID));
-        Assert.Equal(NEW_ID, traders[0].id);
-        Assert.Equal(COUNT - 1, Scene.GetEntityCacheCount());
+    [Fact]
+    public void Removed_entities_are_kept_and_used_again()
+    {
+        const long OTHER_ID = 6, NEW_ID = 9;
+        NpcEntity first = AddTrader(ID);
+        AddTrader(OTHER_ID);
+        Scene.RemoveEntity(ID);
+        Step();
+        Assert.Equal(1, Scene.GetEntityCacheCount());
+        Scene.RemoveEntity(OTHER_ID);
+        Step();
+        Assert.Equal(2, Scene.GetEntityCacheCount());
+
+        Assert.Same(first, AddTrader(NEW_ID));
+
+        Assert.Equal(NEW_ID, first.id);
+        Assert.Equal(1, Scene.GetEntityCacheCount());
     }
 
     /// <summary>The player's body is loaded before the hat, the weapon and the pony.</summary>
@@ -80,6 +93,8 @@ public sealed class AddAndRemoveTests : EntityTest
     public void A_new_player_with_a_passenger_is_shown_only_when_the_passenger_is_loaded()
     {
         const long PASSENGER_ID = ID + 1;
+        // On the pony, the driver has the first seat and the passenger the second. The driver's properties also contain the
+        // callings of both.
         CreatePlayer(ID, prof: 1, [PONY_ITEM], new()
         {
             [PropDefine.rideId] = 1, [PropDefine.driverId] = ID, [PropDefine.driverMagicalId] = PONY_ITEM,
@@ -134,11 +149,13 @@ public sealed class AddAndRemoveTests : EntityTest
     /// <param name="expectedLevel">The level of the entity that exists at the end, or 0 if there is none.</param>
     [Theory]
     [InlineData("add remove", 0)]
+    // A removal cancels only one of the waiting requests.
     [InlineData("add add remove", 1)]
     [InlineData("add remove add", 2)]
     [InlineData("add wait remove add", 2)]
     [InlineData("add wait remove add remove", 0)]
     [InlineData("add wait remove remove add", 2)]
+    // A request with the ID of an existing entity is ignored.
     [InlineData("add wait add wait", 1)]
     [InlineData("add wait add remove", 0)]
     [InlineData("add wait add wait remove wait add", 3)]

@@ -36,8 +36,10 @@ public sealed class BulletTests : EntityTest
     private long RamHealth => GetData(mRam).propertyData.GetLongProp(PropDefine.hp);
 
     [Theory]
+    // A normal arrow ends at the ram, which is 5 metres away.
     [InlineData(ARROW, EntityType.Bullet, 4, MAX_DISTANCE_TO_RAM)]
     [InlineData(ARROW, EntityType.HeroBullet, 4, MAX_DISTANCE_TO_RAM)]
+    // A rune arrow flies on.
     [InlineData(RUNE_ARROW, EntityType.HeroBullet, 20, 30)]
     public void A_bullet_hits_once_and_disappears_at_its_target_or_at_the_end_of_its_flight(
         int bullet, int type, float minDistance, float maxDistance)
@@ -112,6 +114,7 @@ public sealed class BulletTests : EntityTest
 
         Assert.Equal(HEALTH, RamHealth);
         Assert.True(distance < MAX_DISTANCE_TO_RAM);
+        // In this test, another bullet follows one that has hit something.
         Assert.Equal(1, nextBullets);
         Assert.Equal(ARROW, EntityUtil.GetBullet(seed));
     }
@@ -179,6 +182,7 @@ public sealed class BulletTests : EntityTest
         Assert.Equal(EntityType.HeroBullet, next.etype);
         Assert.Equal(HERO, next.belongID);
         Assert.Equal(QUICK_SHOT, next.skillID);
+        // It starts where the flight of the first one has ended.
         Assert.InRange(next.position.Z, 20, 26);
     }
 

@@ -46,6 +46,7 @@ public sealed class EntityMotionTests : EntityTest
     [Fact]
     public void If_a_model_does_not_have_a_motion_another_one_plays_with_the_events_of_the_first()
     {
+        // A windling has no motion "float", so it plays "hit" instead.
         const int SHAKE = 3;
         MonsterEntity windling = AddWindling(new()
         {
@@ -133,6 +134,7 @@ public sealed class EntityMotionTests : EntityTest
     {
         MonsterEntity windling = AddWindling(new());
 
+        // Fading out takes a second, which is 30 frames.
         windling.SetCurState(State.DISAPPEAR);
         Step(20);
         Assert.True(Scene.IsEntityExist(windling.id));

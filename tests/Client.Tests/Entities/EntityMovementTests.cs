@@ -13,6 +13,8 @@ public sealed class EntityMovementTests : EntityTest
 {
     /// <summary>The speed in metres per second.</summary>
     private const float SPEED = 2;
+    /// <summary>The speed in metres per second of movements that the entity's data requests.</summary>
+    private const float REQUESTED_SPEED = 3;
     private const float GROUND_END = 20;
 
     private readonly NpcEntity mTrader;
@@ -127,9 +129,8 @@ public sealed class EntityMovementTests : EntityTest
     }
 
     [Fact]
-    public void Movements_that_the_data_of_an_entity_requests_happen_even_if_the_entity_is_locked()
+    public void A_movement_that_the_data_of_an_entity_requests_happens_even_if_the_entity_is_locked()
     {
-        const float REQUESTED_SPEED = 3;
         mTrader.SetParamValue(ParamConst.B_LOCK_MOVE, true);
 
         // 10 frames are a third of a second, so the entity moves by one metre.
@@ -137,24 +138,39 @@ public sealed class EntityMovementTests : EntityTest
         Step(10);
         Assert.Equal(1, mTrader.position.X, 1);
 
+        Vector3 target = new(1, 0, 1);
         mData.moveHandler.StopMove();
-        mData.moveHandler.SetTaget(new(1, 0, 1), REQUESTED_SPEED);
+        mData.moveHandler.SetTaget(target, REQUESTED_SPEED);
         Step(30);
-        Assert.True(MathHelper.Vector3Equal(new(1, 0, 1), mTrader.position));
+        Assert.True(MathHelper.Vector3Equal(target, mTrader.position));
+    }
 
-        // A gradual turn.
+    [Fact]
+    public void A_turn_that_the_data_of_a_locked_entity_requests_is_gradual()
+    {
+        mTrader.SetParamValue(ParamConst.B_LOCK_MOVE, true);
+
         mData.rotateHandler.SetRotation(Angles.ToRotation(new(0, 180, 0)));
         Step(3);
         Assert.InRange(Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1, 170);
+
         Step(6);
         Assert.Equal(0, Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1);
+    }
 
-        // A movement that doesn't change the direction of the entity.
+    [Fact]
+    public void A_movement_that_the_data_of_an_entity_requests_can_leave_its_direction_unchanged()
+    {
+        mTrader.SetParamValue(ParamConst.B_LOCK_MOVE, true);
+        Vector3 forward = mTrader.forward;
+
+        // 10 frames are a third of a second, so the entity moves by one metre.
         mData.moveHandler.isFaceOn = false;
         mData.moveHandler.SetDir(Vector3.UnitX, REQUESTED_SPEED);
         Step(10);
-        Assert.Equal(2, mTrader.position.X, 1);
-        Assert.Equal(0, Angles.GetAngle(mTrader.forward, -Vector3.UnitZ), 1);
+
+        Assert.Equal(1, mTrader.position.X, 1);
+        Assert.Equal(0, Angles.GetAngle(mTrader.forward, forward), 1);
     }
 
     [Fact]

@@ -153,6 +153,7 @@ public sealed class FightTests : FightTest
     [Fact]
     public void A_transformed_player_survives_if_the_transformation_ends_without_health()
     {
+        // The dancer becomes a ram with a health of its own. The transformation ends when that is 0.
         TransformWithSeparateHealth(endsWithout: PropDefine.hp);
 
         SendDeadlyDamageToTransformedDancer();
@@ -165,6 +166,7 @@ public sealed class FightTests : FightTest
     [Fact]
     public void A_transformed_player_who_dies_is_not_revived_by_the_end_of_the_transformation()
     {
+        // The dancer becomes a ram with a health of its own. Here, the transformation goes on when that is 0.
         TransformWithSeparateHealth(endsWithout: "");
 
         SendDeadlyDamageToTransformedDancer();
@@ -276,7 +278,10 @@ public sealed class FightTests : FightTest
         Assert.True(mRam.CanAttack());
     }
 
-    /// <summary>The player requests the first skill of the chain again. When this happens decides what follows.</summary>
+    /// <summary>
+    /// The player requests the first skill of the chain again. The next skill follows if this happens between 30 % and 70 % of
+    /// the first one's motion, or from 90 % on, when the dancer can act again.
+    /// </summary>
     /// <param name="requestTime">The time of the request, as a fraction of the first skill's motion.</param>
     [Theory]
     [InlineData(0.1, false)]

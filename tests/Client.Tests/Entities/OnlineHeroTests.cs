@@ -184,6 +184,7 @@ public sealed class OnlineHeroTests : FightTest
         Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(request["forward"]!));
         Until(() => Hero.position.Z > 2);
 
+        // Messages contain positions in centimetres.
         SpObject position = ServerEvents.CreateRecord(("x", 100L), ("y", 0L), ("z", 50L));
         Answer("sprint", REFUSED, ("pos", position));
         Step(20);
@@ -220,6 +221,7 @@ public sealed class OnlineHeroTests : FightTest
 
         SpObject request = WaitForRequests("transmit")[0];
         Assert.Equal(TYPE, request["type"]!.AsInt());
+        // Messages contain positions in centimetres.
         Assert.Equal(700L, request["mapx"]!.AsLong());
         Assert.Equal(0L, request["mapy"]!.AsLong());
         Assert.Equal(800L, request["mapz"]!.AsLong());

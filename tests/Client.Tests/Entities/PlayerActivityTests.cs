@@ -138,6 +138,7 @@ public sealed class PlayerActivityTests : FightTest
     [Fact]
     public void A_jump_leads_over_all_points_of_its_path()
     {
+        // The path leads up to a rock, straight to another one, and down to the ground. The rocks are 2 metres high.
         List<JumpPathInfoConfig> path = SetJumpPath();
         Vector3[] rocks = [MathHelper.ToVector3(path[0].downPos), MathHelper.ToVector3(path[1].downPos)];
         Vector3 end = MathHelper.ToVector3(path[2].downPos) with { Y = 0 };
@@ -158,6 +159,7 @@ public sealed class PlayerActivityTests : FightTest
             return mDancer.IsStateOn(State.STAND) && maxHeight > 0;
         });
 
+        // The player jumps higher than the first rock, to land on it from above.
         Assert.InRange(maxHeight, 3.3f, 3.6f);
         Assert.Equal(rocks.Length, reachedRocks);
         Assert.True(Vector3.Distance(mDancer.position, end) < 0.01f, $"landed at {mDancer.position}");

@@ -78,6 +78,7 @@ public sealed class ServerFightTests : FightTest
     [Fact]
     public void Each_skill_raises_an_event_even_if_it_follows_another_one_directly()
     {
+        const int SECOND_LUNGE = 111;
         int skillEvents = 0;
         GetData(mDancer).stateData.Bind(node =>
         {
@@ -85,7 +86,7 @@ public sealed class ServerFightTests : FightTest
                 skillEvents++;
         });
 
-        foreach (int skill in (int[])[LUNGE, 111])
+        foreach (int skill in (int[])[LUNGE, SECOND_LUNGE])
         {
             SendSkill(mDancer, skill, default, Vector3.UnitZ);
             Step(10);

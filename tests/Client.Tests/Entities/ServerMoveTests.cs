@@ -37,12 +37,17 @@ public sealed class ServerMoveTests : FightTest
 
         Assert.Equal(isPlaced ? distance : 0, mPlayer.position.X);
         Assert.Equal(SPEED, Speed);
+
+        // As long as the server doesn't report a stop, the entity walks a little past its target.
         Step(LONG_WALK);
         Assert.Equal(6 + LOOKAHEAD, mPlayer.position.X, TOLERANCE);
     }
 
+    /// <summary>
+    /// The limit is 0.8 metres then. As long as the server doesn't report a stop, the entity moves a little past its target.
+    /// </summary>
     [Fact]
-    public void An_entity_may_be_less_far_away_while_a_skill_moves_it()
+    public void An_entity_that_a_skill_moves_is_placed_at_its_server_position_even_if_that_is_near()
     {
         mPlayer.FollowServer(new(new(0.7f, 0, 0), new(6, 0, 0), SPEED, Forward: null, IsSkilling: true));
         Assert.Equal(0, mPlayer.position.X);
@@ -63,6 +68,7 @@ public sealed class ServerMoveTests : FightTest
         mPlayer.FollowServer(new(new(0, DEPTH, 0), new(6, DEPTH, 0), SPEED, Forward: null));
 
         Assert.Equal(default, mPlayer.position);
+        // As long as the server doesn't report a stop, the entity walks a little past its target.
         Step(LONG_WALK);
         Assert.Equal(6 + LOOKAHEAD, mPlayer.position.X, TOLERANCE);
     }

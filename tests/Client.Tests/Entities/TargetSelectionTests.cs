@@ -60,6 +60,7 @@ public sealed class TargetSelectionTests : FightTest
         };
         GetData(entities[PLAYER]).coreProp.SetProp(PropDefine.level, 40);
 
+        // Each case has the positions of the player and the rams, and the expected target with and without the target lock.
         for (int i = 0; i < mCases.Length; i++)
         {
             (Vector2 player, Vector2 ram, Vector2 otherRam, string withLock, string withoutLock) = mCases[i];
