@@ -113,6 +113,7 @@ public sealed class JobTests : ClientTest
 
         Step(2);
 
+        // The requests may not have reached the server yet.
         Assert.InRange(mServer.RequestedPaths.Count, 0, 2);
     }
 

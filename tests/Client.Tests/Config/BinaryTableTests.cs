@@ -198,6 +198,7 @@ public class BinaryTableTests
     public void The_writer_grows_its_buffer_and_Clone_cuts_it()
     {
         var writer = new StreamCfgWriter(capacity: 1);
+        // An empty text has no bytes.
         writer.Write((string?)"");
         Assert.Equal(0, writer.Postion);
 
@@ -215,6 +216,7 @@ public class BinaryTableTests
         var reader = new StreamCfgReader(writer.Buffer, writer.Length);
         Assert.Equal(7, reader.ReadInt64(0));
         Assert.Equal(0x0102, reader.ReadInt16(12));
+        // Only 6 bytes are left there.
         Assert.Null(reader.ReadBytes(TWO_LONGS - 6, len: 7));
     }
 

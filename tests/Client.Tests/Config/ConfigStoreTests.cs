@@ -127,6 +127,7 @@ public sealed class ConfigStoreTests : ConfigTest
         store.PreLoad();
         Assert.Equal("cn", ConfigHelper.GetParamConfig()!.GetValue("langId"));
 
+        // The parameter table contains "langId" with the value "en", and "since".
         RunToEnd(store.DoLoad());
         Assert.True(store.firstLoaded);
         KeyValueConfig parameters = ConfigHelper.GetParamConfig()!;
@@ -143,6 +144,7 @@ public sealed class ConfigStoreTests : ConfigTest
 
         RunToEnd(StreamManager.Instance.DoLoad());
 
+        // This value comes from the parameter table.
         Assert.Equal("en", ConfigHelper.GetParamConfig()!.GetValue("langId"));
         Assert.StartsWith("test.txt is ignored: ", Assert.Single(Errors));
     }
@@ -212,7 +214,7 @@ public sealed class ConfigStoreTests : ConfigTest
     }
 
     [Fact]
-    public void The_other_stores_load_a_few_tables_first_and_the_rest_in_a_second_step()
+    public void The_json_store_and_the_binary_store_load_a_few_tables_first_and_the_rest_in_a_second_step()
     {
         ConfigManager jsonStore = ConfigManager.Instance;
         StreamCfgManager binaryStore = StreamCfgManager.Instance;

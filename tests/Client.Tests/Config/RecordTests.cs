@@ -57,7 +57,7 @@ public class RecordTests
 
     /// <summary>
     /// The type of a correction decides whose level counts: the world's for type 1, the hero's for type 2 and the team's
-    /// for type 3.
+    /// for type 3. This level must be from 10 to 12 here, and exactly 10 for type 3.
     /// </summary>
     [Theory]
     [InlineData(1, 12, 0, 0, true)]

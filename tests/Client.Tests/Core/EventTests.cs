@@ -24,7 +24,7 @@ public sealed class EventTests : WorldTest
     }
 
     [Fact]
-    public void An_event_without_handlers_calls_nothing()
+    public void After_Clear_an_event_calls_no_handlers()
     {
         mEvent.Reg(EVENT_ID, new OneDelegate<long>(AddCall));
 

@@ -117,6 +117,7 @@ public sealed class RoamingTests : WorldTest
         Assert.Equal(-10, mController.cameraParams.yawAngle, 3);
     }
 
+    /// <summary>Five steps of the wheel lower the camera by a metre. Its height is always from 2 to 100 metres.</summary>
     [Theory]
     [InlineData(5, CAMERA_HEIGHT - 1)]
     [InlineData(1000, 2)]

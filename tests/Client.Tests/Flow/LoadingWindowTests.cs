@@ -63,6 +63,7 @@ public sealed class LoadingWindowTests : ClientTest
     [Fact]
     public void A_download_fills_only_a_part_of_the_remaining_bar_and_never_moves_it_back()
     {
+        // The first step fills half of the bar.
         GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: 0.5f);
         for (int i = 0; i < 100; i++)
             mWindow.MoveBar();

@@ -465,7 +465,8 @@ public sealed class LoginTests : NetTest
         EnterGame();
 
         Assert.Single(Login.playerList);
-        Assert.Equal("7northu1", ConnectHelper.connectParams.user);
+        // The user type, the platform and the account.
+        Assert.Equal("7" + "north" + "u1", ConnectHelper.connectParams.user);
     }
 
     [Fact]

@@ -13,7 +13,7 @@ public class SpCodecTests : SprotoTest
         string? bytes = Encode("Person", person);
 
         // The number of words; a word for each field; the length and the bytes of the name.
-        // The words of age and married contain these values themselves.
+        // The words of age and married contain these values themselves, doubled and raised by 2.
         Assert.Equal("0300" + "0000" + "1C00" + "0400" + "02000000" + "4D65", bytes);
     }
 

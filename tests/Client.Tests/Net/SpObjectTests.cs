@@ -13,7 +13,7 @@ public class SpObjectTests : WorldTest
     }
 
     [Fact]
-    public void Other_values_are_converted_to_a_long_if_possible()
+    public void Booleans_and_texts_are_converted_to_a_long_if_possible()
     {
         Assert.Equal(1, new SpObject(true).AsLong());
         Assert.Equal(-12, new SpObject("-12").AsLong());

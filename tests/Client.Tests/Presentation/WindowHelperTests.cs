@@ -14,7 +14,11 @@ public sealed class WindowHelperTests : IDisposable
         WindowHelper.InitSceen();
     }
 
-    /// <summary>With its borders, the design area of 1136 × 640 units has the proportions of the screen.</summary>
+    /// <summary>
+    /// With its borders, the design area of 1136 × 640 units has the proportions of the screen. Each case has the size of the
+    /// screen in pixels, the width of the border on each side, the height of the one above and below, and the size of the area
+    /// with its borders.
+    /// </summary>
     [Theory]
     // The second screen is wider: 640 units of height need 2560 / 1080 * 640 = 1517 units of width. The last one is higher.
     [InlineData(1136, 640, 0, 0, 1136, 640)]
