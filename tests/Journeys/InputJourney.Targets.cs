@@ -13,7 +13,7 @@ public sealed partial class InputJourney
     private static SceneManager Scene => GlobalContext.sceneManager;
 
     [Fact]
-    public void The_first_skill_is_for_the_chosen_monster_and_later_for_the_nearest()
+    public void The_first_skill_attacks_the_chosen_monster_or_the_nearest_one_if_the_choice_was_long_ago()
     {
         const int SOON = 5;
         HeroControl control = EnterSinglePlayer(DANCER);

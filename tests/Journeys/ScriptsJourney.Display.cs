@@ -110,9 +110,12 @@ public sealed partial class ScriptsJourney
         Assert.Empty(FriendSigns);
     }
 
-    /// <summary>This is so if the friend stands behind the messages, for example.</summary>
+    /// <summary>
+    /// A defeated friend has a mark with the key to help. If the messages cover the friend's name, for example, there is also a
+    /// sign with the name.
+    /// </summary>
     [Fact]
-    public void Only_one_sign_names_the_key_for_a_friend_whose_name_is_covered()
+    public void The_sign_for_a_friend_does_not_repeat_the_key_that_is_on_the_mark_above_the_friend()
     {
         EnterValley();
         Vector3 position = HeroPosition + Camera.Main!.Transform.Right * 2;
