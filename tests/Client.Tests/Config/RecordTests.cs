@@ -224,7 +224,7 @@ public class RecordTests
     }
 
     [Fact]
-    public void The_data_of_other_doodads_is_empty()
+    public void The_data_of_a_doodad_without_a_special_type_is_empty()
     {
         var doodad = ParseRecord<DoodadDistributeConfig>("""{ "type": "Default", "data": { "jumpId": 3 } }""");
 

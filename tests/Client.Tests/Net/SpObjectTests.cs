@@ -24,7 +24,7 @@ public class SpObjectTests : WorldTest
     }
 
     [Fact]
-    public void A_value_of_another_kind_is_neither_a_text_nor_a_table()
+    public void A_number_is_not_a_text_and_a_text_is_not_a_table()
     {
         Assert.Null(new SpObject((object)7).AsString());
         Assert.Null(new SpObject("x").AsTable());

@@ -450,6 +450,7 @@ public sealed class ContentPackerTests : WorldTest
     [Fact]
     public void A_new_skill_needs_only_one_table_row_and_gets_its_first_level_automatically()
     {
+        // Only skill 7 has a level in the table. The packer adds one for skill 8.
         WriteSkills();
 
         Assert.Empty(Pack().Problems);

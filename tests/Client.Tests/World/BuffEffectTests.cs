@@ -612,6 +612,7 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void A_skill_is_stronger_until_the_buff_ends()
     {
+        // The buff's row adds 1.5 to the power of this skill.
         mMonster.buffData.AddBuff(BuffEffectType.AddSkillPower);
         Assert.Equal(1.5f, mMonster.gestData.GetSkillPower(SKILL, 1));
 

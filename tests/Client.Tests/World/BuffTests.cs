@@ -175,6 +175,7 @@ public sealed class BuffTests : FighterTest
     [Fact]
     public void A_buff_can_prevent_other_buffs()
     {
+        // The first buff prevents the next two, but not the last one.
         BuffData buffs = CreateMonsterWith(GUARD, ENDS_WITH_HEALTH, DELAYED, STACKING);
 
         Assert.False(HasBuff(buffs, ENDS_WITH_HEALTH));

@@ -130,12 +130,14 @@ public sealed class HeroViewTests : FighterTest
     [Fact]
     public void The_hero_is_hidden_only_if_the_ground_hides_the_middle_of_its_body()
     {
-        // The top of the ridge is half a metre above its position.
+        // The ridge is a cube of one metre. The line from the camera to the middle of the body passes it at a height of 0.7 metres,
+        // the line to the feet at a height of 0.
         var ridge = new SceneObject("ridge") { Layer = Layers.IndexOf("GroundNormal") };
         ridge.AddComponent<BoxCollider>();
         var view = new SceneMgr(Scene);
 
-        ridge.Transform.Position = new Vector3(0, -0.6f, -3);
+        // This hides only the feet.
+        ridge.Transform.Position = new Vector3(0, -0.3f, -3);
         Assert.Equal(1, GetHeroVisibility(view));
 
         ridge.Transform.Position = new Vector3(0, 0.6f, -3);

@@ -64,6 +64,7 @@ public sealed class LevelTests : EntityDataTest
     public void The_scene_has_the_stories_and_start_positions_of_its_level()
     {
         Assert.Single(Scene.GetStoryConfigs(STORY));
+        // The level's row has this start position, but none for revived players.
         Assert.Equal(new Vector3(4, 5, 6), Scene.GetSpawnPos());
         Assert.Equal(default, Scene.GetRevivePos());
     }
