@@ -57,7 +57,7 @@ public sealed class EventHandlerTypesTests
     [InlineData("Raise(this is null ? SceneEvent.Created : SceneEvent.Own, 1L)", "Listen(SceneEvent.Own, (long a) => { })")]
     [InlineData(
         "var id = this is null ? SceneEvent.Created : SceneEvent.Own; Raise(id, 1L)", "Listen(SceneEvent.Own, (long a) => { })")]
-    public async Task A_handler_with_other_parameters_than_its_event_has_arguments_is_reported(
+    public async Task A_handler_whose_parameters_dont_match_the_arguments_of_its_event_is_reported(
         string raise, string listen, string? warning = null)
     {
         string code = $"namespace Kestrun;\nclass Example : Scene {{ void Run() {{\n{raise};\n{listen};\n}} }}";

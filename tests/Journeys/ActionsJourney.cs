@@ -88,11 +88,12 @@ public abstract class ActionsJourney : IDisposable
     }
 
     [Fact]
-    public void An_action_has_the_same_result_wherever_it_is_simulated_and_for_everybody_who_sees_it()
+    public void An_action_has_the_same_result_in_single_player_in_both_online_places_and_for_friends_who_watch()
     {
         GameClient[] actors = mGame.Join(new("Mira", mCalling, IsSinglePlayer: true), new("Wren", mCalling), new("Ivy", mCalling));
         GameClient[] friends = mGame.Join(new MultiplayerGame.Player("Anna"), new("Rose"));
         GameClient singlePlayer = actors[0], playerInHollow = actors[2];
+        // Other monsters and random numbers would make the results differ.
         DisableOnlineMonstersAndChance();
         DisableOfflineMonsters(singlePlayer);
         DisableFightInHollow(playerInHollow);

@@ -27,10 +27,11 @@ public sealed class CairnJourney : GameJourney
     private static HeroData Data => Scene.GetHeroData()!;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
 
+    /// <summary>The player only attacks in the first fight. In the second one, the player also avoids the red areas.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_player_who_only_attacks_loses_and_one_who_avoids_the_red_areas_wins(bool isOnline)
+    public void A_player_loses_the_first_fight_in_the_hollow_wins_the_second_one_and_returns_with_the_reward(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         StartGame();
@@ -128,7 +129,7 @@ public sealed class CairnJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_player_who_leaves_while_the_Old_Cairn_falls_has_won(bool isOnline)
+    public void A_player_who_leaves_while_the_Old_Cairn_falls_can_play_on_after_the_return(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterHollowFromStart();
@@ -148,6 +149,7 @@ public sealed class CairnJourney : GameJourney
             WaitForScene(GlobalConstant.SCENE_LOGIN);
             Assert.Equal(1, Time.Scale);
             LogInAndEnter();
+            // The hero has the reward for the victory.
             Assert.NotEqual(0, Data.propertyData.GetLongProp("exp"));
             Assert.Contains(SPEAR, Data.coreData.magicalList!);
         }
@@ -197,7 +199,7 @@ public sealed class CairnJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void In_the_hollow_an_attack_ends_the_ride_as_everywhere(bool isOnline)
+    public void An_attack_ends_the_ride_also_in_the_hollow(bool isOnline)
     {
         const int PONY = 4;
         GlobalConstant.IS_NETWORK = isOnline;
@@ -210,7 +212,7 @@ public sealed class CairnJourney : GameJourney
         EnterHollow();
 
         ToggleRide(isRiding: true);
-        // The skill's key would lead the hero to the Old Cairn.
+        // The script uses the skill at once. After a key press, the hero would first walk to the Old Cairn.
         HeroControl.RunScript("require('play.hero').useSkill(1)");
         Until(() => !Data.isRide && Hero.IsStateOn(State.STAND), "the end of the attack");
         ToggleRide(isRiding: true);
@@ -226,7 +228,7 @@ public sealed class CairnJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void In_the_hollow_the_hero_has_its_abilities_and_the_kestrel_helps_as_everywhere(bool isOnline)
+    public void The_hero_has_its_abilities_and_the_help_of_its_kestrel_also_in_the_hollow(bool isOnline)
     {
         // The feature (passive ability) that a hero gets for its skills.
         const int SKILL_FEATURE = 102;
@@ -313,7 +315,7 @@ public sealed class CairnJourney : GameJourney
         }
     }
 
-    /// <summary>The player reads that a fallen squire will be back. Nobody has to help it up.</summary>
+    /// <summary>The player reads that a fallen squire will be back. The game never suggests to help it up.</summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -323,7 +325,8 @@ public sealed class CairnJourney : GameJourney
         const int REST_TIME = 150, PROMPT_TIME = 20;
         GlobalConstant.IS_NETWORK = isOnline;
         EnterHollowFromStart();
-        // The last value is the frame after the squire's fall in which the hero falls. Null if it falls only when the squire is up again.
+        // HeroFallsAfter is the number of frames from the squire's fall to the hero's. If it is null, the hero falls when the squire is up
+        // again.
         (string Name, bool IsThrown, int? HeroFallsAfter)[] cases =
         [
             ("only the squire falls", false, null),
@@ -338,6 +341,8 @@ public sealed class CairnJourney : GameJourney
             Assert.False(Squire.IsEnemy(Data) || Data.IsEnemy(Squire), "The hero and the squire are enemies.");
             Assert.True(Squire.IsEnemy(FindNearby<MonsterData>().Single()));
             BaseEntity squire = Scene.GetObjectById<BaseEntity>(Squire.id)!;
+
+            // The squire falls.
             if (isThrown)
             {
                 Squire.flyHandler.duration = 0.4f;
@@ -350,6 +355,7 @@ public sealed class CairnJourney : GameJourney
             if (heroFallsAfter != 0)
                 UntilWithFullHealth(() => MessageText.Contains("out of breath"), "the squire's message");
 
+            // Meanwhile, the game doesn't suggest to help it.
             int frames = 0;
             if (heroFallsAfter is null)
             {
@@ -361,6 +367,8 @@ public sealed class CairnJourney : GameJourney
                 }, "the squire's rest");
             }
             Assert.False(IsHelpSuggested());
+
+            // The squire gets up, before or after the hero falls.
             if (heroFallsAfter is not null)
             {
                 UntilWithFullHealth(() =>
@@ -480,22 +488,25 @@ public sealed class CairnJourney : GameJourney
     }
 
     [Fact]
-    public void A_hero_cant_get_past_the_Old_Cairn_along_the_wall()
+    public void A_hero_that_walks_past_the_Old_Cairn_wakes_it_and_finds_the_gate_barred()
     {
         const float CHAMBER_RADIUS = 11;
         // The gate behind the Old Cairn.
         var gate = new Vector3(4.5f, 1.5f, -25.4f);
         GlobalConstant.IS_NETWORK = false;
         EnterHollowFromStart();
+
+        // At the wall, the hero is so far from the Old Cairn that it sleeps on, and the gate is open.
         Hero.UpdateToPoint(new(CHAMBER_RADIUS, 0, 0));
         Step(PLAYER_REACTION);
         Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
+        // On the way to the gate, the hero wakes it.
         KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, 0, false);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
-        // In front of the bars, the player reads why the gate is closed, and the key E doesn't lead there.
+        // In front of the bars, the player reads why the gate is closed, and the key E isn't for leaving.
         Hero.UpdateToPoint(gate + 2 * Vector3.UnitZ);
         HeroControl.TurnCamera(180);
         Until(() => MessageText.Contains("Barred"), "the reason");

@@ -36,7 +36,7 @@ public sealed class CameraJourney : GameJourney
     [Fact]
     public void The_camera_turns_so_that_the_hero_doesnt_hide_its_target_and_keys_keep_their_directions()
     {
-        // The target must be 20 to 40 degrees beside the middle of the picture.
+        // Degrees between the middle of the picture and the target. Nearer to the middle, the hero would hide the target.
         const float MIN_TARGET_ANGLE = 20, MAX_TARGET_ANGLE = 40;
         const int SOON = 20;
         HeroControl control = EnterSinglePlayer(DANCER);
@@ -87,6 +87,8 @@ public sealed class CameraJourney : GameJourney
     {
         const int HEALTH = 1_000_000;
         const float DISTANCE = 3;
+        // Degrees by which the camera may turn while the hero rolls once, or away from the Old Cairn.
+        const float SMALL_TURN = 5;
         HeroControl control = EnterSinglePlayer(DANCER);
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
@@ -102,8 +104,9 @@ public sealed class CameraJourney : GameJourney
         HeroControl.Data.coreProp.SetProp(PropDefine.hp, (long)HEALTH);
         Vector3 cairn = FindNearby<MonsterData>().Single().coreData.position;
 
-        foreach ((Key direction, int rolls, float maxTurn) in
-            ((Key, int, float)[])[(Key.D, 1, 5), (Key.A, 1, 5), (Key.D, 3, MAX_TURN), (Key.S, 3, 5)])
+        // The hero begins in front of the Old Cairn. Only three rolls to the side lead past it.
+        foreach ((Key direction, int rolls, float maxTurn) in ((Key, int, float)[])
+            [(Key.D, 1, SMALL_TURN), (Key.A, 1, SMALL_TURN), (Key.D, 3, MAX_TURN), (Key.S, 3, SMALL_TURN)])
         {
             HeroControl.Hero.UpdateToPoint(cairn + new Vector3(0, 0, DISTANCE));
             HeroControl.TurnCamera(180);

@@ -31,10 +31,13 @@ public sealed class CorruptMessagesJourney : GameJourney
         LogInAndEnter();
 
         PlayWithDamagedMessages(proxy);
+
+        // The client doesn't keep all events of a flood.
         proxy.FloodsClient = true;
         Step(10 * SECOND);
         Assert.InRange(GlobalContext.sceneManager.OrNull()?.GetAOICacheCount() ?? 0, 0, MAX_QUEUED_EVENTS);
 
+        // From now on, all messages are valid, so the next login causes no errors.
         proxy.FloodsClient = false;
         proxy.CorruptionInterval = 0;
         GlobalContext.appMgr.Relogin(false);

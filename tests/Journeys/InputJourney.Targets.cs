@@ -65,6 +65,7 @@ public sealed partial class InputJourney
     public void Without_automatic_targets_the_hero_attacks_where_it_looks_and_stays_there()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
+        // This setting turns off automatic targets.
         HeroControl.RunScript("require('settings').set('lock', 0)");
         control.Reset();
         HeroControl.TurnCamera(0);
@@ -166,49 +167,52 @@ public sealed partial class InputJourney
     [Fact]
     public void A_second_click_at_the_same_pixel_is_for_the_same_monster_and_another_click_ends_the_fight()
     {
+        const int ATTACKS_PER_CLICK = 2;
+        const float DISTANCE_TO_RAM = 1.7f;
         HeroControl control = EnterSinglePlayer(DANCER);
+        // After the attacks for this click, the hero stands in front of the ram.
         HeroControl.Click(control.NearRam);
         control.Step(CHOICE_TIME);
         int attacksBefore = HeroControl.AttackCount;
         Assert.Equal(State.STAND, HeroControl.State);
 
         // The ram walks away between two clicks. The second one hits only the ground where it was.
-        Vector3 clickedPosition = HeroControl.Hero.position + 1.7f * Vector3.UnitZ;
+        Vector3 clickedPosition = HeroControl.Hero.position + DISTANCE_TO_RAM * Vector3.UnitZ;
         HeroControl.Click(control.NearRam);
         control.Step(REACTION_TIME);
         MoveMonster(control.NearRam, clickedPosition + new Vector3(2.5f, 0, 1));
         HeroControl.Click(clickedPosition, isSamePointer: true);
-        // The first click alone would lead to only two attacks.
-        control.Until(() => HeroControl.AttackCount > attacksBefore + 2, "the third attack, where the ram is now");
-
+        control.Until(() => HeroControl.AttackCount > attacksBefore + ATTACKS_PER_CLICK, "an attack for the second click");
         HeroControl.Click(HeroControl.Meadow);
         control.Until(() => Vector3.Distance(HeroControl.Hero.position, HeroControl.Meadow) < 0.5f, "the way out of the fight");
     }
 
     [Fact]
-    public void A_chosen_target_is_forgotten_after_a_while()
+    public void A_chosen_target_is_forgotten_after_ten_seconds_without_a_fight()
     {
+        const int SECOND = 30;
         const string HAS_TARGET = "require('play.target').get() ~= nil";
         HeroControl control = EnterSinglePlayer(DANCER);
 
         // This key chooses a monster.
         control.TapKey(Key.Tab);
         Assert.True(HeroControl.CheckScript(HAS_TARGET));
-        control.Step(CHOICE_TIME);
+        control.Step(9 * SECOND);
         Assert.True(HeroControl.CheckScript(HAS_TARGET));
 
-        control.Step(CHOICE_TIME);
+        control.Step(2 * SECOND);
         Assert.False(HeroControl.CheckScript(HAS_TARGET));
     }
 
     [Fact]
-    public void A_far_monster_is_shown_only_where_none_is_near()
+    public void The_game_leads_to_a_far_monster_only_if_none_is_near()
     {
         const string HAS_FAR_FOE = "require('play.target').findFarFoe() ~= nil";
         HeroControl control = EnterSinglePlayer(DANCER);
+        // Two rams stand near the hero.
         Assert.False(HeroControl.CheckScript(HAS_FAR_FOE));
 
-        // On the ridge there is no monster.
+        // On the ridge there is no monster, so the rams are the nearest ones.
         HeroControl.Hero.UpdateToPoint(new(20, 3.6f, -2));
         control.Step(REACTION_TIME);
         Assert.True(HeroControl.CheckScript(HAS_FAR_FOE));
@@ -276,9 +280,9 @@ public sealed partial class InputJourney
         Assert.Equal(isTraderExpected, IsShown("talk"));
     }
 
-    /// <summary>The talk would begin while the player writes, or it has just begun.</summary>
+    /// <summary>The player opens the input field just before or just after the talk begins.</summary>
     [Fact]
-    public void A_player_who_writes_a_message_just_after_a_click_on_the_trader_doesnt_answer_him()
+    public void Writing_a_message_just_after_a_click_on_the_trader_chooses_no_answer_in_the_talk()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         foreach (int framesAfterClick in (int[])[0, 5, 10, 12, 14, 16, 18, 20, 25, 30])

@@ -204,7 +204,7 @@ public sealed partial class InputJourney
     }
 
     [Fact]
-    public void After_a_fight_the_key_E_takes_things_again()
+    public void Some_time_after_a_fight_the_key_E_picks_a_flower_again()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         AttackRam(control);
@@ -311,12 +311,12 @@ public sealed partial class InputJourney
     }
 
     [Fact]
-    public void An_entity_that_comes_into_view_by_the_zoom_can_be_used()
+    public void After_the_player_has_zoomed_out_the_key_E_is_for_an_entity_that_has_come_into_view()
     {
         const string SUGGESTS_TALK = "require('play.prompt').getAction() == 'talk'";
         HeroControl control = EnterSinglePlayer(DANCER);
         Scene.RemoveEntity(control.Stone);
-        // Nothing else changes: the hero has full health, and nobody moves.
+        // Only the zoom may change what the key is for. So the hero has full health from the start, and nobody moves.
         HeroControl.Data.coreProp.SetProp(PropDefine.hp, HeroControl.Data.coreProp.GetLongProp(PropDefine.hpMax));
         // The trader is behind the camera.
         Vector3 awayFromTrader = HeroControl.Home - Scene.GetEntityData(control.Trader)!.coreData.position;
@@ -351,11 +351,12 @@ public sealed partial class InputJourney
     }
 
     [Fact]
-    public void Between_a_stone_and_the_trader_the_key_E_begins_a_talk()
+    public void The_key_E_begins_a_talk_with_the_trader_even_if_a_stone_is_a_little_nearer()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         Vector3 stone = Scene.GetEntityData(control.Stone)!.coreData.position;
         Vector3 trader = Scene.GetEntityData(control.Trader)!.coreData.position;
+        // The hero is a little nearer to the stone.
         HeroControl.Hero.UpdateToPoint(Vector3.Lerp(stone, trader, 0.4f));
         control.Step(REACTION_TIME);
 

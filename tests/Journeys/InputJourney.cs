@@ -168,6 +168,7 @@ public sealed partial class InputJourney : GameJourney
         HeroControl control = EnterSinglePlayer(DANCER);
         HeroControl.ThrowHero();
         control.Until(() => HeroControl.State == State.FLY, "the throw");
+        // The skill waits until the hero is on its feet again.
         control.TapKey(Key.D2);
         int refusalsBefore = HeroControl.RefusalCount;
 
@@ -192,7 +193,7 @@ public sealed partial class InputJourney : GameJourney
         AssertGetsUpAndStays(control);
     }
 
-    /// <summary>Only a shade obeys the click, but not even a shade walks on after it gets up.</summary>
+    /// <summary>A defeated hero ignores the click. A shade walks to the clicked position, but stops when it gets up.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -234,6 +235,7 @@ public sealed partial class InputJourney : GameJourney
         FallDown(control);
         control.Step(ATTACK_TIME);
 
+        // A strong hit blurs the picture for a moment.
         ScreenEffect screenEffect = EffectMgr.Current!.screenEffect!;
         screenEffect.EnableRadialBlur(0.4f, 1.8f, false);
         screenEffect.DisableImageEffect();
@@ -311,6 +313,7 @@ public sealed partial class InputJourney : GameJourney
         for (int framesBeforeMounting = 0; framesBeforeMounting < ATTACK_TIME; framesBeforeMounting++)
         {
             control.Reset();
+            // The hero must finish an attack before it can walk to the flower.
             control.TapKey(Key.D1);
             control.Step(1);
             HeroControl.Click(control.Flower);

@@ -48,6 +48,7 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void If_the_servers_dont_start_the_game_tries_again_when_the_player_confirms()
     {
+        // The first start fails because its command is empty, and the next one because the servers can't create their data folder.
         File.WriteAllText(DataPath, "a file in place of the folder");
         LocalServers.KeepRunning(LocalServers.StartAsync([""]), ServerCommand);
         Assert.True(FirstScene.Open());
@@ -84,7 +85,7 @@ public sealed class LocalServersJourney : GameJourney
     [Fact]
     public void Servers_that_have_died_start_again_with_the_same_address_and_data()
     {
-        // The servers take the port that they had the last time, which is in this file.
+        // The servers use the port that is stored in their data folder. So choose one that no other test uses.
         using (DataFolder folder = DataFolder.LockIfFree(DataPath)!)
             folder.WriteAddresses(new(Process: int.MaxValue, Web: null, WebPort: mPort, LoginPort: 0, LogicPort: 0));
         LocalServers.KeepRunning(LocalServers.StartAsync(ServerCommand), ServerCommand);

@@ -9,6 +9,7 @@ public sealed class LoginJourney : GameJourney
     public void A_new_role_is_there_again_after_the_next_login()
     {
         StartGame();
+        // There is no update, so the start downloads no bundles.
         Assert.DoesNotContain(Web.RequestedPaths, path => path.Contains("/Resources/"));
         SessionPhases.AssertIn("login window");
         LogIn();
@@ -81,6 +82,7 @@ public sealed class LoginJourney : GameJourney
     {
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.chainNodeMgr.OrNull()?.activeNodes.Contains("GetServerList") == true, "the server list");
+        // This text is in the window that shows the progress. All windows have the same parent.
         Transform windows = SceneObject.Find("txt_tips")!.Transform.Parent!.Parent!;
         int windowCount = windows.ChildCount;
 

@@ -27,17 +27,19 @@ public sealed class MultiplayerJourney : IDisposable
     public void Dispose() => mGame.Dispose();
 
     [Fact]
-    public void Every_action_looks_the_same_to_another_player_who_watches_or_looks_away()
+    public void After_every_action_another_player_sees_the_hero_as_it_is_even_without_having_watched()
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
         mGame.MoveHero(anna, mViewpoint);
 
+        // Anna watches Wren, or looks away until the action has ended.
         foreach ((string name, Func<GameClient, IEnumerable<int>> action) in mActions.Basic)
         {
             foreach (bool isSeen in (bool[])[true, false])
                 Check(isSeen ? name : $"{name} unseen", mMeadow, action(wren), isSeen);
         }
+        // A wall stops the hero. Both clients must stop it at the same position.
         foreach ((string wall, Vector3 position) in FindWalls())
         {
             foreach (string name in (string[])["walks", "rolls", "is thrown"])
@@ -121,9 +123,10 @@ public sealed class MultiplayerJourney : IDisposable
             archer.RunScript("require('play.hero').useSkill(1)");
             mGame.Step();
         }
+        // The last arrows still fly.
         mGame.Step(2 * SECOND);
 
-        // A shot takes about 0.7 seconds.
+        // A shot takes about 0.7 seconds, so there are about 17 shots in 12 seconds.
         Assert.InRange(archer.CountArrows(), 14, 20);
         Assert.Equal(archer.CountArrows(), wren.CountArrows());
     }
@@ -134,6 +137,7 @@ public sealed class MultiplayerJourney : IDisposable
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
 
+        // Each movement must lead the hero so many metres away that a jump would be visible.
         mGame.MoveHero(anna, mViewpoint);
         mGame.MoveHero(wren, mMeadow);
         CheckPath("charges", wren, anna, minDistance: 13, mActions.ChargeAsRam(wren));
@@ -257,8 +261,9 @@ public sealed class MultiplayerJourney : IDisposable
 
         foreach (int row in (int[])[ODO, KITE])
         {
+            Vector3 startNearEntity = row == ODO ? new(-7, 0, 7) : new(8, 0, 2);
             foreach (GameClient player in players)
-                mGame.MoveHero(player, row == ODO ? new(-7, 0, 7) : new(8, 0, 2));
+                mGame.MoveHero(player, startNearEntity);
             foreach (GameClient player in players)
                 player.RunScript($"""
                     local entities = require("entities")
@@ -323,7 +328,7 @@ public sealed class MultiplayerJourney : IDisposable
         Hero fallen = mGame.GetServerHero(wren);
         Vector3 position = fallen.Position;
 
-        // The first time, the friend helps at once. The second time, the hero is a ghost and has walked away from its body.
+        // The first time, the friend helps at once. The second time, the hero is a shade and has walked away from where it fell.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
             mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxHealth));

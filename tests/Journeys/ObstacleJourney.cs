@@ -90,6 +90,7 @@ public sealed class ObstacleJourney : GameJourney
         Vector3 target = PlaceHeroBeforeWall();
         HeroControl.Click(target);
         Until(() => Hero.IsStateOn(State.RUN), "the way to the target");
+        // The player presses the key some frames later, while the hero is still running.
         Step(MAX_IDLE_FRAMES);
 
         HeroControl.HoldKey(Key.S);

@@ -32,6 +32,7 @@ public sealed class PlacesJourney : GameJourney
         AssertStoredPosition(mNewHeroPosition);
         Until(() => GlobalContext.sceneManager.GetHeroData() is { isDead: false }, "a living hero");
 
+        // Heroes have a lantern only in the hollow.
         ChangePlace(HOLLOW);
         Until(() => IsWorn(LANTERN), "the lantern");
         ChangePlace(VALLEY, mShrine);

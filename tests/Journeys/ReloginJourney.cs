@@ -67,7 +67,7 @@ public sealed class ReloginJourney : GameJourney
     }
 
     [Fact]
-    public void If_the_newest_version_doesnt_start_the_player_reads_so_and_the_game_continues_with_the_next_published_one()
+    public void If_the_newest_version_doesnt_start_the_game_tells_the_player_and_uses_the_next_one_that_is_published()
     {
         string versionsFile = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json");
         string brokenVersion = (string)JObject.Parse(File.ReadAllText(versionsFile))["resVersion"]!;
@@ -84,6 +84,7 @@ public sealed class ReloginJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("twice", WaitForQuestion());
 
+        // Publish the version of the package, which has no new script. The game notices it without an answer to the question.
         File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versionsFile, overwrite: true);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.DoesNotContain(NEW_SCRIPT, GlobalContext.resMgr.luaCaches.Keys);
@@ -107,7 +108,7 @@ public sealed class ReloginJourney : GameJourney
         Assert.Contains(FIRST_MESSAGE, WaitForQuestion());
         Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= TRIES, "the last try");
         Step(60);
-        // The next message waits until the player has closed the first one.
+        // By now there are two messages. The second one waits until the player has closed the first one.
         var questions = new List<MessagePanel>();
         CommonHelper.GetUIPopupParent()!.GetInChildren(questions, inactive: true);
         Assert.Single(questions);

@@ -33,6 +33,7 @@ public sealed class RidgeJourney : GameJourney
     [InlineData(5, 0)]
     [InlineData(11, 0)]
     [InlineData(14, 0)]
+    // The hero may take a few steps to the edge, from which the ram is within its range.
     [InlineData(17, 4)]
     public void An_archer_on_the_ridge_hits_a_clicked_ram_on_the_meadow(float metresToRam, float metresToEdge)
     {
@@ -44,6 +45,7 @@ public sealed class RidgeJourney : GameJourney
         Assert.True(HasHeroStayed(metresToEdge));
     }
 
+    /// <param name="metresToRam">A distance that the skill reaches.</param>
     [Theory]
     [InlineData(Key.D1, 11)]
     [InlineData(Key.D2, 14)]

@@ -56,7 +56,7 @@ public sealed class SameRulesJourney : GameJourney
         }
     }
 
-    /// <summary>The kestrel brings it.</summary>
+    /// <summary>The hero's kestrel brings the item.</summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

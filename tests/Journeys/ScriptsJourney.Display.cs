@@ -29,26 +29,27 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
-    public void Chat_messages_stay_when_there_are_many_news_and_news_disappear_soon()
+    public void Many_news_dont_hide_the_chat_and_many_chat_messages_dont_hide_the_latest_news()
     {
         EnterValley();
         HeroControl.RunScript("""
             local messages = require("messages")
             messages.addTalk("Hello!")
-            -- The second line replaces the first one, because both have the same subject.
-            messages.add("You run faster.", 20, "blessing")
-            messages.add("You hit harder.", 20, "blessing")
+            -- The second message replaces the first one, because both have the topic "blessing".
+            local seconds = 20
+            messages.add("You run faster.", seconds, "blessing")
+            messages.add("You hit harder.", seconds, "blessing")
             """);
         Step(3);
         Assert.Equal("Hello!\nYou hit harder.", MessageText);
 
+        // There isn't room for all of these news. They disappear sooner than the chat message.
         HeroControl.RunScript("for i = 1, 20 do require('messages').add('Something has happened: ' .. i) end");
         Step(3);
         Assert.StartsWith("Hello!\n", MessageText);
         Assert.EndsWith(": 20", MessageText);
         Until(() => MessageText == "Hello!", "the end of the news");
 
-        // Many chat messages don't hide the news, either.
         HeroControl.RunScript("""
             local messages = require("messages")
             for i = 1, 30 do messages.addTalk("And then: " .. i) end
@@ -65,13 +66,13 @@ public sealed partial class ScriptsJourney
     {
         EnterValley();
         // The position is in centimetres: 60 metres to the east.
-        HeroControl.RunScript("""
+        HeroControl.RunScript($$"""
             local server, routines, own = require("server"), require("routines"), require("entities").getHero()
             local pos = { x = own.x * 100 + 6000, y = 0, z = own.z * 100 }
             routines.start(function()
                 while not areGone do
-                    server.raise("Roams", { eid = 7, name = "Dov", place = 1001, pos = pos })
-                    server.raise("Roams", { eid = 8, name = "Anna", place = 5001, pos = pos })
+                    server.raise("Roams", { eid = 7, name = "Dov", place = {{VALLEY}}, pos = pos })
+                    server.raise("Roams", { eid = 8, name = "Anna", place = {{HOLLOW}}, pos = pos })
                     routines.wait(1)
                 end
             end)
@@ -123,6 +124,7 @@ public sealed partial class ScriptsJourney
         Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
         HeroControl.RunScript($"require('entities').all[{friend}].isDead = true");
 
+        // Cover the friend's name with a panel, so that a sign appears.
         var window = new SceneObject("window", typeof(Canvas));
         var panel = new SceneObject("panel", typeof(RectTransform), typeof(Image));
         panel.Transform.SetParent(window.Transform, keepWorld: false);
@@ -131,13 +133,16 @@ public sealed partial class ScriptsJourney
             (nameInPicture.AsVector2() - new Vector2(0.5f)) * new Vector2(Screen.Width, Screen.Height);
 
         Until(() => FriendSigns.Any(), "the friend's sign");
+        // The sign has only the name.
         Assert.Equal(["Dov"], FriendSigns);
         Assert.NotNull(SceneObject.Find($"HudCamera/{friend}/mark"));
     }
 
     [Fact]
-    public void A_shade_can_go_to_a_friend_who_comes_to_meet_it()
+    public void A_shade_that_walks_to_a_friend_isnt_refused_when_the_friend_comes_near()
     {
+        // The shade stops 2 metres before the friend. From the meeting point, that is so near that a new walk there would be refused.
+        const float METRES_TO_MEETING_POINT = 2.5f, MAX_METRES_AT_END = 2.2f;
         EnterValley();
         Vector3 behindCamera = FindPositionWithVisibleName() - 6 * CameraDirection;
         long friend = CreateFriend(behindCamera);
@@ -146,13 +151,13 @@ public sealed partial class ScriptsJourney
         HeroControl.Data.coreProp.SetProp(PropDefine.isSoul, 1);
         HeroControl.RunScript($"local friends = require('play.friends') friends.goTo(friends.all[{friend}])");
         Step(5);
-        // From now on, nothing may be refused.
+        // From now on, a refusal is an error, which fails the test.
         HeroControl.RunScript("require('play.actions').refuse = function() error('refused') end");
         Vector3 start = HeroPosition;
-        Vector3 meetingPoint = start + Vector3.Normalize(behindCamera - start) * 2.5f;
+        Vector3 meetingPoint = start + Vector3.Normalize(behindCamera - start) * METRES_TO_MEETING_POINT;
         KxLuaWrapper.RolePosition(friend, meetingPoint.X, meetingPoint.Y, meetingPoint.Z);
 
-        Until(() => Vector3.Distance(HeroPosition, meetingPoint) < 2.2f, "the shade beside the friend");
+        Until(() => Vector3.Distance(HeroPosition, meetingPoint) < MAX_METRES_AT_END, "the shade beside the friend");
     }
 
     /// <summary>Returns a position just below the picture, so that only the name above an entity's head is visible there.</summary>
@@ -209,13 +214,15 @@ public sealed partial class ScriptsJourney
     public void Warnings_about_attacks_are_shown_even_when_the_client_shows_no_more_effects()
     {
         const int RAM_CHARGE = 301, GUST = 302;
+        // The row of the table "monster".
+        const int WINDLING = 22;
         EnterValley();
         // So many effects are visible that the client shows no others.
         for (int i = 0; i < 100; i++)
             GlobalContext.performManager.EffectChange(isActive: true);
         Assert.False(SceneHelper.CanShowEffect());
-        // The ram is there already. These numbers are the type for monsters and the row of the windling.
-        HeroControl.RunScript("windling = Kestrun.KxLuaWrapper.CreateEntity(2, 22, x - 4, y, z)");
+        // The ram is there already.
+        HeroControl.RunScript($"windling = Kestrun.KxLuaWrapper.CreateEntity({EntityType.Monster}, {WINDLING}, x - 4, y, z)");
         Step(5);
 
         UseSkill("ram", RAM_CHARGE);
@@ -265,7 +272,9 @@ public sealed partial class ScriptsJourney
             Step(5);
             Vector3 chest = Camera.Main!.WorldToViewport(HeroPosition + Vector3.UnitY);
             Vector2 position = chest.AsVector2() * new Vector2(Screen.Width, Screen.Height);
-            Vector2 freePosition = KxLuaWrapper.FindFreePosition(position.X, position.Y, 10, 10);
+            // A sign that would cover the hero's chest gets another position.
+            const int SIGN_SIZE = 10;
+            Vector2 freePosition = KxLuaWrapper.FindFreePosition(position.X, position.Y, SIGN_SIZE, SIGN_SIZE);
             Assert.True(Vector2.Distance(position, freePosition) > 5, $"names: {areNamesShown}");
         }
     }
@@ -307,6 +316,7 @@ public sealed partial class ScriptsJourney
             hint.showBrief("Too far away")
             hint.showImportant("{{FIRST}}")
             hint.showImportant("{{SECOND}}")
+            -- A hint that already waits is shown only once.
             hint.showImportant("{{SECOND}}")
             hint.showBrief("No way leads there")
             """));

@@ -100,7 +100,7 @@ public sealed partial class ScriptsJourney : GameJourney
     }
 
     [Fact]
-    public void Every_operation_accepts_valid_arguments_refuses_others_with_a_clear_error_and_keeps_no_references()
+    public void Every_operation_checks_its_arguments_and_keeps_no_references_to_them()
     {
         EnterValley();
         // Missing rows, properties and meshes are logged.
@@ -126,7 +126,8 @@ public sealed partial class ScriptsJourney : GameJourney
         const int LOW_HEALTH = 10;
         EnterValley();
         ExpectErrors("for a test");
-        Assert.True(mMachine.Run($$"""
+        // The routine belongs to the window, so it ends when it closes the window.
+        Assert.True(mMachine.Run("""
             local Question = require("ui.question")
             local window = Question:open("Really?", {})
             window:run(function()
@@ -134,14 +135,15 @@ public sealed partial class ScriptsJourney : GameJourney
                 require("routines").wait()
                 hasContinued = true
             end)
-            -- The camera's script calls this function, before the script that restores the hero's health.
+            """));
+        // The camera's script calls this function in each frame, before another script restores the hero's health.
+        Assert.True(mMachine.Run($$"""
             require("play.task").getFoe = function() error("for a test") end
             Kestrun.KxLuaWrapper.UpdateEntityProp(hero, "hp", {{LOW_HEALTH}})
             """));
 
         Step(60);
 
-        // The routine of the window has ended with it.
         using LuaTable globals = mMachine.GetGlobals();
         Assert.Null(globals["hasContinued"]);
         Assert.True(HeroControl.Data.coreProp.GetLongProp(PropDefine.hp) > LOW_HEALTH);

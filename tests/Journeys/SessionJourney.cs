@@ -154,14 +154,17 @@ public sealed class SessionJourney : GameJourney
         Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
     }
 
-    /// <summary>All servers are closed at first, and the list also contains three entries that aren't servers.</summary>
+    /// <summary>
+    /// At first, all servers are closed, and three entries of the list aren't servers. Then the first server, Larchwood, opens.
+    /// </summary>
     [Fact]
     public void The_server_list_leaves_out_invalid_entries_and_shows_when_a_server_opens()
     {
         ExpectErrors("is left out");
         string openServers = Web.ServerList;
         string closedServers = openServers.Replace("smooth", "closed").Replace("busy", "closed");
-        Web.ServerList = """[{ "id": "1" }, 3, "x", """ + closedServers.Trim()[1..];
+        string withoutBracket = closedServers.Trim()[1..];
+        Web.ServerList = """[{ "id": "1" }, 3, "x", """ + withoutBracket;
         StartGame();
         Until(() => SceneObject.Find("Windows/notice") != null, "the news");
         Press(Key.Enter);
@@ -240,7 +243,8 @@ public sealed class SessionJourney : GameJourney
         StartGame();
         LogInAndEnter();
         Until(() => HeroControl.IsGameVisible && HeroControl.State == State.STAND, "the hero");
-        HeroControl.Click(new Vector3(-20.6f, 0.5f, -3.1f));
+        var farTarget = new Vector3(-20.6f, 0.5f, -3.1f);
+        HeroControl.Click(farTarget);
         Until(() => HeroControl.State == State.RUN, "the walk");
 
         LoseConnectionAndReturn();

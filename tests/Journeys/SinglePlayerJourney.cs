@@ -93,6 +93,7 @@ public sealed class SinglePlayerJourney : GameJourney
     [Fact]
     public void After_a_minute_of_fast_frames_the_graphics_improve_again_but_only_twice()
     {
+        // Seconds: a minute of fast frames, and some more until the game has reacted.
         const int MINUTE_AND_REACTION = 66;
         const int FAST_FRAMES_PER_SECOND = 25;
         EnterValley();
@@ -129,6 +130,7 @@ public sealed class SinglePlayerJourney : GameJourney
         // Only other players have lost their names.
         Assert.True(SceneObject.Find($"HudCamera/{hero.id}/name")!.GetComponent<HudRenderer>()!.Enabled);
 
+        // The player switches the names off and on again. From now on, they stay.
         HeroControl.RunScript("local settings = require('settings') settings.set('showNames', 0) settings.set('showNames', 1)");
         for (int second = 0; second < 60; second++)
         {
@@ -137,7 +139,7 @@ public sealed class SinglePlayerJourney : GameJourney
         }
         Assert.Equal(PerformManager.LOW, performance.GetQuality());
 
-        // The next time, too.
+        // They also stay after the next start of the game.
         QuitAndRestart();
         EnterValley();
         performance = GlobalContext.performManager;
@@ -174,12 +176,12 @@ public sealed class SinglePlayerJourney : GameJourney
         Until(() => CurrentPlace == VALLEY && SceneObject.Find("Curtain/sheet").OrNull()?.GetComponent<CanvasGroup>()!.Alpha < 1,
             "the valley");
 
-        // Normal daylight has a brightness of 1.
+        // The brightness begins at 1.6, and falls to the normal value of 1.
         Assert.InRange(EffectMgr.Current!.screenEffect!.GetImageEffectMaterial()!.GetFloat("_Brightness"), 1.5f, 1.6f);
     }
 
     [Fact]
-    public void The_hero_that_was_played_last_is_selected()
+    public void Of_two_heroes_the_one_that_was_played_last_is_selected()
     {
         foreach (string name in (ReadOnlySpan<string>)["Wren", "Robin", "Wren"])
         {
@@ -193,6 +195,7 @@ public sealed class SinglePlayerJourney : GameJourney
 
         OpenRoleWindow("another name");
         HeroControl.RunScript("""
+            -- Wren was created first and also played last.
             local heroes = require("heroes")
             local all = heroes.getAll()
             assert(#all == 2 and all[2].name == "Robin" and heroes.findLastPlayed(all) == all[1])
@@ -266,9 +269,11 @@ public sealed class SinglePlayerJourney : GameJourney
         const long HEALTH_WITH_HAT = 1000 + HAT_HEALTH;
         // The window with the heroes opens before the game, and shows this hero.
         Prefs.Set("heroes_alone", """[{ "name": "Wren", "prof": 1 }]""");
-        // The hood was missing in the game when the hero put on the hat. The newer item stays on.
+        // What the hero wears. The hood and the hat are both for the head, so only the newer one, the hat, stays on.
         Prefs.Set("worn_alone_Wren", $"[{REMOVED_ITEM},{HOOD},{HAT}]");
+        // What the hero has ever worn.
         Prefs.Set("had_alone_Wren", $"[{REMOVED_ITEM},{HOOD},{HAT}]");
+        // What the hero has won but not taken yet. It gets these items at the start of the game.
         Prefs.Set("won_alone_Wren", $"[{REMOVED_ITEM},{SPEAR}]");
 
         EnterValley();
@@ -307,6 +312,8 @@ public sealed class SinglePlayerJourney : GameJourney
         Until(() => FindNearby<MonsterData>().Any(monster => monster.coreData.configID == WINDLING && monster.isDead),
             "the fall of a windling");
         Input.Simulate.Press(Key.D1, down: false);
+
+        // The first thief has stolen a kite, which the hero can wear, and the others have stolen drinking horns.
         Until(() => MessageText.Contains("Drinking Horn") || Own.coreData.magicalList?.Contains(KITE) == true, "a stolen item");
     }
 
@@ -314,10 +321,14 @@ public sealed class SinglePlayerJourney : GameJourney
     [Fact]
     public void The_game_always_suggests_a_next_step_until_nothing_makes_the_hero_stronger()
     {
+        // The row of the table "monster". This one gives 8 points of experience, and level 3 takes 16.
+        const int OLD_CAIRN = 23;
         const long HEALTH_PER_LEVEL = 100;
         HeroEntity hero = EnterValley();
         Vector3 home = hero.position;
         WaitForSuggestion("rams");
+
+        // Of the items that mossrams leave behind, a windling steals the third one. The player has to win it back.
         hero.UpdateToPoint(mRidge);
         FindNearest(WINDLING);
         HeroControl.RunScript("for _ = 1, 3 do require('offline.theft').trySteal({ row = 21, x = 0, y = 0, z = 0 }, 12) end");
@@ -336,12 +347,13 @@ public sealed class SinglePlayerJourney : GameJourney
         Own.coreProp.AddVar(PropDefine.hpMax, BUFF_HEALTH);
         Step(10);
         HeroControl.RunScript(
-            $"for _ = 1, 2 do require('offline.experience').gain({{ row = 23 }}) end require('offline.wardrobe').putOn({HAT})");
+            $"for _ = 1, 2 do require('offline.experience').gain({{ row = {OLD_CAIRN} }}) end require('offline.wardrobe').putOn({HAT})");
         WaitForSuggestion("enter");
         Assert.Equal(health + GAINED_HEALTH, Own.coreProp.GetLongProp(PropDefine.hpMax));
         Assert.InRange(Own.coreProp.GetLongProp(PropDefine.hp),
             health + GAINED_HEALTH - HAT_HEALTH + BUFF_HEALTH, health + GAINED_HEALTH + BUFF_HEALTH);
 
+        // The spear is the reward for the victory over the Old Cairn. The trader wants to see it.
         HeroControl.RunScript($"require('offline.wardrobe').putOn({SPEAR})");
         WaitForSuggestion("show");
         hero.UpdateToPoint(home);
@@ -367,7 +379,9 @@ public sealed class SinglePlayerJourney : GameJourney
         Until(() => MessageText.Contains("snatched the Drinking Horn"), "the message about the theft");
         Step(FRAMES_TO_NEXT_UPDATE);
         Assert.True(IsSuggested("master", level: 10));
-        HeroControl.RunScript("for _ = 1, 25 do require('offline.experience').gain({ row = 23 }) end");
+
+        // At the highest level, nothing is left to suggest.
+        HeroControl.RunScript($"for _ = 1, 25 do require('offline.experience').gain({{ row = {OLD_CAIRN} }}) end");
         WaitForSuggestion("nothing");
 
         void TalkTo(NpcData npc)
@@ -420,7 +434,7 @@ public sealed class SinglePlayerJourney : GameJourney
     public void Messages_about_buffs_say_what_they_change()
     {
         const int TAILWIND = 101, STONE_WEIGHT = 102;
-        // The attack of a hero of level 1, without the damage of the falling stone.
+        // The attack value of a hero of level 1.
         const int ATTACK = 92;
         HeroEntity hero = EnterValley();
 
@@ -430,6 +444,7 @@ public sealed class SinglePlayerJourney : GameJourney
         KxLuaWrapper.RoleBuff(hero.id, STONE_WEIGHT, true);
         Until(() => MessageText.Contains("a stone falls"), "the message about the stone");
 
+        // The falling stone belongs to the buff, so it doesn't count as the hero's own attack.
         HeroControl.RunScript($"assert(require('play.strength').getAttack() == {ATTACK})");
     }
 
@@ -463,15 +478,15 @@ public sealed class SinglePlayerJourney : GameJourney
         HeroEntity hero = EnterValley();
         Vector3 start = hero.position;
         NpcData trader = FindTrader();
+        // Two requests for a talk open only one window. The other one belongs to the game itself.
         OpenTalk(trader);
         OpenTalk(trader);
-        // The window of the open game, and only one talk.
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
 
         hero.MoveToPoint(start, false, false);
         Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
 
-        // By key, too.
+        // The first walk was to a position. This one is by key.
         OpenTalk(trader);
         Input.Simulate.Press(Key.W, down: true);
         Until(() => SceneObject.Find("Windows/talk") == null, "the end of the next talk");
@@ -553,14 +568,16 @@ public sealed class SinglePlayerJourney : GameJourney
         Input.Simulate.Press(Key.D1, down: true);
         Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
         Input.Simulate.Press(Key.D1, down: false);
+        // The player sees a health of 0, and reads what a shade can do.
         Assert.Equal("0", SceneObject.Find("Windows/valley/own/figure")!.GetComponent<Text>()!.Value);
         Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
 
+        // A trader stands where the hero gets up.
         SceneHelper.CreateEntity(EntityType.Npc, TRADER, mShrine, null, false, "");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Step(3);
         Assert.False(IsShown("valley/defeat"));
-        // An impatient player also presses the key to get up. It must not open the talk with the trader who stands there.
+        // An impatient player also presses the key to get up. It must not open a talk with the trader.
         Press(Key.E);
         Until(() => GetHealthShare(Own) == 1 && hero.IsStateOn(State.STAND) && Vector3.Distance(hero.position, mShrine) < 2.5f,
             "the hero at the shrine");

@@ -72,6 +72,7 @@ public sealed class SinglePlayerSessionJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         LogInAndEnter();
+        // The phase is only complete with a connection to the server.
         SessionPhases.AssertIn("in a place");
     }
 }

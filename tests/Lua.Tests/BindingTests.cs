@@ -110,7 +110,7 @@ public class BindingTests : ScriptTest
             return s
             """);
 
-        Assert.Equal("Ann 3", sample.Name);
+        Assert.Equal($"Ann {sample.Fixed}", sample.Name);
         Assert.Equal(3, sample.Count);
         Assert.Equal(Mood.Wild, sample.Mood);
         Assert.Equal(5, sample.Optional);
@@ -264,13 +264,15 @@ public class BindingTests : ScriptTest
     [Fact]
     public void A_call_with_too_many_arguments_is_reported()
     {
+        const int TOO_MANY = 2_000_000, MANY = 1000;
         using LuaFunction countArguments = Evaluate<LuaFunction>("function(...) argumentCount = select('#', ...) end");
 
-        countArguments.CallWithArray(0, new object?[2_000_000]);
-        Assert.Contains("2000001 arguments", Assert.Single(mErrors));
+        // The function gets the 0 and all elements of the array, so there is one more argument than elements.
+        countArguments.CallWithArray(0, new object?[TOO_MANY]);
+        Assert.Contains($"{TOO_MANY + 1} arguments", Assert.Single(mErrors));
 
-        countArguments.CallWithArray(0, new object?[1000]);
-        Assert.Equal(1001, Evaluate<int>("argumentCount"));
+        countArguments.CallWithArray(0, new object?[MANY]);
+        Assert.Equal(MANY + 1, Evaluate<int>("argumentCount"));
     }
 
     [Fact]

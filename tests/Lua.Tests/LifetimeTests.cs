@@ -153,7 +153,7 @@ public class LifetimeTests : ScriptTest
     }
 
     [Fact]
-    public void A_machine_that_its_own_script_closes_is_closed_after_the_script_has_ended()
+    public void If_a_script_closes_its_own_machine_the_script_still_runs_to_its_end()
     {
         Sample.Last = new Sample { Handler = _ => mMachine.Close() };
 
@@ -161,9 +161,10 @@ public class LifetimeTests : ScriptTest
         bool isSuccess = mMachine.Run(
             "Test.Sample.Apply(function(x) Test.Sample.Last.Handler(1) isStillRunning = true return 1 end, 1)");
 
+        // A script that closes the machine doesn't count as a success, but there is no error, either.
         Assert.False(isSuccess);
-        Assert.False(mMachine.IsOpen);
         Assert.Empty(mErrors);
+        Assert.False(mMachine.IsOpen);
     }
 
     [Fact]

@@ -22,16 +22,16 @@ public sealed class ControlsJourney : WindowJourney
     private static string ExplainedSkill => FindPart("valley/skill").SceneObject.ActiveSelf ? GetText("valley/skill/name") : "";
 
     [WindowFact]
-    public void The_hero_walks_by_keys_and_clicks_online() => WalkAndUseThings(isOnline: true);
+    public void The_hero_walks_and_uses_a_stone_by_keys_and_clicks_online() => WalkAndUseThings(isOnline: true);
 
     [WindowFact]
-    public void The_hero_walks_by_keys_and_clicks_in_single_player() => WalkAndUseThings(isOnline: false);
+    public void The_hero_walks_and_uses_a_stone_and_a_kite_by_keys_and_clicks_in_single_player() => WalkAndUseThings(isOnline: false);
 
     [WindowFact]
-    public void The_hero_fights_by_mouse_and_wears_what_the_monster_leaves_behind_online() => PlayAndFight(isOnline: true);
+    public void The_hero_obeys_keys_touches_and_the_mouse_until_it_has_won_a_hat_online() => PlayAndFight(isOnline: true);
 
     [WindowFact]
-    public void The_hero_fights_by_mouse_and_wears_what_the_monster_leaves_behind_in_single_player() => PlayAndFight(isOnline: false);
+    public void The_hero_obeys_keys_touches_and_the_mouse_until_it_has_won_a_hat_in_single_player() => PlayAndFight(isOnline: false);
 
     [WindowFact]
     public void Clicks_on_parts_of_the_interface_dont_move_the_hero()
