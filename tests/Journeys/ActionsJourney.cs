@@ -88,7 +88,7 @@ public abstract class ActionsJourney : IDisposable
     }
 
     [Fact]
-    public void An_action_has_the_same_result_in_single_player_in_both_online_places_and_for_friends_who_watch()
+    public void An_action_has_the_same_result_offline_and_online_and_looks_the_same_to_friends()
     {
         GameClient[] actors = mGame.Join(new("Mira", mCalling, IsSinglePlayer: true), new("Wren", mCalling), new("Ivy", mCalling));
         GameClient[] friends = mGame.Join(new MultiplayerGame.Player("Anna"), new("Rose"));

@@ -12,7 +12,7 @@ public sealed class FailedVersionJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void The_player_chooses_between_the_failed_version_and_that_of_the_package(bool isOffline)
+    public void After_two_failed_starts_of_a_version_the_player_can_choose_the_version_of_the_package(bool isOffline)
     {
         ExpectErrors("Checking the MD5");
         StartGame();

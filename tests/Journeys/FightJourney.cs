@@ -129,7 +129,7 @@ public sealed class FightJourney : GameJourney
     }
 
     [Fact]
-    public void A_chat_message_goes_to_the_server_and_comes_back_to_the_player_as_to_all_others()
+    public void The_player_who_writes_a_chat_message_also_receives_it_from_the_server()
     {
         StartGame();
         LogInAndEnter();

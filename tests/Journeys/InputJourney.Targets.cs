@@ -165,7 +165,7 @@ public sealed partial class InputJourney
 
     /// <summary>Each click on a monster is worth two attacks.</summary>
     [Fact]
-    public void A_second_click_at_the_same_pixel_is_for_the_same_monster_and_another_click_ends_the_fight()
+    public void A_second_click_at_the_same_pixel_is_for_the_same_monster_and_a_click_elsewhere_ends_the_fight()
     {
         const int ATTACKS_PER_CLICK = 2;
         const float DISTANCE_TO_RAM = 1.7f;
@@ -257,7 +257,8 @@ public sealed partial class InputJourney
     [Theory]
     [InlineData(3, false)]
     [InlineData(-4, true)]
-    public void A_click_on_a_name_and_a_body_is_for_the_nearer_one(float ramDistance, bool isTraderExpected)
+    public void A_click_where_a_name_and_the_body_of_another_entity_overlap_is_for_the_nearer_entity(
+        float ramDistance, bool isTraderExpected)
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         Vector3 trader = Scene.GetEntityData(control.Trader)!.coreData.position;

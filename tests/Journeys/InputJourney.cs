@@ -307,7 +307,7 @@ public sealed partial class InputJourney : GameJourney
     /// The hero begins to pick the flower some frames after the client has asked for it. The player can press the key in between.
     /// </summary>
     [Fact]
-    public void A_player_who_mounts_just_before_the_hero_picks_a_flower_rides()
+    public void If_the_player_mounts_just_before_the_hero_picks_a_flower_the_hero_rides_instead()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         for (int framesBeforeMounting = 0; framesBeforeMounting < ATTACK_TIME; framesBeforeMounting++)

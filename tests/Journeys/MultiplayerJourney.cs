@@ -27,7 +27,7 @@ public sealed class MultiplayerJourney : IDisposable
     public void Dispose() => mGame.Dispose();
 
     [Fact]
-    public void After_every_action_another_player_sees_the_hero_as_it_is_even_without_having_watched()
+    public void After_every_action_another_player_sees_the_heros_real_state_and_position()
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna", ARCHER);
         mGame.SetMonstersPresent(false);
@@ -233,7 +233,7 @@ public sealed class MultiplayerJourney : IDisposable
 
     /// <summary>The benchmarks play many more of these stories: "dotnet run --project benchmarks -- friends 1 100".</summary>
     [Fact]
-    public void After_random_actions_of_three_players_all_heroes_are_where_others_see_them_and_can_go_on()
+    public void After_random_actions_of_three_players_all_clients_show_the_same_and_all_heroes_can_act()
     {
         const int STORIES = 4;
         foreach (string name in (string[])["Wren", "Anna", "Mira"])
@@ -399,7 +399,7 @@ public sealed class MultiplayerJourney : IDisposable
     }
 
     [Fact]
-    public void A_hero_finds_the_free_seat_of_a_friend_who_rode_on_unseen()
+    public void A_hero_can_mount_behind_a_friend_who_has_ridden_on_while_out_of_view()
     {
         GameClient wren = mGame.Join("Wren"), anna = mGame.Join("Anna");
         mGame.SetMonstersPresent(false);

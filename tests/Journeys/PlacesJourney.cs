@@ -25,7 +25,7 @@ public sealed class PlacesJourney : GameJourney
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
-    public void A_hero_goes_to_another_place_and_back_and_is_there_after_the_next_login(bool isOnline)
+    public void After_two_changes_of_place_and_a_new_login_the_hero_is_at_its_last_position(bool isOnline)
     {
         GlobalConstant.IS_NETWORK = isOnline;
         EnterValley();

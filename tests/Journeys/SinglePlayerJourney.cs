@@ -48,7 +48,7 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     [Fact]
-    public void A_monster_grazes_fights_back_leaves_an_item_behind_and_is_replaced()
+    public void A_monster_walks_about_fights_back_leaves_an_item_behind_and_is_replaced_by_another()
     {
         HeroEntity hero = EnterValley();
         FightData ram = FindNearest(MOSSRAM);

@@ -9,7 +9,7 @@ namespace Kestrun.Journeys;
 public sealed class StartProblemsJourney : GameJourney
 {
     [Fact]
-    public void The_game_names_a_data_folder_that_it_cant_write_until_the_player_has_repaired_it()
+    public void If_the_game_cant_write_its_data_folder_it_names_the_folder_and_the_player_can_try_again()
     {
         ExpectErrors("Could not find a part of the path", "can't save anything");
         string folder = Path.GetDirectoryName(App.PersistentPath)!;
@@ -136,7 +136,7 @@ public sealed class StartProblemsJourney : GameJourney
     }
 
     [Fact]
-    public void A_request_of_the_last_login_that_fails_late_doesnt_change_the_new_login()
+    public void If_a_request_of_the_last_login_fails_after_the_next_login_has_begun_the_next_one_goes_on()
     {
         // The client tries twice to download the server list. Each failed try logs this error.
         const string TRY_ERROR = "can't be fetched";
