@@ -56,6 +56,7 @@ public sealed class BadNetworkJourney : GameJourney
         Until(() => ConnectionWarning == SLOW_CONNECTION, "the warning about a slow connection");
         CheckDamageNumbers();
 
+        // Many other players cause many events. For a while, the connection has only half of the bandwidth that these need.
         AddServerPlayers(OTHER_PLAYERS);
         WalkAndCheckPositions(seconds: 10);
         HalveBandwidth();

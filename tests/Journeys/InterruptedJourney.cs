@@ -16,7 +16,7 @@ public sealed class InterruptedJourney : GameJourney
     /// <summary>If the game runs normally for this number of frames, the interruption is over.</summary>
     private const int CALM_FRAMES = 30;
 
-    private static readonly int mTimes = GetIntFromEnvironment("KESTRUN_TIMES", defaultValue: 5);
+    private static readonly int mInterruptionCount = GetIntFromEnvironment("KESTRUN_TIMES", defaultValue: 5);
 
     private readonly Random mRandom = new(SEED);
     private readonly SlowProxy mProxy;
@@ -70,10 +70,11 @@ public sealed class InterruptedJourney : GameJourney
         WaitUntilPlaying();
         int duration = MeasureFrames(process);
 
-        for (int i = 0; i < mTimes; i++)
+        for (int i = 0; i < mInterruptionCount; i++)
         {
             Begin(process);
             Interrupt(mRandom.Next(duration));
+            // One interruption in three is followed by another one before the game runs normally again.
             bool isInterruptedAgain = mRandom.Next(3) == 0;
             if (isInterruptedAgain)
                 Interrupt(mRandom.Next(CALM_FRAMES));

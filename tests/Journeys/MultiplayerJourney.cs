@@ -216,6 +216,7 @@ public sealed class MultiplayerJourney : IDisposable
             mGame.MoveHero(wren, mMeadow);
             mGame.Step(SECOND);
 
+            // Anna's client misses these actions. It gets all events about them at once when it runs again.
             anna.IsPaused = true;
             mActions.Run(names.SelectMany(name => mActions.Basic[name](wren)));
             mGame.Step(2 * SECOND);

@@ -47,20 +47,20 @@ public sealed class PublishJourney : GameJourney
         Until(() => SceneObject.Find("Windows/notice") == null, "the login window");
         SceneObject.Find("Windows/login/panel/account")!.GetComponent<InputField>()!.Value = "wren1";
 
-        // While the player is in the login window.
+        // Publish a changed version while the player is in the login window.
         int requestsBefore = Publish(isChanged: true);
         Press(Key.Enter);
         EnterFromRoleWindow();
         CheckVersion(isChanged: true, requestsBefore, mChangedBundles);
         Assert.Equal(CHANGED_HEALTH, GetMossramHealth());
 
-        // While the player is in the valley. This version is like the installed one, so there is nothing to download.
+        // Publish the next version while the player is in the valley. It is like that of the package, so there is nothing to download.
         requestsBefore = Publish(isChanged: false);
         LogInAgain();
         CheckVersion(isChanged: false, requestsBefore, []);
         Assert.Equal(HEALTH, GetMossramHealth());
 
-        // While the player is in the hollow.
+        // Publish a changed version again while the player is in the hollow.
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         WaitForPlace(HOLLOW);
         requestsBefore = Publish(isChanged: true);
