@@ -90,7 +90,7 @@ internal sealed class MeshSimplifier
             mPlaces[i] = place;
         }
         RemoveFlatTriangles();
-        CollectTrianglesAround();
+        IndexTrianglesByPlace();
         for (int t = 0; t < mTriangleCount; t++)
             AddPlanes(t);
     }
@@ -106,7 +106,7 @@ internal sealed class MeshSimplifier
             previousCount = mTriangleCount;
             CollapseEdges(maxDeviation);
             RemoveFlatTriangles();
-            CollectTrianglesAround();
+            IndexTrianglesByPlace();
         }
         while (mTriangleCount < previousCount * CONTINUE_BELOW);
     }
@@ -430,8 +430,11 @@ internal sealed class MeshSimplifier
     private ReadOnlySpan<int> GetTrianglesAround(int place) =>
         mTrianglesAround.AsSpan(mFirstTriangleAround[place]..mFirstTriangleAround[place + 1]);
 
-    /// <summary>Fills <see cref="mTrianglesAround"/> for the current triangles.</summary>
-    private void CollectTrianglesAround()
+    /// <summary>
+    /// Lists the current triangles around each place in <see cref="mTrianglesAround"/>, where
+    /// <see cref="GetTrianglesAround"/> finds them.
+    /// </summary>
+    private void IndexTrianglesByPlace()
     {
         // Count the triangles around each place. The sum of the counts up to a place is the end of its list.
         Array.Clear(mFirstTriangleAround);

@@ -129,7 +129,7 @@ public partial class KxModel
         mHasNoLightShadows = false;
         if (mShadowObj == null)
             return;
-        RemoveRenderers(mShadowObj);
+        RestoreRenderers(mShadowObj);
         DestroyObj(SHADOW_PATH, mShadowObj);
         mShadowObj = null;
     }

@@ -121,8 +121,10 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         ListPool<Renderer>.Release(renders);
     }
 
-    /// <summary>Removes an object from the model and restores its renderers.</summary>
-    protected void RemoveRenderers(SceneObject part)
+    /// <summary>
+    /// Removes an object from the model. Its renderers are visible then, and have their original settings for shadows.
+    /// </summary>
+    protected void RestoreRenderers(SceneObject part)
     {
         for (int i = mRenders.Count - 1; i >= 0; i--)
         {
@@ -153,7 +155,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         RemoveShadow();
         if (mOriginObject != null)
         {
-            RemoveRenderers(mOriginObject);
+            RestoreRenderers(mOriginObject);
             DestroyObj(mOriginObjectPath!, mOriginObject);
         }
         mRenders.Clear();

@@ -110,7 +110,7 @@ public sealed partial class PlayerModel
         if (mount.Skeleton != null)
         {
             SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mount.Skeleton.SceneObject]);
-            RemoveRenderers(mount.Skeleton.SceneObject);
+            RestoreRenderers(mount.Skeleton.SceneObject);
         }
         mount.Detach();
         DestroyObj(mount.Path, mount.ModelObject);
@@ -180,7 +180,7 @@ public sealed partial class PlayerModel
     {
         if (passenger.ModelObject == null)
             return;
-        RemoveRenderers(passenger.ModelObject);
+        RestoreRenderers(passenger.ModelObject);
         passenger.Mesh.Detach();
         DestroyObj(passenger.Path, passenger.ModelObject);
         passenger.ModelObject = null;

@@ -10,6 +10,7 @@ namespace Kestrun.Effect;
 public sealed partial class ScreenEffect
 {
     private bool mCustomEnable;
+    /// <summary>True if the image is frozen, or will be at the end of this frame.</summary>
     private bool mHideMainCamera;
     private int mPreCullingMask;
 
@@ -22,19 +23,22 @@ public sealed partial class ScreenEffect
     public void SetCustomEnable(bool enable, bool hideMainCamera)
     {
         mCustomEnable = enable;
-        // The image can only be frozen while the cover shows it.
-        hideMainCamera &= enable;
-        if (!hideMainCamera)
+        // While the main camera draws nothing, the cover keeps its last frame: the image is frozen.
+        bool shouldFreeze = enable && hideMainCamera;
+        if (!shouldFreeze)
         {
             mHideMainCamera = false;
             RestoreCullingMask();
         }
+
+        bool hasEffect = CurType != ScreenEffectType.None;
         if (enable)
             EnableImageEffectCover(true);
-        else if (CurType == ScreenEffectType.None)
+        else if (!hasEffect)
             DisableImageEffect();
-        // If the image is already frozen, keep it.
-        if (hideMainCamera && !mHideMainCamera)
+
+        bool isAlreadyFrozen = mHideMainCamera;
+        if (shouldFreeze && !isAlreadyFrozen)
             FreezeNextFrame();
     }
 

@@ -129,11 +129,10 @@ public sealed class StateMachine
         if (ReferenceEquals(CurState, LastState))
             return;
 
-        // CurState is already the new state here. If LeaveState sets a parameter, the new state therefore checks its
-        // transitions.
+        // LastState is still the state that ends here, and CurState is already the new one. The new state needs that: if
+        // LeaveState sets a parameter, the current state checks its transitions in the next update.
         LastState?.LeaveState(this);
-        // LastState must be set before EnterState is called. If EnterState changes the state again, LeaveState is then
-        // called for the right state.
+        // From here on, both are the new state. EnterState may call this method again, which then leaves the right state.
         LastState = CurState;
         if (CurState != null)
         {

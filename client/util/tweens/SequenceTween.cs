@@ -17,13 +17,13 @@ public sealed class SequenceTween() : ComposeTween(TweenType.Sequence)
             finished = true;
             return;
         }
-        // Only the current child is running, so the others ignore this call.
+        // Update all children that are running. Usually that is only the current one, but a child can also have been
+        // started from outside.
         for (int i = mChild.Count - 1; i >= 0; i--)
             mChild[i].Loop();
 
         BaseTween current = mChild[mCurStep];
-        // This starts the child if it isn't running yet.
-        if (!current.finished)
+        if (!current.started && !current.finished)
             current.ExecuteInternal();
         if (current.finished)
             mCurStep++;

@@ -32,7 +32,7 @@ public sealed class AudioTests : StageTest
         Audio.PlayAudio(HIT, HIT_ID, isLoop: false, delay: 0);
         Audio.PlayAudio(CLICK, CLICK_ID, isLoop: false, delay: 1);
         Step(2);
-        // A sound that is still playing starts again. The other arguments have no effect then.
+        // The ID identifies a sound. As the hit is still playing, it starts again, and the other arguments have no effect.
         Audio.PlayAudio(CLICK, HIT_ID, isLoop: true, delay: 0);
 
         AudioSource[] sources = Sources;

@@ -17,8 +17,14 @@ public sealed class MoveTests : StageTest
 
     /// <summary>The duration of a frame in seconds.</summary>
     private const float FRAME = 0.125f;
+    /// <summary>The speed of a walk to the target.</summary>
+    private const float SPEED = 2;
+    /// <summary>The target is 5 metres away from the origin.</summary>
+    private const int FRAMES_TO_TARGET = (int)(5 / (SPEED * FRAME));
     private const float GROUND_END_X = 10;
     private const float GROUND_END_Z = 20;
+
+    private static readonly Vector3 mTarget = new(3, 0, 4);
 
     private readonly ComponentOwner mRam;
 
@@ -33,11 +39,10 @@ public sealed class MoveTests : StageTest
     private Vector3 Position => mRam.Model.position;
 
     [Fact]
-    public void A_walk_starts_with_the_model_and_reports_its_end_until_it_is_stopped()
+    public void A_walk_starts_when_the_entity_gets_its_model()
     {
-        const float SPEED = 2;
-        Vector3 target = new(3, 0, 4);
-        Move.MoveToPoint(target, SPEED);
+        const int FRAMES = 12;
+        Move.MoveToPoint(mTarget, SPEED);
         Step(2);
         Assert.False(Move.IsMove());
 
@@ -45,19 +50,35 @@ public sealed class MoveTests : StageTest
         mRam.SetModel(MOSSRAM, new(0, 5, 0));
         Assert.Equal(Vector3.Zero, Position);
 
-        // The target is 5 metres away, which takes 20 frames. The walk begins in the first frame, so the model moves from the
-        // second one on.
-        Step(12, FRAME);
+        // The walk begins in the first frame, so the model moves from the second one on.
+        Step(FRAMES, FRAME);
         Assert.True(Move.IsMove());
-        Assert.Equal(11 * FRAME * SPEED, Position.Length(), 3);
+        Assert.Equal((FRAMES - 1) * FRAME * SPEED, Position.Length(), 3);
+    }
 
-        // Another model continues the walk.
+    [Fact]
+    public void An_entity_that_gets_another_model_walks_on_to_its_target()
+    {
+        mRam.SetModel(MOSSRAM, default);
+        Move.MoveToPoint(mTarget, SPEED);
+        Step(FRAMES_TO_TARGET / 2, FRAME);
+
         mRam.SetModel(OLD_CAIRN, Position);
-        Step(14, FRAME);
-        Assert.Equal(target, Position);
-        Assert.Equal(1, Vector3.Dot(mRam.Model.forward, Vector3.Normalize(target)), 4);
-        // 26 frames have passed. Since the model has arrived, the end of the walk is reported in each frame.
-        Assert.InRange(mRam.Events.Count, 2, 9);
+        Step(FRAMES_TO_TARGET / 2 + 2, FRAME);
+
+        Assert.Equal(mTarget, Position);
+        Assert.Equal(1, Vector3.Dot(mRam.Model.forward, Vector3.Normalize(mTarget)), 4);
+    }
+
+    [Fact]
+    public void The_end_of_a_walk_is_reported_in_each_frame_until_the_walk_is_stopped()
+    {
+        const int FRAMES_AFTER_ARRIVAL = 5;
+        mRam.SetModel(MOSSRAM, default);
+        Move.MoveToPoint(mTarget, SPEED);
+
+        Step(FRAMES_TO_TARGET + FRAMES_AFTER_ARRIVAL, FRAME);
+        Assert.InRange(mRam.Events.Count, 2, FRAMES_AFTER_ARRIVAL);
 
         Move.StopMove();
         mRam.Events.Clear();

@@ -145,7 +145,7 @@ public sealed class CrowdCaseTests : EntityDataTest
     }
 
     [Fact]
-    public void Players_for_a_war_have_a_fixed_level_and_are_simulated_from_the_next_frame_on()
+    public void Players_for_a_war_have_a_fixed_level_and_the_client_controls_them_from_the_next_frame_on()
     {
         const int PLAYERS = 25, WITHOUT_PETS = 0, PROFESSION = 4, FIGHT_WITH_FIXED_LEVEL = 1, FIGHTER_LEVEL = 60;
         var war = new TestWarCase();
@@ -158,10 +158,12 @@ public sealed class CrowdCaseTests : EntityDataTest
         {
             Assert.Equal(PROFESSION, data.coreData.prof);
             Assert.Equal(FIGHTER_LEVEL, data.coreProp.GetIntProp(PropDefine.level, withVariation: false));
+            // In this mode, the server controls the player.
             Assert.Equal(EntityMode.MULT, data.GetMode());
         });
 
         RunFrames(war, 1);
+        // In this mode, the client does.
         Assert.All(crowd, data => Assert.Equal(EntityMode.SINGLE, data.GetMode()));
         Assert.Contains(crowd, mHero.IsEnemy);
     }

@@ -133,7 +133,7 @@ public sealed class ServerMoveTests : FightTest
     }
 
     [Fact]
-    public void A_standing_entity_turns_around_for_a_stop_behind_it()
+    public void A_standing_entity_walks_to_a_stop_position_behind_it()
     {
         Vector3 target = new(0, 0, -0.8f);
 

@@ -112,13 +112,15 @@ public sealed class StateTests : FighterTest
         machine.Loop();
         machine.Loop();
         Assert.Equal(State.STUN, machine.GetCurState());
-
-        // The player is still holding the joystick.
+        // The player is holding the joystick, which has no effect yet.
         hero.stickDirection = Vector3.UnitZ;
         int moveRequests = 0;
         hero.stickData.Bind(_ => moveRequests++);
+
         hero.buffData.RemoveState(BuffEffectType.Stun);
         machine.Loop();
+
+        // The hero is standing now and may move. The change of state has requested a movement in the joystick's direction.
         Assert.Equal(State.STAND, machine.GetCurState());
         Assert.False(machine.GetBoolValue(B_LOCK_MOVE));
         Assert.Equal(1, moveRequests);

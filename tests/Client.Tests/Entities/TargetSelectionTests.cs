@@ -42,14 +42,17 @@ public sealed class TargetSelectionTests : FightTest
         (mOutOfRange, new(4, 2), new(0, 8), OTHER_RAM, OTHER_RAM),
     ];
 
+    /// <summary>
+    /// The cases above define where the other entities stand, and which of them the hero must choose as its target.
+    /// </summary>
     [Fact]
     public void Players_come_before_monsters_then_targets_in_front_and_then_the_nearest()
     {
         var hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         HeroData data = Scene.GetHeroData()!;
         Until(() => hero.isActive, "the hero");
+        // The client chooses the target. For a hero in the other mode, the server would do that.
         data.SetMode(EntityMode.SINGLE);
-        AllowFightsBetweenPlayers(data);
         GetSkillRow(LUNGE).triggerDistance = [0, RANGE, FRONT_ANGLE];
         MakeLungeHitEverywhere();
         var entities = new Dictionary<string, FightEntity>
@@ -58,7 +61,7 @@ public sealed class TargetSelectionTests : FightTest
             [RAM] = AddRam(new(mOutOfRange.X, 0, mOutOfRange.Y)),
             [OTHER_RAM] = AddRam(new(mOutOfRange.X, 0, mOutOfRange.Y)),
         };
-        GetData(entities[PLAYER]).coreProp.SetProp(PropDefine.level, 40);
+        AllowFight(data, GetData(entities[PLAYER]));
 
         // Each case has the positions of the player and the rams, and the expected target with and without the target lock.
         for (int i = 0; i < mCases.Length; i++)
@@ -80,10 +83,13 @@ public sealed class TargetSelectionTests : FightTest
         }
     }
 
-    private static void AllowFightsBetweenPlayers(HeroData hero)
+    /// <summary>Lets the hero attack another player. Both need a certain level, and the hero a mode that allows it.</summary>
+    private static void AllowFight(HeroData hero, EntityData player)
     {
+        const int FIGHT_LEVEL = 40;
         ConfigHelper.GetParamConfig()!.SetValue("evilValueThreshold", "50");
-        hero.coreProp.Parse(new() { ["level"] = 40, ["pkMode"] = 3 });
+        hero.coreProp.Parse(new() { ["level"] = FIGHT_LEVEL, ["pkMode"] = (int)PkMode.Kill });
+        player.coreProp.SetProp(PropDefine.level, FIGHT_LEVEL);
     }
 
     /// <summary>

@@ -75,6 +75,7 @@ public sealed class SampleAssetTests : IDisposable
     public void A_script_does_not_wait_for_an_asset_that_the_client_does_not_know() => Run("""
         isKnown = false
         startLoading()
+        -- The load has ended without an asset. The result of a waiting script would still be "nothing yet".
         assert(result == nil)
         """);
 

@@ -181,9 +181,10 @@ public sealed class ItemTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren");
         Role role = player.Hero!.Role;
         role.Worn = [REMOVED_ITEM, TRAVELLERS_HAT];
-        // These items are reserved for the hero.
+        // These items are reserved for the hero, who gets them in the next place.
         role.Won = [REMOVED_ITEM, CRESCENT_SPEAR];
 
+        // The hero wears the spear as soon as it leaves for the next place. The player is informed on arrival.
         LeaveForPlace(player, VALLEY);
         Assert.Equal([TRAVELLERS_HAT, CRESCENT_SPEAR], ProtoHelper.ToIntArray(Request(player, "getPlayerInfo")["magicalList"])!);
 

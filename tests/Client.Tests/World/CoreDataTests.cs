@@ -102,22 +102,31 @@ public sealed class CoreDataTests : ServerEventTest
     {
         const int PET = 401;
         int[] items = [4, 5];
+        // The hero has had another pet before.
         Player.petMagicList = [1];
+        // The client only remembers the items of a pet that has extra attributes, such as a quality.
         string extra = Server.Encode("PetExtraInfo", ("ownerId", HERO), ("magicalList", ServerEvents.CreateList(items)),
             ("extraAttr", ServerEvents.CreateRecord(("quality", 2))));
         Server.AddEntity(ID, EntityType.Pet, default, ("objId", PET), ("extra", extra));
         SendAndRun();
         Assert.Equal(items, Player.petMagicList!);
 
-        var heroPet = new PetCoreData { scene = Scene };
-        heroPet.ParseLus(propTable: null, fightTable: null, entityId: 0, ownerId: HERO, new(1, 0, 0));
+        PetCoreData heroPet = CreatePetFromScript(owner: HERO);
         Assert.Equal(PET, heroPet.configID);
-        Assert.Equal(EntityMode.SINGLE, heroPet.mode);
         Assert.Equal(items, heroPet.magicalList!);
+        // The client simulates all pets that scripts create.
+        Assert.Equal(EntityMode.SINGLE, heroPet.mode);
 
-        var otherPet = new PetCoreData { scene = Scene };
-        otherPet.ParseLus(propTable: null, fightTable: null, entityId: 0, ownerId: ID, default);
+        PetCoreData otherPet = CreatePetFromScript(owner: ID);
         Assert.Null(otherPet.magicalList);
+
+        // The script sets no properties, so the pet has only what the client remembers.
+        PetCoreData CreatePetFromScript(long owner)
+        {
+            var pet = new PetCoreData { scene = Scene };
+            pet.ParseLus(propTable: null, fightTable: null, entityId: 0, owner, pos: default);
+            return pet;
+        }
     }
 
     [Fact]

@@ -10,6 +10,16 @@ public sealed class SkillTests : SceneTest
 {
     private const int SKILL = 5;
 
+    // The values of the skill that creates random bullets: seconds, metres from the user, and degrees.
+    private const int BULLET = 9;
+    private const int SEED = 1234;
+    private const float FIRST_DELAY = 1;
+    private const float MIN_DELAY = 0.5f;
+    private const float MAX_DELAY = 1.5f;
+    private const float MIN_DISTANCE = 2;
+    private const float MAX_DISTANCE = 4;
+    private const float AVOIDED_ANGLE = 90;
+
     [Fact]
     public void A_skill_can_replace_another_one()
     {
@@ -70,47 +80,67 @@ public sealed class SkillTests : SceneTest
     }
 
     [Fact]
-    public void The_seed_decides_where_and_when_random_bullets_appear()
+    public void The_seed_decides_when_random_bullets_appear()
     {
-        const int BULLET = 9, SEED = 1234;
-        const float FIRST_DELAY = 1, MIN_DELAY = 0.5f, MAX_DELAY = 1.5f, INNER = 2, OUTER = 4, AVOIDED_ANGLE = 90;
-        FightData user = CreateUserOfSkill(SKILL, "AreaRandomBullets", FormattableString.Invariant(
-            $"[{BULLET}, {FIRST_DELAY}, [{MIN_DELAY}, {MAX_DELAY}], [{INNER}, {OUTER}, {AVOIDED_ANGLE}]]"));
-        user.coreData.position = new(10, 0, 10);
         List<BulletCoreData> bullets = [];
-        user.createHandler.Bind(_ => bullets.Add((BulletCoreData)user.createHandler.GetCreateList()[^1]));
-        user.skillHandler.skillData = new() { skillID = SKILL, seed = SEED };
-        user.CreateSpecialSkill(SKILL);
-
-        // The first random number, from 0 to 1, decides everything about the first bullet, and the time of the second.
-        float random = RandomHelper.RandomFloatA(SEED, 1);
+        FightData user = StartRandomBullets(bullets);
+        float random = RandomHelper.RandomFloatA(SEED, max: 1);
         float secondDelay = MIN_DELAY + random * (MAX_DELAY - MIN_DELAY);
-        Wait(FIRST_DELAY - 0.1f);
-        Assert.Empty(bullets);
-        Wait(0.2f);
-        Assert.Single(bullets);
-        Wait(secondDelay - 0.1f);
-        Assert.Single(bullets);
-        Wait(0.2f);
-        Assert.Equal(2, bullets.Count);
 
-        BulletCoreData bullet = bullets[0];
-        Vector3 offset = bullet.position - user.coreData.position;
-        Assert.Equal(INNER + (OUTER - INNER) * random, offset.Length(), 0.001f);
-        float angle = MathF.Atan2(offset.Z, offset.X) * 180 / MathF.PI;
-        Assert.Equal(AVOIDED_ANGLE / 2 + (360 - AVOIDED_ANGLE) * random, (angle + 360) % 360, 0.01f);
-        // The bullet faces its user.
-        Vector3 forward = Vector3.Transform(Vector3.UnitZ, bullet.rotation);
-        Assert.True(Vector3.Distance(forward, Vector3.Normalize(-offset)) < 0.001f);
+        // Look shortly before and after the time of each bullet.
+        Wait(user, FIRST_DELAY - 0.1f);
+        Assert.Empty(bullets);
+        Wait(user, 0.2f);
+        Assert.Single(bullets);
+
+        Wait(user, secondDelay - 0.1f);
+        Assert.Single(bullets);
+        Wait(user, 0.2f);
+        Assert.Equal(2, bullets.Count);
+    }
+
+    [Fact]
+    public void The_seed_decides_where_a_random_bullet_appears()
+    {
+        List<BulletCoreData> bullets = [];
+        FightData user = StartRandomBullets(bullets);
+
+        Wait(user, FIRST_DELAY + 0.1f);
+
+        BulletCoreData bullet = Assert.Single(bullets);
         Assert.Equal(BULLET, bullet.configID);
         Assert.Equal(user.id, bullet.belongID);
         Assert.Equal(SKILL, bullet.skillID);
+        // The same random number decides the distance and the direction.
+        float random = RandomHelper.RandomFloatA(SEED, max: 1);
+        Vector3 offset = bullet.position - user.coreData.position;
+        Assert.Equal(MIN_DISTANCE + random * (MAX_DISTANCE - MIN_DISTANCE), offset.Length(), 0.001f);
+        // The first bullet avoids the x axis, by half of the angle on each side.
+        float expectedAngle = AVOIDED_ANGLE / 2 + random * (360 - AVOIDED_ANGLE);
+        float angle = MathF.Atan2(offset.Z, offset.X) * 180 / MathF.PI;
+        Assert.Equal(expectedAngle, (angle + 360) % 360, 0.01f);
+        // The bullet faces its user.
+        Vector3 forward = Vector3.Transform(Vector3.UnitZ, bullet.rotation);
+        Assert.True(Vector3.Distance(forward, Vector3.Normalize(-offset)) < 0.001f);
+    }
 
-        void Wait(float seconds)
-        {
-            Step(1, seconds);
-            user.Loop();
-        }
+    /// <summary>Starts a skill that creates bullets at random times and positions.</summary>
+    /// <param name="bullets">Receives the bullets.</param>
+    private FightData StartRandomBullets(List<BulletCoreData> bullets)
+    {
+        FightData user = CreateUserOfSkill(SKILL, "AreaRandomBullets", FormattableString.Invariant(
+            $"[{BULLET}, {FIRST_DELAY}, [{MIN_DELAY}, {MAX_DELAY}], [{MIN_DISTANCE}, {MAX_DISTANCE}, {AVOIDED_ANGLE}]]"));
+        user.coreData.position = new(10, 0, 10);
+        user.createHandler.Bind(_ => bullets.Add((BulletCoreData)user.createHandler.GetCreateList()[^1]));
+        user.skillHandler.skillData = new() { skillID = SKILL, seed = SEED };
+        user.CreateSpecialSkill(SKILL);
+        return user;
+    }
+
+    private void Wait(FightData user, float seconds)
+    {
+        Step(1, seconds);
+        user.Loop();
     }
 
     [Fact]

@@ -16,12 +16,12 @@ public sealed class ConnectLoginServerNode : ConnectNode
     }
 
     /// <summary>
-    /// Returns whether the login is still running or has failed. This method doesn't notice a successful login:
-    /// <see cref="ConnectSuccess"/> ends the step then.
+    /// Called regularly until the step ends. Returns FAILED if the login has failed, and WAITING otherwise. When the server
+    /// accepts the login, <see cref="ConnectSuccess"/> ends the step. Only offline play, which has no login server, succeeds
+    /// here.
     /// </summary>
     public override CheckNodeState Check()
     {
-        // In offline play there is nothing to wait for.
         if (!GlobalConstant.IS_NETWORK)
             return CheckNodeState.SUCCESS;
         // If the server has refused the login, this ID contains an error code, which is negative.
