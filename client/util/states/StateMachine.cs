@@ -129,10 +129,10 @@ public sealed class StateMachine
         if (ReferenceEquals(CurState, LastState))
             return;
 
-        // LastState is still the state that ends here, and CurState is already the new one. The new state needs that: if
-        // LeaveState sets a parameter, the current state checks its transitions in the next update.
+        // CurState must already be the new state here. If LeaveState sets a parameter, the current state checks its
+        // transitions in the next update.
         LastState?.LeaveState(this);
-        // From here on, both are the new state. EnterState may call this method again, which then leaves the right state.
+        // LastState must be set before EnterState, which may change the state again. That call then leaves the right state.
         LastState = CurState;
         if (CurState != null)
         {

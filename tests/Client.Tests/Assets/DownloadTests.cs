@@ -194,7 +194,8 @@ public sealed class DownloadTests : PackedTest
         Step(100);
 
         Assert.Empty(RequestedBundles);
-        // This only starts a download while the workers are paused.
+
+        // The download is paused, so it can be resumed.
         Downloads.RecoverDownloadMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
     }
@@ -227,6 +228,7 @@ public sealed class DownloadTests : PackedTest
         WaitWithLongFrames(() => requestTimes.Count > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);
 
+        // Check the pauses between the first eight requests.
         WaitWithLongFrames(() => requestTimes.Count == 8);
         for (int failures = 1; failures < requestTimes.Count; failures++)
         {

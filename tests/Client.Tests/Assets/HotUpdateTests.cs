@@ -32,6 +32,15 @@ public sealed class HotUpdateTests : WorldTest
     private string RecordOfDownloads => Path.Combine(mGame.WritableFolder, "Updated/files_updated.txt");
     private string DownloadedVersionFile => Path.Combine(mGame.WritableFolder, "version.txt");
 
+    /// <summary>The number of the last version whose files have all been downloaded, as the client has saved it.</summary>
+    private static string CompleteVersion => Prefs.GetText("sd_version");
+
+    /// <summary>
+    /// Expects an error after which the client asks the player what to do. The sample game can't show the question, which
+    /// causes two more errors.
+    /// </summary>
+    private void ExpectErrorWithQuestion(string text) => ExpectErrors(text, "UI camera", "The player couldn't be asked");
+
     [Fact]
     public void An_update_downloads_the_changed_files_and_the_next_start_downloads_nothing()
     {
@@ -115,12 +124,12 @@ public sealed class HotUpdateTests : WorldTest
 
         Assert.True(windows.RefusedMoves > 0);
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
-        Assert.Equal("2", Prefs.GetText("sd_version"));
+        Assert.Equal("2", CompleteVersion);
 
         Restart();
 
         Assert.Empty(GetDownloadedFiles());
-        Assert.Equal("3", Prefs.GetText("sd_version"));
+        Assert.Equal("3", CompleteVersion);
     }
 
     [Theory]
@@ -130,8 +139,9 @@ public sealed class HotUpdateTests : WorldTest
     {
         mGame.PublishVersion2();
         StartClient();
-        GlobalContext.isTestUpdate = false;
 
+        // These starts don't ask the server for updates.
+        GlobalContext.isTestUpdate = false;
         using (new LockedFile(Path.Combine(mGame.WritableFolder, file), staysLocked: true))
             Restart();
         Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
@@ -150,8 +160,9 @@ public sealed class HotUpdateTests : WorldTest
         // File.Delete fails for a folder.
         File.Delete(DownloadedVersionFile);
         Directory.CreateDirectory(DownloadedVersionFile);
-        GlobalContext.isTestUpdate = false;
 
+        // This start doesn't ask the server for updates.
+        GlobalContext.isTestUpdate = false;
         Restart();
 
         Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
@@ -213,7 +224,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_update_with_the_signature_of_another_publisher_is_refused()
     {
-        ExpectErrors("signature", "UI camera", "The player couldn't be asked");
+        ExpectErrorWithQuestion("signature");
         mGame.PublishVersion2();
         GlobalContext.Init(ContextType.Start);
         KeyValueConfig platform = GlobalContext.logManager.GetPlatFormCfg();
@@ -234,14 +245,14 @@ public sealed class HotUpdateTests : WorldTest
     public void Old_content_with_a_new_number_is_only_accepted_if_the_publisher_has_signed_that_number(
         ulong signedVersion, bool isAccepted)
     {
-        ExpectErrors("signature", "UI camera", "The player couldn't be asked");
+        ExpectErrorWithQuestion("signature");
         mGame.PublishVersion1AsVersion2(signedVersion);
         GlobalContext.Init(ContextType.Start);
         // The record is in the folder in which updates are unpacked.
         File.WriteAllText(RecordOfDownloads, "");
 
         GlobalContext.chainNodeMgr.Run();
-        Until(() => GlobalContext.progressInfo.error is not null || Prefs.GetText("sd_version") == "2");
+        Until(() => GlobalContext.progressInfo.error is not null || CompleteVersion == "2");
 
         Assert.Equal(isAccepted, GlobalContext.progressInfo.error is null);
         Assert.Equal(isAccepted, Errors.Count == 0);
@@ -279,8 +290,9 @@ public sealed class HotUpdateTests : WorldTest
         mGame.WriteContent("resources/Late/late.txt", "late 2");
         mGame.Publish(2);
         StartClient();
+        // This file is still missing, so version 1 is the last complete one.
         Assert.Equal(1, GlobalContext.verMgr.GetMissingABsCount());
-        Assert.Equal("1", Prefs.GetText("sd_version"));
+        Assert.Equal("1", CompleteVersion);
 
         mGame.WriteContent("resources/Late/late.txt", "late 3");
         mGame.Publish(3);
@@ -289,7 +301,7 @@ public sealed class HotUpdateTests : WorldTest
         Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(serverResVer: 3))!;
         Until(() => update.IsDone);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
-        Until(() => Prefs.GetText("sd_version") == "3");
+        Until(() => CompleteVersion == "3");
 
         string file = Path.Combine(mGame.WritableFolder, "Resources/resources_late.assets");
         Assert.Equal(mGame.ReadChecksums(3)["Resources/resources_late.assets"], CommonHelper.GetFileMD5(file));
@@ -393,7 +405,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void A_download_with_one_wrong_bit_is_downloaded_again_at_the_next_login()
     {
-        ExpectErrors("damaged", "UI camera", "The player couldn't be asked");
+        ExpectErrorWithQuestion("damaged");
         mGame.PublishVersion2();
         StartClient();
         string file = Path.Combine(mGame.WritableFolder, "Resources/resources_part3.assets");
@@ -443,7 +455,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void An_error_names_a_damaged_file_of_the_package_and_asks_for_a_new_installation()
     {
-        ExpectErrors("damaged", "UI camera", "The player couldn't be asked");
+        ExpectErrorWithQuestion("damaged");
         string file = Path.Combine(mGame.PackageFolder, "Windows/Resources/resources_part4.assets");
         FlipBit(file, "part 4");
 
@@ -496,7 +508,7 @@ public sealed class HotUpdateTests : WorldTest
     private void LoginAgainUntilVersion(int version)
     {
         GlobalContext.appMgr.Relogin(bReset: false);
-        Until(() => Prefs.GetText("sd_version") == $"{version}" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
+        Until(() => CompleteVersion == $"{version}" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the update");
     }
 
     /// <summary>Changes one bit of a file, at the place where it contains the text.</summary>
@@ -520,7 +532,7 @@ public sealed class HotUpdateTests : WorldTest
 
     private void AssertVersion2IsInUse()
     {
-        Assert.Equal("2", Prefs.GetText("sd_version"));
+        Assert.Equal("2", CompleteVersion);
         Assert.Equal(2ul, GlobalContext.verMgr.currentResVersion);
         Assert.Equal("part 0 of version 2", ResourceHelper.LoadTxt("Part0/part.txt"));
         Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));

@@ -212,8 +212,12 @@ public sealed class WrongUpdateTests : WorldTest
         Assert.Equal(mVersion, VersionInUse);
     }
 
+    /// <summary>
+    /// The parameters in an update can name another content server. Here that server has the list of the next version's files,
+    /// but not the files. The client must then download them from the usual server.
+    /// </summary>
     [Fact]
-    public void An_update_that_names_a_server_with_version_files_only_does_not_prevent_the_next_one()
+    public void An_update_that_names_an_incomplete_server_does_not_prevent_the_next_one()
     {
         ExpectErrors();
         mVersion++;
@@ -224,6 +228,7 @@ public sealed class WrongUpdateTests : WorldTest
         QuitAndRestart();
 
         PublishValidVersion();
+        // Copy only the list of files to the other server.
         string versionFile = $"Resources/{mVersion}/Windows/version.7z";
         string webFolder = Path.Combine(mGame.OutputFolder, Publisher.WEB);
         Files.Replace(Path.Combine(webFolder, "lists", versionFile), File.ReadAllBytes(Path.Combine(webFolder, versionFile)));

@@ -198,10 +198,11 @@ public class BinaryTableTests
     public void The_writer_grows_its_buffer_and_Clone_cuts_it()
     {
         var writer = new StreamCfgWriter(capacity: 1);
-        // An empty text has no bytes.
+        // An empty text needs no bytes.
         writer.Write((string?)"");
         Assert.Equal(0, writer.Postion);
 
+        // The second value overwrites a part of the first one, so it doesn't move the position.
         const int TWO_LONGS = 2 * sizeof(long);
         writer.Write(new long[] { 7, -8 });
         writer.Write(pos: 12, (short)0x0102);
@@ -216,7 +217,7 @@ public class BinaryTableTests
         var reader = new StreamCfgReader(writer.Buffer, writer.Length);
         Assert.Equal(7, reader.ReadInt64(0));
         Assert.Equal(0x0102, reader.ReadInt16(12));
-        // Only 6 bytes are left there.
+        // Only 6 bytes are left from there on.
         Assert.Null(reader.ReadBytes(TWO_LONGS - 6, len: 7));
     }
 

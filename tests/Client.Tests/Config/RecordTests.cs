@@ -11,6 +11,7 @@ public class RecordTests
     [Fact]
     public void Every_table_has_a_record_class()
     {
+        // The number of tables in the client's list, as a check that the list isn't empty.
         const int TABLE_COUNT = 40;
 
         ResourceDefine.Init();

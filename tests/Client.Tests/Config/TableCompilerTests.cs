@@ -40,6 +40,7 @@ public class TableCompilerTests
         var monster = (MonsterConfig)table.GetConfig("2")!;
 
         Assert.Equal(new MonsterConfig().monsterCamp, monster.monsterCamp);
+        // With a default of 0, this test would also pass without any default.
         Assert.NotEqual(0, monster.monsterCamp);
     }
 

@@ -29,7 +29,9 @@ public sealed class CaseManagerTests : ScriptHostTest
         // The case does nothing in its first frame. Then it sends two records, waits for two frames, and sends them again.
         KxLuaHelper.RunCase(CASE, "2|1|1");
         Assert.Equal([0, 2, 0, 0, 2, 0], CountRecordsInFrames(6));
-        Assert.Equal("0 0.0", Evaluate<string>("data.levelId .. ' ' .. data.Vect.X"));
+        // Each record contains the number 0 and an empty vector.
+        Assert.Equal(0, Evaluate<int>("data.levelId"));
+        Assert.Equal(0, Evaluate<float>("data.Vect.X"));
 
         KxLuaHelper.RunCase(CASE, "3|0|0");
         Assert.Equal([0, 3, 3], CountRecordsInFrames(3));

@@ -174,6 +174,7 @@ public sealed class CrowdCaseTests : EntityDataTest
         const int WALK_INTERVAL = 60, MOUNT_MODEL = 51;
         const float STEP = 2;
         var row = new TestFashionCase();
+        // The other parameters only matter if all mounts are shown.
         row.Enter(["0", "0", $"{MOUNT_MODEL}", "0"]);
         RunFrames(row, FRAMES_TO_CREATE);
 

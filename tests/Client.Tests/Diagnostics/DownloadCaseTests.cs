@@ -23,6 +23,7 @@ public sealed class DownloadCaseTests : PackedTest
         Log.Received += line => logLines.Add(line.Text);
 
         var download = new TestDownloadCase();
+        // Two downloads at the same time, without a limit of the speed.
         download.Enter(["2", "0"]);
         Until(() =>
         {

@@ -74,6 +74,7 @@ public sealed class DrawerTests : WorldTest
     [Fact]
     public void Every_fifth_line_of_the_grid_is_a_main_line()
     {
+        // By default, the grid extends 10 metres to each side, with a line at each metre.
         SceneGridDrawer grid = CreateDrawer<SceneGridDrawer>();
 
         grid.AddLines(isMain: true, mEnds);

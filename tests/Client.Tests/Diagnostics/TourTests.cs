@@ -55,6 +55,7 @@ public sealed class TourTests : EntityDataTest
             Assert.Equal(change, mSceneChanges.Count);
             RunFrames(tour, 1);
             int expectedScene = change % 2 == 0 ? FIRST_SCENE : SECOND_SCENE;
+            // The case never ends, so the number of remaining scenes is always that of both scenes.
             Assert.EndsWith($"ChangeTo {expectedScene} , scene left 2", mSceneChanges[^1]);
             ReportArrival(tour);
         }

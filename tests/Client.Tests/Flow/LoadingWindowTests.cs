@@ -63,20 +63,23 @@ public sealed class LoadingWindowTests : ClientTest
     [Fact]
     public void A_download_fills_only_a_part_of_the_remaining_bar_and_never_moves_it_back()
     {
-        // The first step fills half of the bar.
+        // At the start of the download, half of the bar is filled.
         GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: 0.5f);
         for (int i = 0; i < 100; i++)
             mWindow.MoveBar();
-
         GlobalContext.progressInfo.Set("update", progress: 0, ProgressType.DownloadRes, nextProgress: 1);
         Assert.Equal(0.5f, mWindow.MoveBar(), 0.001f);
+
+        // Half of the download fills less than half of the remaining bar.
         GlobalContext.progressInfo.progress = 0.5f;
         float halfDownloaded = mWindow.MoveBar();
-        Assert.InRange(halfDownloaded, 0.6f, 0.8f);
+        Assert.InRange(halfDownloaded, 0.6f, 0.75f);
 
         // The download begins again.
         GlobalContext.progressInfo.progress = 0.1f;
         Assert.Equal(halfDownloaded, mWindow.MoveBar());
+
+        // Some room is left for the steps after the download.
         GlobalContext.progressInfo.progress = 1;
         float fullyDownloaded = mWindow.MoveBar();
         Assert.InRange(fullyDownloaded, halfDownloaded, 0.95f);

@@ -465,7 +465,7 @@ public sealed class LoginTests : NetTest
         EnterGame();
 
         Assert.Single(Login.playerList);
-        // The user type, the platform and the account.
+        // The account's name consists of the user type, the platform and the ID from the channel.
         Assert.Equal("7" + "north" + "u1", ConnectHelper.connectParams.user);
     }
 

@@ -21,6 +21,9 @@ public sealed partial class SharedServersTests : IDisposable
     /// <summary>The file with the addresses of the running servers.</summary>
     private string AddressFile => Path.Combine(mFolder, "running.json");
 
+    /// <summary>The folder of servers that can't use the first one, because servers with other content are using it.</summary>
+    private string FolderOfCopy => Path.Combine(mFolder, "beside");
+
     public void Dispose()
     {
         EndGame(mFirstGame);
@@ -114,39 +117,75 @@ public sealed partial class SharedServersTests : IDisposable
     [Fact]
     public void Copies_of_the_game_share_their_servers_only_if_their_content_is_the_same()
     {
-        Process servers = StartServers(mFirstGame);
-        string address = servers.StandardOutput.ReadLine()!;
-        string copy = Path.Combine(mFolder, "copy");
-        CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, clear: true);
+        string address = StartServers(mFirstGame).StandardOutput.ReadLine()!;
+        string copy = CopyContent();
         Process sameContent = StartServers(mFirstGame, "--content", copy);
         Assert.Equal(address, sameContent.StandardOutput.ReadLine());
 
         // With changed content, the copy starts servers of its own, which keep their heroes in another folder.
-        string versionFile = Directory.GetFiles(copy, "version.txt", SearchOption.AllDirectories).Single();
-        File.AppendAllText(versionFile, " ");
+        ChangeContent(copy);
         Process otherServers = StartServers(mSecondGame, "--content", copy);
         string otherAddress = otherServers.StandardOutput.ReadLine()!;
-        string otherFolder = Path.Combine(mFolder, "beside");
         Assert.Contains($", process {otherServers.Id}", otherAddress);
-        Assert.EndsWith($", heroes in {otherFolder}", otherAddress);
-        Assert.Contains(otherFolder, otherServers.StandardError.ReadLine());
+        Assert.EndsWith($", heroes in {FolderOfCopy}", otherAddress);
+        Assert.Contains(FolderOfCopy, otherServers.StandardError.ReadLine());
+    }
 
-        // The first folder is free now. Another game of the copy must still join the running servers of the copy, even if
-        // they are too busy to answer at once.
+    /// <summary>
+    /// The first folder is free by then, but a new server there would separate the two games of the copy. That must not happen
+    /// even if the running servers are too busy to answer at once.
+    /// </summary>
+    [Fact]
+    public void Another_game_of_a_changed_copy_joins_the_running_servers_of_the_copy()
+    {
+        Process servers = StartServers(mFirstGame);
+        servers.StandardOutput.ReadLine();
+        string copy = CopyContent();
+        ChangeContent(copy);
+        string addressOfCopy = StartServers(mSecondGame, "--content", copy).StandardOutput.ReadLine()!;
         EndGame(mFirstGame);
         Assert.True(servers.WaitForExit(Poll.TIMEOUT));
-        Process nextGame = StartWhileServersAreSilent(otherFolder, copy);
-        Assert.Equal(otherAddress, nextGame.StandardOutput.ReadLine());
-        Assert.True(nextGame.WaitForExit(Poll.TIMEOUT));
 
-        // When the servers of the copy have ended, too, the first folder gets their heroes.
+        Process nextGame = StartWhileServersAreSilent(FolderOfCopy, copy);
+
+        Assert.Equal(addressOfCopy, nextGame.StandardOutput.ReadLine());
+        Assert.True(nextGame.WaitForExit(Poll.TIMEOUT));
+    }
+
+    [Fact]
+    public void The_next_servers_import_the_heroes_of_a_changed_copy_whose_servers_have_ended()
+    {
+        Process servers = StartServers(mFirstGame);
+        servers.StandardOutput.ReadLine();
+        string copy = CopyContent();
+        ChangeContent(copy);
+        Process serversOfCopy = StartServers(mSecondGame, "--content", copy);
+        serversOfCopy.StandardOutput.ReadLine();
+        EndGame(mFirstGame);
         EndGame(mSecondGame);
-        Assert.True(otherServers.WaitForExit(Poll.TIMEOUT));
-        using (var roles = new Roles(Path.Combine(otherFolder, "roles")))
+        Assert.True(servers.WaitForExit(Poll.TIMEOUT));
+        Assert.True(serversOfCopy.WaitForExit(Poll.TIMEOUT));
+        using (var roles = new Roles(Path.Combine(FolderOfCopy, "roles")))
             roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
+
         StartServers(mThirdGame).StandardOutput.ReadLine();
+
         string heroFile = Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles"), "*.json"));
         Assert.Contains("Wren", File.ReadAllText(heroFile));
+    }
+
+    /// <summary>Copies the content that the servers send to the games, and returns the folder of the copy.</summary>
+    private string CopyContent()
+    {
+        string copy = Path.Combine(mFolder, "copy");
+        CommonHelper.CopyDir(Path.Combine(SamplePackage.Folder, Publisher.WEB), copy, clear: true);
+        return copy;
+    }
+
+    private static void ChangeContent(string folder)
+    {
+        string versionFile = Directory.GetFiles(folder, "version.txt", SearchOption.AllDirectories).Single();
+        File.AppendAllText(versionFile, " ");
     }
 
     [Fact]

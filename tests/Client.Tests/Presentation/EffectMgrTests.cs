@@ -49,6 +49,7 @@ public sealed class EffectMgrTests : StageTest
         Assert.False(other.isActive);
         Scene.SetAllSceneEffectHide(false);
 
+        // This removes only the first effect, because the other one has another tag.
         Scene.RemoveSceneEffect(HIT_EFFECT, TAG);
         Assert.True(other.IsPlaying());
         Scene.RemoveSceneEffect(other.id);
@@ -179,7 +180,7 @@ public sealed class EffectMgrTests : StageTest
 
         mEffects.EnableWhiteScreen(seconds: 5);
 
-        // The end of the blur's duration also ends the white screen.
+        // When the duration of the blur is over, the white screen ends, too. Until then, it must keep its full brightness.
         Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
         while (ScreenEffect.CurType != ScreenEffectType.None)
         {
@@ -232,6 +233,7 @@ public sealed class EffectMgrTests : StageTest
     public void A_change_of_scene_ends_slow_motion_unless_it_has_no_duration()
     {
         mEffects.EnableBulletTime(seconds: 1, scale: 0.1f);
+        // A change of scene begins with these two calls.
         GlobalContext.tweenManager.DoChangeBefore();
         mEffects.OnBefore();
         Assert.Equal(1, Time.Scale);
@@ -249,17 +251,11 @@ public sealed class EffectMgrTests : StageTest
         mEffects.ScreenEffectFadeIn(seconds: 1);
         Material cover = CoverMaterial;
         Assert.Equal(ScreenEffect.GetRenderTexture(), mCamera.Target);
-        Assert.Equal(0, cover.GetFloat("_Brightness"));
-        Step(2, 0.25f);
-        Assert.Equal(0.5f, cover.GetFloat("_Brightness"), 0.01f);
 
         // The cover stays after the effect has ended.
-        Step(3, 0.4f);
+        Step(5, 0.4f);
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
         Assert.Equal(cover.MainTexture, mCamera.Target);
-
-        mEffects.ScreenEffectFadeIn(seconds: 0);
-        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
 
         mEffects.OnBefore();
         Step();
@@ -269,6 +265,24 @@ public sealed class EffectMgrTests : StageTest
         // The next scene gets a new cover.
         mEffects.EnableBloom(factor: 0.3f);
         Assert.Equal(mCamera.Target, CoverMaterial.MainTexture);
+    }
+
+    [Fact]
+    public void The_image_becomes_brighter_while_it_fades_in()
+    {
+        mEffects.ScreenEffectFadeIn(seconds: 1);
+        Assert.Equal(0, CoverMaterial.GetFloat("_Brightness"));
+
+        Step(2, 0.25f);
+        Assert.Equal(0.5f, CoverMaterial.GetFloat("_Brightness"), 0.01f);
+    }
+
+    [Fact]
+    public void Fading_in_without_a_duration_has_no_effect()
+    {
+        mEffects.ScreenEffectFadeIn(seconds: 0);
+
+        Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
     }
 
     [Fact]
@@ -296,7 +310,7 @@ public sealed class EffectMgrTests : StageTest
         Step();
         AssertNothingIsDrawn();
 
-        // An effect changes the frozen image.
+        // An effect changes the frozen image, so the camera still doesn't draw a new one into the texture.
         ScreenEffect.EnableGrayScale(grayScale: 1, affectUI: false);
         Assert.Null(mCamera.Target);
         mEffects.DisableImageEffect();
@@ -331,6 +345,9 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
     }
 
+    /// <summary>Makes the camera draw into the cover's texture. Each effect on the whole image does that.</summary>
+    private void ShowCover() => mEffects.EnableHDR(exposure: 2, whitePoint: 2);
+
     private void AssertWorldIsDrawn()
     {
         Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
@@ -347,7 +364,7 @@ public sealed class EffectMgrTests : StageTest
     public void If_a_glow_ends_while_the_image_is_frozen_the_world_is_drawn_completely_afterwards()
     {
         mCamera.CullingMask = WORLD_LAYERS;
-        mEffects.EnableHDR(2, 2);
+        ShowCover();
         CatlikeBloomEffect glow = mCamera.SceneObject.AddComponent<CatlikeBloomEffect>();
         Step();
         mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
@@ -369,7 +386,7 @@ public sealed class EffectMgrTests : StageTest
     {
         KxPostEffect postEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
         Step();
-        mEffects.EnableHDR(2, 2);
+        ShowCover();
 
         EngineObject.DestroyNow(postEffect);
 
@@ -417,7 +434,7 @@ public sealed class EffectMgrTests : StageTest
     [Fact]
     public void At_a_low_quality_the_world_is_drawn_with_fewer_pixels()
     {
-        mEffects.EnableHDR(2, 2);
+        ShowCover();
 
         // A low quality means 240 pixels per inch. The screen is assumed to have 300.
         GlobalContext.performManager.SetQuality(PerformManager.LOW);

@@ -64,7 +64,7 @@ public sealed class EffectPartTests : WorldTest
     }
 
     [Fact]
-    public void A_trail_follows_its_blade_and_fades_out()
+    public void A_trail_shows_only_the_last_movements_of_its_blade()
     {
         (SceneObject blade, SfxTrail trail) = CreateBlade();
         trail.lifeTime = 0.2f;
@@ -80,6 +80,14 @@ public sealed class EffectPartTests : WorldTest
         Assert.Equal(10, renderer.Bounds.Max.X);
         Assert.InRange(renderer.Bounds.Min.X, 3, 5);
         Assert.Equal(1, renderer.Bounds.Max.Y);
+    }
+
+    [Fact]
+    public void A_trail_of_a_moving_blade_allocates_nothing()
+    {
+        (SceneObject blade, SfxTrail trail) = CreateBlade();
+        trail.lifeTime = 0.2f;
+
         Allocations.AssertNone(() =>
         {
             blade.Transform.Position += Vector3.UnitX;

@@ -70,8 +70,6 @@ public sealed class EffectTests : StageTest
         effect.SetPlayEndCall(() => hasEnded = true);
 
         RunFrames(3);
-        // The IDs of effects begin above the largest int.
-        Assert.Equal(int.MaxValue + 1L, effect.id);
         Assert.True(effect.IsPlaying());
         Assert.Contains(GetParticleSystems(GetObject(effect)), system => system.ParticleCount > 0);
         Assert.Equal(countBefore + 1, VisibleEffectCount);
@@ -80,11 +78,24 @@ public sealed class EffectTests : StageTest
         Assert.True(effect.IsDestory());
         Assert.True(hasEnded);
         Assert.Equal(countBefore, VisibleEffectCount);
+    }
 
-        // Until the next frame, the same effect can be played again.
+    [Fact]
+    public void An_effect_that_has_ended_in_this_frame_can_be_played_again()
+    {
+        // The effect takes 9 frames of 1/30 second.
+        BaseEffect effect = AddEffect(new() { effectId = 1, duration = 0.3f });
+        RunFrames(10);
+        Assert.True(effect.IsDestory());
+
         Assert.Same(effect, AddEffect(new() { effectId = 1, duration = 0.3f }));
+
         Assert.True(effect.IsPlaying());
     }
+
+    [Fact]
+    public void The_ids_of_effects_begin_above_the_largest_int() =>
+        Assert.Equal(int.MaxValue + 1L, AddEffect(new() { effectId = 1 }).id);
 
     [Fact]
     public void The_object_of_a_removed_effect_is_reused()
@@ -187,6 +198,7 @@ public sealed class EffectTests : StageTest
         Assert.NotEqual(effectObject, GetObject(AddEffect(new() { effectId = 1 })));
     }
 
+    /// <param name="isLoadWait">True if the effect may wait until its template is loaded.</param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]

@@ -217,14 +217,24 @@ public sealed class HudTests : SceneTest
         bar.AddSprite(sprite, KxSpriteMesh.SliceType.Slice, new(100, 10), default, fillAmount: 1);
         bar.AddSprite(CreateSprite(texture, x: SPRITE_WIDTH), KxSpriteMesh.SliceType.Slice, new(100, 10), default, fillAmount: 1);
 
-        // An index without an image is only reported.
-        ExpectErrors("spriteIndex out of range");
-        bar.SetSpriteFillAmount(-1, 0);
-        bar.SetSpriteImage(2, sprite);
-
         bar.SetSprite(sprite);
         Step();
+
         Assert.Equal(new(SPRITE_WIDTH, SPRITE_HEIGHT), bar.hudSize);
+    }
+
+    [Fact]
+    public void Changing_an_image_that_a_mesh_does_not_have_is_an_error()
+    {
+        Sprite sprite = CreateSprite(new Texture(TEXTURE_SIZE, TEXTURE_SIZE), x: 0);
+        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", MONSTER);
+        bar.AddSprite(sprite, KxSpriteMesh.SliceType.Slice, new(100, 10), default, fillAmount: 1);
+
+        // The mesh has only the image 0.
+        bar.SetSpriteFillAmount(-1, 0);
+        bar.SetSpriteImage(1, sprite);
+
+        Assert.Equal(2, Errors.Count(error => error.Contains("spriteIndex out of range")));
     }
 
     [Fact]
@@ -287,7 +297,7 @@ public sealed class HudTests : SceneTest
     [Fact]
     public void A_text_is_updated_when_its_font_moves_the_glyphs_in_the_texture()
     {
-        KxTextMesh text = CreateText("Wren");
+        CreateText("Wren");
         Step();
         Vector2 before = GetFirstVertex().Coordinates;
 
@@ -298,14 +308,20 @@ public sealed class HudTests : SceneTest
         Font.Default.GetGlyph('W', 20, FontStyle.Normal, out Glyph glyph);
         Assert.NotEqual(before, glyph.LowerLeft);
         Assert.Equal(glyph.LowerLeft, GetFirstVertex().Coordinates);
+
+        static UIVertex GetFirstVertex() => GetRenderer("text").Shape.Vertices[0];
+    }
+
+    [Fact]
+    public void An_outline_adds_a_second_quad_for_each_letter()
+    {
+        KxTextMesh text = CreateText("Wren");
+        Step();
         Assert.Equal("Wren".Length * CORNERS, GetRenderer("text").Shape.Vertices.Count);
 
-        // An outline adds a second quad for each letter.
         text.SetEffectType(KxHudMesh.HudEffectType.Outline);
         Step();
         Assert.Equal(2 * "Wren".Length * CORNERS, GetRenderer("text").Shape.Vertices.Count);
-
-        static UIVertex GetFirstVertex() => GetRenderer("text").Shape.Vertices[0];
     }
 
     [Fact]

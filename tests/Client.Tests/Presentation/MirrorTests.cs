@@ -106,8 +106,9 @@ public sealed class MirrorTests : EntityDataTest
         Step();
         Vector3 expectedPosition = new(0, 2 * SURFACE_HEIGHT - CAMERA_HEIGHT, 0);
         Assert.True(Vector3.Distance(expectedPosition, recorder.Position) < 0.001f, $"{recorder.Position}");
-        // The reflection's camera turns and tilts like the main one, but doesn't look down.
-        Assert.True(Vector3.Distance(new(0, 30, 4), recorder.Angles) < 0.01f, $"{recorder.Angles}");
+        // The reflection camera turns and tilts like the main camera, but looks straight ahead.
+        Vector3 expectedAngles = mCamera.Transform.EulerAngles with { X = 0 };
+        Assert.True(Vector3.Distance(expectedAngles, recorder.Angles) < 0.01f, $"{recorder.Angles}");
 
         Vector3 position = new(3, 3.5f, 6);
         Vector3 mirrorImage = position with { Y = 2 * SURFACE_HEIGHT - position.Y };

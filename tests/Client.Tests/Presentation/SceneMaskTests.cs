@@ -105,6 +105,7 @@ public sealed class SceneMaskTests : StageTest
         Scene.DoChangeAfter();
         Assert.False(Quad.ActiveInHierarchy);
 
+        // The mask can be used again. It is still open until the next frame.
         Scene.PlaySceneMaskEffect(fadeInTime: 0, persistTime: 1, fadeOutTime: 0);
         AssertMask(radius: 1, alpha: 1);
         Step(3, 1);

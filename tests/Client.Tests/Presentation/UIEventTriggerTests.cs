@@ -125,6 +125,7 @@ public sealed class UIEventTriggerTests : WorldTest
         Assert.Equal(2, received.Count);
         Assert.All(received, press => Assert.Equal(mLeft, ((PointerEvent)press!).PressPosition));
 
+        // If code selects the element, the handlers receive an empty event, and not null.
         EventSystem.Current!.Select(null);
         EventSystem.Current.Select(trigger.SceneObject);
         Assert.NotNull(received[^1]);

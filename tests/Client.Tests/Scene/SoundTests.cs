@@ -160,10 +160,18 @@ public sealed class SoundTests : StageTest
         Assert.Equal(0.5f, Music.Volume);
         Step(2);
         Assert.True(Music.IsPlaying);
+    }
 
-        // Scripts can't stop the music in the same way as a sound.
+    [Fact]
+    public void Scripts_can_not_stop_the_music_in_the_same_way_as_a_sound()
+    {
+        OpenBundles("resources_sound*");
+        PlaySound(MUSIC_TYPE, THEME);
+        Step(3);
+
         StopSound(MUSIC_TYPE, THEME);
         Step(2);
+
         Assert.True(Music.IsPlaying);
     }
 

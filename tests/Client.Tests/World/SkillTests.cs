@@ -12,7 +12,7 @@ public sealed class SkillTests : SceneTest
 
     // The values of the skill that creates random bullets: seconds, metres from the user, and degrees.
     private const int BULLET = 9;
-    private const int SEED = 1234;
+    private const int SKILL_SEED = 1234;
     private const float FIRST_DELAY = 1;
     private const float MIN_DELAY = 0.5f;
     private const float MAX_DELAY = 1.5f;
@@ -84,7 +84,7 @@ public sealed class SkillTests : SceneTest
     {
         List<BulletCoreData> bullets = [];
         FightData user = StartRandomBullets(bullets);
-        float random = RandomHelper.RandomFloatA(SEED, max: 1);
+        float random = RandomHelper.RandomFloatA(SKILL_SEED, max: 1);
         float secondDelay = MIN_DELAY + random * (MAX_DELAY - MIN_DELAY);
 
         // Look shortly before and after the time of each bullet.
@@ -112,7 +112,7 @@ public sealed class SkillTests : SceneTest
         Assert.Equal(user.id, bullet.belongID);
         Assert.Equal(SKILL, bullet.skillID);
         // The same random number decides the distance and the direction.
-        float random = RandomHelper.RandomFloatA(SEED, max: 1);
+        float random = RandomHelper.RandomFloatA(SKILL_SEED, max: 1);
         Vector3 offset = bullet.position - user.coreData.position;
         Assert.Equal(MIN_DISTANCE + random * (MAX_DISTANCE - MIN_DISTANCE), offset.Length(), 0.001f);
         // The first bullet avoids the x axis, by half of the angle on each side.
@@ -132,7 +132,7 @@ public sealed class SkillTests : SceneTest
             $"[{BULLET}, {FIRST_DELAY}, [{MIN_DELAY}, {MAX_DELAY}], [{MIN_DISTANCE}, {MAX_DISTANCE}, {AVOIDED_ANGLE}]]"));
         user.coreData.position = new(10, 0, 10);
         user.createHandler.Bind(_ => bullets.Add((BulletCoreData)user.createHandler.GetCreateList()[^1]));
-        user.skillHandler.skillData = new() { skillID = SKILL, seed = SEED };
+        user.skillHandler.skillData = new() { skillID = SKILL, seed = SKILL_SEED };
         user.CreateSpecialSkill(SKILL);
         return user;
     }

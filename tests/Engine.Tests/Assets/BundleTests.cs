@@ -111,6 +111,7 @@ public sealed class BundleTests : BundleTest
     {
         Bundle notes = OpenBundle("notes", ("note.txt", "x"));
         Bundle top = OpenBundle("top", ("a.prefab", TEMPLATE_WITH_NOTE), ("b.prefab", TEMPLATE_WITH_NOTE));
+        // The note is loaded first, because the templates need it.
         AssetLoader noteLoader = notes.GetLoader(GetFullName("note.txt"));
         Assert.Same(noteLoader, AssetLoader.GetLoadOrder(top, GetFullName("a.prefab"))[0]);
 
@@ -130,6 +131,7 @@ public sealed class BundleTests : BundleTest
     {
         Bundle bundle = OpenBundle("a", ("a.prefab", TEMPLATE_WITH_NOTE), ("note.txt", "x"));
         string template = GetFullName("a.prefab");
+        // The template has been loaded and released before, so the bundle has to read it again.
         AssetRequest earlierRequest = bundle.ReadAsync(template);
         WaitFor(earlierRequest);
         Engine.Assets.Release(earlierRequest.Asset!);

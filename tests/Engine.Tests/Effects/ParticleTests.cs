@@ -163,6 +163,8 @@ public sealed class ParticleTests : WorldTest
         mSystem.Simulate(1.5f);
         Bounds bounds = mSystem.Bounds;
         int count = mSystem.ParticleCount;
+
+        // Go back to an earlier time, and then to the same one again.
         mSystem.Simulate(0.7f);
         mSystem.Simulate(1.5f);
 

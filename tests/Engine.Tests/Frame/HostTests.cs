@@ -169,6 +169,7 @@ public sealed class HostTests : WorldTest
         failingPlayer.AddClip(new("empty", WrapMode.Loop, [new("", CurveKind.Position, [0], [])]), "empty");
         failingPlayer.PlayClip("empty");
 
+        // In these 1.3 seconds, a working system emits about 13 particles.
         Step(40);
 
         Assert.False(failingParticles.Enabled);

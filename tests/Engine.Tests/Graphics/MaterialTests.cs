@@ -40,10 +40,18 @@ public sealed class MaterialTests : WorldTest
 
         material.Set("_Power", 4);
         Assert.Equal(4, material.GetFloat("_Power"));
+    }
 
+    [Fact]
+    public void The_queue_of_a_material_is_that_of_its_shader_unless_it_has_its_own()
+    {
+        var material = new Material(mShader);
         Assert.Equal(QUEUE, material.Queue);
+
         material.Queue = 3100;
         Assert.Equal(3100, material.Queue);
+
+        // This value removes the material's own queue.
         material.Queue = -1;
         Assert.Equal(QUEUE, material.Queue);
     }
@@ -111,6 +119,7 @@ public sealed class MaterialTests : WorldTest
     {
         Assert.Equal(mShader, Shader.Find("Test/A"));
         Assert.Equal("true", mShader.GetTag("Bloom"));
+        // Only the fallback declares this tag.
         Assert.Equal("True", mShader.GetTag("UseCameraDepth"));
         Assert.Null(mShader.GetTag("None"));
 
@@ -178,12 +187,17 @@ public sealed class MaterialTests : WorldTest
         Shader shader = Shader.Parse("c", "shader \"Test/C\"\nfrom \"Test/A\"\nproperty float _Power 4\nproperty float _Size 1");
         var material = new Material(shader);
 
+        // The shader declares these two values itself.
         Assert.Equal(4, material.GetFloat("_Power"));
         Assert.Equal(1, material.GetFloat("_Size"));
+
+        // It inherits the queue, the pass, the tags and the fallback of "Test/A".
         Assert.Equal(QUEUE, material.Queue);
         Assert.Equal(1, material.PassCount);
         Assert.Equal("true", shader.GetTag("Bloom"));
         Assert.Equal("True", shader.GetTag("UseCameraDepth"));
+
+        // "Test/A" itself hasn't changed.
         Assert.Equal(DEFAULT_POWER, new Material(mShader).GetFloat("_Power"));
     }
 

@@ -59,7 +59,8 @@ public sealed class MeshTests
         combined.Combine([CreateEntry(ball), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
         MeshLevels levels = (await combined.LevelsTask!)!;
 
-        // The more the surface may deviate, the fewer triangles remain.
+        // The more the surface may deviate, the fewer triangles remain. With the first value, all of them are needed, so there
+        // is no simplified version.
         int originalCount = ball.GetTriangles(0).Length;
         Assert.Equal(default, levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.001f));
         (int first, int count) = levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.02f);
@@ -71,7 +72,7 @@ public sealed class MeshTests
         foreach (int[] triangle in indices.Chunk(3))
         {
             Assert.Single(triangle.Select(index => combined.Colors[index]).Distinct());
-            // The triangle is near the surface of the ball, and its front faces outwards.
+            // The triangle is near the surface of the ball, which has a radius of 1, and its front faces outwards.
             Vector3 a = combined.Positions[triangle[0]], b = combined.Positions[triangle[1]], c = combined.Positions[triangle[2]];
             Vector3 center = (a + b + c) / 3;
             Assert.InRange(center.Length(), 0.9f, 1.001f);
@@ -99,6 +100,7 @@ public sealed class MeshTests
 
         MeshLevels levels = (await MeshLevels.ComputeAsync(stick)!)!;
 
+        // The surface may deviate by more than the width of the stick, but not at its ends.
         (int first, int count) = levels.GetIndexRange(submesh: 0, maxDeviation: 0.1f);
         int indicesWithoutOneTriangle = stick.GetTriangles(0).Length - 3;
         Assert.InRange(count, MIN_INDICES, indicesWithoutOneTriangle);

@@ -165,12 +165,12 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
-    public void The_next_position_is_relative_to_the_place_to_which_other_code_has_moved_the_object()
+    public void An_agent_can_be_moved_on_from_where_other_code_has_put_its_object()
     {
         NavMesh.Active = CreateGroundWithWall();
         AddAgent(new(1, 0, 0));
         mAgent.UpdatePosition = false;
-        // Move the object through the wall, to x = 6.
+        // Other code moves the object through the wall, to x = 6.
         for (int i = 0; i < 10; i++)
         {
             Step();
@@ -264,7 +264,7 @@ public sealed class NavAgentTests : WorldTest
     }
 
     [Fact]
-    public void An_agent_walks_around_a_new_obstacle_and_leaves_the_ground_under_one()
+    public void An_agent_walks_around_a_new_obstacle()
     {
         NavMesh.Active = Ground.CreateFlat(size: 20);
         AddAgent(new(0, 0, -8));
@@ -279,16 +279,27 @@ public sealed class NavAgentTests : WorldTest
             AssertIsOutside(wall, AgentPosition);
         }
         Assert.Equal(new(0, 0, 8), AgentPosition);
+    }
 
-        // Now the wall covers the ground from z = 7.5 to z = 9.5.
+    [Fact]
+    public void An_agent_leaves_the_ground_that_an_obstacle_covers()
+    {
+        NavMesh.Active = Ground.CreateFlat(size: 20);
+        AddAgent(new(0, 0, 8));
+        Step();
+
+        // The wall covers the ground from z = 7.5 to z = 9.5.
+        var wall = new SceneObject("wall").AddComponent<NavObstacle>();
+        wall.Size = new(8, 2, 2);
         wall.Transform.Position = new(0, 0, 8.5f);
         Step();
+
         Assert.Equal(new(0, 0, 7.5f), AgentPosition);
     }
 
     /// <summary>
-    /// The agent's path still leads through a polygon that the obstacle has replaced. After the reset, the agent has to
-    /// move on the polygons that replaced it.
+    /// The obstacle isn't in the agent's way, but it divides the polygon on which the agent walks into new ones. The agent's
+    /// path still refers to the old polygon. After the reset, the agent has to move on the new ones.
     /// </summary>
     [Fact]
     public void An_agent_that_was_stopped_beside_a_new_obstacle_can_be_moved_in_all_directions()
@@ -345,7 +356,8 @@ public sealed class NavAgentTests : WorldTest
             }
         }
 
-        // At least half of the paths, but not all of them.
+        // The obstacle is in the way of some paths, which then begin at the agent's current position. At least half of the
+        // paths are kept.
         Assert.InRange(keptPathCount, AGENTS * ROUNDS / 2, AGENTS * ROUNDS - 1);
     }
 
@@ -368,6 +380,7 @@ public sealed class NavAgentTests : WorldTest
         var wall = new SceneObject("wall").AddComponent<NavObstacle>();
         wall.Size = new(12, 2, 2);
         Step();
+        // A new path begins where the agent is now.
         int newPathCount = agents.Where((agent, i) => GetPathStart(agent) != oldStarts[i]).Count();
         Assert.InRange(newPathCount, 1, MAX_NEW_PATHS);
 

@@ -98,6 +98,7 @@ public sealed class NavPathTests : WorldTest
         Assert.True(NavMesh.CalculatePath(below, onTerrace, NavMesh.ALL_AREAS, mPath));
 
         Assert.Equal(NavPathStatus.Complete, mPath.Status);
+        // The way around is about two to four times as long as the direct one.
         Assert.InRange(mPath.Length, 15, 35);
         Assert.Equal(Ground.TERRACE_HEIGHT, mPath.Corners[^1].Y, 1e-4f);
     }

@@ -4,6 +4,12 @@ namespace Engine.Tests.Objects;
 
 public sealed class CopyTests : WorldTest
 {
+    // Settings of the source.
+    private const int NUMBER = 7;
+    private static readonly int[] mNumbers = [1, 2];
+    private static readonly Vector3 mVector = new(4, 5, 6);
+    private static readonly Vector3 mChildPosition = new(1, 2, 3);
+
     public CopyTests() => HookRecorder.Calls.Clear();
 
     [Fact]
@@ -20,12 +26,12 @@ public sealed class CopyTests : WorldTest
         Transform child = copy.Transform.Find("child")!;
         Assert.False(child.SceneObject.ActiveSelf);
         Assert.False(child.GetComponent<Settings>()!.Enabled);
-        Assert.Equal(new(1, 2, 3), child.LocalPosition);
+        Assert.Equal(mChildPosition, child.LocalPosition);
 
         var settings = copy.GetComponent<Settings>()!;
-        Assert.Equal(7, settings.Number);
-        Assert.Equal(Vector3.One, settings.Vector);
-        Assert.Equal([1, 2], settings.Numbers);
+        Assert.Equal(NUMBER, settings.Number);
+        Assert.Equal(mVector, settings.Vector);
+        Assert.Equal(mNumbers, settings.Numbers);
         // Delegates and members with the attribute NotCopied aren't copied.
         Assert.Null(settings.Callback);
         Assert.Equal(0, settings.NotCopied);
@@ -122,17 +128,17 @@ public sealed class CopyTests : WorldTest
         var source = new SceneObject("source") { Layer = 5, Tag = "tag" };
         Transform child = new SceneObject("child").Transform;
         child.SetParent(source.Transform);
-        child.LocalPosition = new(1, 2, 3);
+        child.LocalPosition = mChildPosition;
         child.SceneObject.AddComponent<Settings>().Enabled = false;
         child.SceneObject.SetActive(false);
 
         var settings = source.AddComponent<Settings>();
-        settings.Number = 7;
-        settings.Vector = Vector3.One;
+        settings.Number = NUMBER;
+        settings.Vector = mVector;
         settings.Asset = new TextAsset("text", []);
         settings.Reference = child;
         settings.List = [child.SceneObject];
-        settings.Numbers = [1, 2];
+        settings.Numbers = [.. mNumbers];
         settings.Data = new() { Reference = child };
         settings.Callback = () => { };
         settings.NotCopied = 3;

@@ -223,7 +223,7 @@ public sealed class PhysicsTests : WorldTest
         const int SIDE = 24;
         const float CELL_SIZE = 0.7f;
         var random = new Random(5);
-        // A hilly floor with SIDE × SIDE corners. Each of its squares consists of two triangles.
+        // A hilly floor with SIDE × SIDE corners, and the origin somewhere inside. Each of its squares consists of two triangles.
         var corners = new Vector3[SIDE * SIDE];
         for (int i = 0; i < corners.Length; i++)
             corners[i] = new((i / SIDE - 9) * CELL_SIZE, random.NextSingle(), (i % SIDE - 13) * CELL_SIZE);

@@ -97,6 +97,10 @@ public sealed class InputTests : WorldTest
         Assert.True(Input.HasFocus);
     }
 
+    /// <summary>
+    /// At an edge, the system puts the pointer back into the middle of the window. The result must continue as if there were no
+    /// edge.
+    /// </summary>
     /// <param name="speed">The distance, in pixels, that the pointer moves to the right in each frame.</param>
     /// <param name="delay">The number of frames in which the system still reports the old position after the pointer was
     /// put back.</param>
@@ -109,7 +113,7 @@ public sealed class InputTests : WorldTest
         Vector2 window = new(400, 200), middle = window / 2, movement = new(speed, 0);
         var pointer = new EndlessPointer();
         Vector2 position = middle;
-        // The number of frames before the system puts the pointer back; negative if it doesn't have to.
+        // The number of frames until the system reports the new position; negative if the pointer wasn't put back.
         int framesBeforePutBack = -1;
         for (int frame = 1; frame < 50; frame++)
         {

@@ -4,6 +4,9 @@ namespace Engine.Tests.UI;
 
 public sealed class ControlTests : InterfaceTest
 {
+    /// <summary>The middle of the scroll bar on the right of a list.</summary>
+    private const int SCROLL_BAR_X = 205;
+
     /// <summary>What the handlers of the controls' events have written down, in order.</summary>
     private readonly List<string> mEvents = [];
 
@@ -18,6 +21,7 @@ public sealed class ControlTests : InterfaceTest
         button.Clicked += () => mEvents.Add("clicked");
         Graphic image = button.GetComponent<Image>()!;
 
+        // The colour needs a few frames to change.
         PressMouse(50, 50);
         Step(5);
         Assert.Equal(button.PressedColor, image.Tint);
@@ -170,8 +174,8 @@ public sealed class ControlTests : InterfaceTest
         Step();
 
         // The handle covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
-        PressMouse(205, 20);
-        MoveMouse(205, VIEW_HEIGHT / 2);
+        PressMouse(SCROLL_BAR_X, 20);
+        MoveMouse(SCROLL_BAR_X, VIEW_HEIGHT / 2);
         Assert.Equal(0.5f, view.Position.Y, 0.01f);
         ReleaseMouse();
 
@@ -190,10 +194,10 @@ public sealed class ControlTests : InterfaceTest
         view.Position = Vector2.Zero;
         Step();
 
-        MoveMouse(205, VIEW_HEIGHT / 2);
+        MoveMouse(SCROLL_BAR_X, VIEW_HEIGHT / 2);
         Input.Simulate.Button(RIGHT_BUTTON, down: true);
         Step();
-        MoveMouse(205, VIEW_HEIGHT);
+        MoveMouse(SCROLL_BAR_X, VIEW_HEIGHT);
 
         Assert.Equal(0, view.Position.Y);
     }
@@ -201,7 +205,8 @@ public sealed class ControlTests : InterfaceTest
     /// <summary>Adds a vertical scroll bar on the right of a list.</summary>
     private ScrollBar AddScrollBar(ScrollView view)
     {
-        ScrollBar bar = AddControl<ScrollBar>(200, 0, 10, VIEW_HEIGHT);
+        const int WIDTH = 10;
+        ScrollBar bar = AddControl<ScrollBar>(SCROLL_BAR_X - WIDTH / 2, 0, WIDTH, VIEW_HEIGHT);
         bar.Handle = AddElement<RectTransform>(0, 0, 0, 0, bar);
         view.VerticalBar = bar;
         return bar;
