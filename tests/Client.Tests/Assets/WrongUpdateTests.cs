@@ -214,7 +214,7 @@ public sealed class WrongUpdateTests : WorldTest
 
     /// <summary>
     /// The parameters in an update can name another content server. Here that server has the list of the next version's files,
-    /// but not the files. The client must then download them from the usual server.
+    /// but not the files themselves. Only the usual server has them.
     /// </summary>
     [Fact]
     public void An_update_that_names_an_incomplete_server_does_not_prevent_the_next_one()
