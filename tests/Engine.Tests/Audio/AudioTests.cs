@@ -7,6 +7,11 @@ public sealed class AudioTests : WorldTest
     private const float TENTH_SECOND = 0.1f;
     private const int RATE = 1000;
 
+    // The volume of the listener, and the distances, in metres, at which a sound begins to fade and at which it is silent.
+    private const float LISTENER_VOLUME = 0.5f;
+    private const float MIN_DISTANCE = 10;
+    private const float MAX_DISTANCE = 50;
+
     private readonly AudioSource mSource = new SceneObject("source", typeof(AudioSource)).GetComponent<AudioSource>()!;
     /// <summary>A clip of one second, in which the value of the samples rises evenly from 0 to 1.</summary>
     private readonly AudioClip mRisingClip =
@@ -163,34 +168,53 @@ public sealed class AudioTests : WorldTest
         [.. Enumerable.Range(0, 24).Select(_ => new Voice(hit, loop: false, start: 0))];
 
     [Fact]
-    public void The_volume_depends_on_the_distance_and_direction_of_the_sound()
+    public void A_sound_becomes_softer_with_its_distance()
     {
-        new SceneObject("listener").AddComponent<AudioListener>();
-        AudioListener.Volume = 0.5f;
-        mSource.SpatialBlend = 1;
-        mSource.MinDistance = 10;
-        mSource.MaxDistance = 50;
+        AddListener();
 
         // Up to the minimum distance, the sound has its full volume.
-        Assert.Equal((0.5f, 0.5f), GetVolumesAt(0, 9));
+        Assert.Equal((LISTENER_VOLUME, LISTENER_VOLUME), GetVolumesAt(0, MIN_DISTANCE - 1));
         Assert.InRange(GetVolumesAt(0, 40).Left, 0.01f, GetVolumesAt(0, 20).Left / 2);
-        Assert.Equal((0, 0), GetVolumesAt(0, 50));
+        Assert.Equal((0, 0), GetVolumesAt(0, MAX_DISTANCE));
+    }
 
-        // A sound on the right is softer on the left. At 20 metres, a quarter of the fading distance is over.
+    [Fact]
+    public void A_sound_on_the_right_is_softer_on_the_left()
+    {
+        AddListener();
+
         (float left, float right) = GetVolumesAt(20, 0);
-        Assert.InRange(left, 0.01f, right / 2);
-        Assert.Equal(0.5f * 10 / 20 * 0.75f, right, 3);
 
-        // Neither the distance nor the listener's volume applies to music without a position.
+        Assert.InRange(left, 0.01f, right / 2);
+        // At twice the minimum distance, half of the volume is left. A quarter of the way to the maximum distance is over, which
+        // takes away a quarter of that.
+        Assert.Equal(LISTENER_VOLUME * MIN_DISTANCE / 20 * 0.75f, right, 3);
+    }
+
+    [Fact]
+    public void Neither_the_distance_nor_the_volume_of_the_listener_applies_to_music_without_a_position()
+    {
+        AddListener();
         mSource.IsMusic = true;
         mSource.SpatialBlend = 0;
-        Assert.Equal((1, 1), GetVolumesAt(0, 50));
 
-        (float Left, float Right) GetVolumesAt(float x, float z)
-        {
-            mSource.Transform.Position = new(x, 0, z);
-            return mSource.GetChannelVolumes();
-        }
+        Assert.Equal((1, 1), GetVolumesAt(0, MAX_DISTANCE));
+    }
+
+    /// <summary>Adds a listener at the origin, and gives the source a position in the world.</summary>
+    private void AddListener()
+    {
+        new SceneObject("listener").AddComponent<AudioListener>();
+        AudioListener.Volume = LISTENER_VOLUME;
+        mSource.SpatialBlend = 1;
+        mSource.MinDistance = MIN_DISTANCE;
+        mSource.MaxDistance = MAX_DISTANCE;
+    }
+
+    private (float Left, float Right) GetVolumesAt(float x, float z)
+    {
+        mSource.Transform.Position = new(x, 0, z);
+        return mSource.GetChannelVolumes();
     }
 
     /// <summary>With such a pitch, the thread of the sound device would fail or play nothing any more.</summary>

@@ -235,33 +235,49 @@ public sealed class RoutineTests : WorldTest
     }
 
     [Fact]
-    public void Repeated_calls_use_real_time_and_continue_after_exceptions()
+    public void Repeated_calls_use_real_time_until_they_are_cancelled()
     {
         int callCount = 0;
+        // The game time stands still.
         Time.Scale = 0;
-        Repeat repeat = mRunner.CallRepeatedly(delay: 0.2f, period: 0.1f, () =>
-        {
-            callCount++;
-            throw new InvalidOperationException("again");
-        });
+        Repeat repeat = mRunner.CallRepeatedly(delay: 0.2f, period: 0.1f, () => callCount++);
 
         Step(1, seconds: 0.1f);
         Assert.Equal(0, callCount);
         Step(1, seconds: 0.1f);
         Assert.Equal(1, callCount);
+        // These 0.2 seconds are two periods.
         Step(4, seconds: 0.05f);
         Assert.Equal(3, callCount);
 
-        // There is only one call in a frame, however long it is. The next one follows after a whole period.
-        Step(1, seconds: 10);
-        Assert.Equal(4, callCount);
-        Step(1, seconds: 0.01f);
-        Assert.Equal(4, callCount);
-
         repeat.Cancel();
         Step(5, seconds: 1);
-        Assert.Equal(4, callCount);
-        Assert.Equal(4, Errors.Count);
+        Assert.Equal(3, callCount);
+    }
+
+    [Fact]
+    public void A_long_frame_has_only_one_repeated_call_and_the_next_one_follows_after_a_whole_period()
+    {
+        int callCount = 0;
+        mRunner.CallRepeatedly(delay: 0.1f, period: 0.1f, () => callCount++);
+
+        Step(1, seconds: 10);
+        Assert.Equal(1, callCount);
+
+        Step(1, seconds: 0.01f);
+        Assert.Equal(1, callCount);
+        Step(1, seconds: 0.1f);
+        Assert.Equal(2, callCount);
+    }
+
+    [Fact]
+    public void Repeated_calls_continue_after_exceptions()
+    {
+        mRunner.CallRepeatedly(delay: 0, period: 0.1f, () => throw new InvalidOperationException("again"));
+
+        Step(3, seconds: 0.1f);
+
+        Assert.Equal(3, Errors.Count);
     }
 
     [Fact]

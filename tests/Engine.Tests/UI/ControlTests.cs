@@ -15,10 +15,9 @@ public sealed class ControlTests : InterfaceTest
         AddElement<Image>(x, y, width, height).SceneObject.AddComponent<T>();
 
     [Fact]
-    public void A_button_shows_its_state_and_can_be_clicked_only_while_it_is_interactable()
+    public void A_button_has_another_colour_while_it_is_pressed_hovered_or_disabled()
     {
         Button button = AddControl<Button>(0, 0, 100, 100);
-        button.Clicked += () => mEvents.Add("clicked");
         Graphic image = button.GetComponent<Image>()!;
 
         // The colour needs a few frames to change.
@@ -28,21 +27,38 @@ public sealed class ControlTests : InterfaceTest
         ReleaseMouse();
         Step(5);
         Assert.Equal(button.HoverColor, image.Tint);
-        Assert.Equal(["clicked"], mEvents);
 
-        mEvents.Clear();
-        var group = Canvas.SceneObject.AddComponent<CanvasGroup>();
-        group.Interactable = false;
+        Canvas.SceneObject.AddComponent<CanvasGroup>().Interactable = false;
         Step(5);
         Assert.Equal(button.DisabledColor, image.Tint);
+    }
+
+    [Fact]
+    public void A_button_can_be_clicked_only_while_it_is_interactable()
+    {
+        Button button = AddControl<Button>(0, 0, 100, 100);
+        button.Clicked += () => mEvents.Add("clicked");
+        var group = Canvas.SceneObject.AddComponent<CanvasGroup>();
+
+        group.Interactable = false;
         Click(50, 50);
         Assert.Empty(mEvents);
 
-        // The button isn't clicked if the player releases the mouse somewhere else.
         group.Interactable = true;
+        Click(50, 50);
+        Assert.Equal(["clicked"], mEvents);
+    }
+
+    [Fact]
+    public void A_button_is_not_clicked_if_the_player_releases_the_mouse_somewhere_else()
+    {
+        Button button = AddControl<Button>(0, 0, 100, 100);
+        button.Clicked += () => mEvents.Add("clicked");
+
         PressMouse(50, 50);
         MoveMouse(300, 300);
         ReleaseMouse();
+
         Assert.Empty(mEvents);
     }
 

@@ -128,26 +128,32 @@ public sealed class PointerEventTests : InterfaceTest
     }
 
     [Fact]
-    public void The_canvas_order_masks_and_groups_determine_which_elements_the_pointer_finds()
+    public void The_pointer_finds_the_elements_of_a_canvas_with_a_higher_order_first()
     {
         AddRecorder("back", 0, 0, 300, 300);
         Canvas frontCanvas = new SceneObject("front canvas", typeof(Canvas)).GetComponent<Canvas>()!;
         frontCanvas.Order = 5;
-        EventRecorder front = AddRecorder("front", 0, 0, 200, 200, frontCanvas);
+        AddRecorder("front", 0, 0, 200, 200, frontCanvas);
         Step();
         Assert.Equal(["front", "back"], FindElements(50, 50));
 
-        // The mask cuts off the part of the inner element that is outside the front element.
-        front.SceneObject.AddComponent<Mask>();
-        AddRecorder("inner", 0, 0, 300, 300, front);
-        Step();
-        Assert.Equal(["inner", "front", "back"], FindElements(50, 50));
-        Assert.Equal(["back"], FindElements(250, 50));
-
-        var group = frontCanvas.SceneObject.AddComponent<CanvasGroup>();
-        group.BlocksPointer = false;
+        // The pointer ignores the elements of this group.
+        frontCanvas.SceneObject.AddComponent<CanvasGroup>().BlocksPointer = false;
         Step();
         Assert.Equal(["back"], FindElements(50, 50));
+    }
+
+    [Fact]
+    public void The_pointer_does_not_find_the_part_of_an_element_that_a_mask_cuts_off()
+    {
+        EventRecorder window = AddRecorder("window", 0, 0, 200, 200);
+        window.SceneObject.AddComponent<Mask>();
+        AddRecorder("inner", 0, 0, 300, 300, window);
+
+        Step();
+
+        Assert.Equal(["inner", "window"], FindElements(50, 50));
+        Assert.Empty(FindElements(250, 50));
     }
 
     [Fact]
