@@ -113,10 +113,19 @@ public sealed class HudTests : SceneTest
 
         text.SetPixelOffset(new(30, 40));
         AssertNear(expected + new Vector2(30, 40), GetCorner("text"));
+    }
 
-        // An empty text has no size of its own, and keeps the last one.
+    [Fact]
+    public void An_empty_text_keeps_the_size_of_the_last_text()
+    {
+        KxTextMesh text = CreateText("gap");
+        Step();
+        Vector2 size = text.hudSize;
+        Assert.True(size.X > 0);
+
         text.SetText("");
         Step();
+
         Assert.Equal(size, text.hudSize);
     }
 

@@ -54,8 +54,18 @@ public sealed class WindowHelperTests : IDisposable
         Vector2 top = WindowHelper.WorldToUIPos(new Vector3(0, VIEW_HALF_HEIGHT, 5));
         Assert.True(middle.Length() < 0.01f, $"{middle}");
         Assert.Equal(WindowHelper.DesignHeight / 2, top.Y, 0.1f);
+    }
 
-        // The view ends at about x = 18, but some space beside it still counts as visible.
+    [Fact]
+    public void Some_space_beside_the_view_still_counts_as_visible()
+    {
+        using var host = new Host(new HostOptions { Width = 1920, Height = 1080 });
+        WindowHelper.InitSceen();
+        Camera camera = CreateMainCamera();
+        camera.Orthographic = true;
+        camera.OrthographicSize = 10;
+
+        // The view extends 10 metres up from its middle, and about 18 metres to each side.
         Assert.True(WindowHelper.IsInScreen(new Vector3(30, 0, 5)));
         Assert.False(WindowHelper.IsInScreen(new Vector3(40, 0, 5)));
     }

@@ -35,15 +35,26 @@ public sealed class SoundTests : StageTest
         Assert.Equal("confirm", GetPlayingSound(TYPE));
         Assert.Equal("hit", GetPlayingSound(OTHER_TYPE));
 
-        // Another sound replaces the first one, and keeps the volume of the type.
-        KxLuaWrapper.SetSourceVolume(TYPE, 50);
+        // Another sound replaces the first one.
         PlaySound(TYPE, HIT);
         Assert.Equal("hit", GetPlayingSound(TYPE));
-        Assert.Equal(0.5f, FindSource(TYPE)!.Volume);
 
         StopSound(TYPE);
         Assert.Equal(SILENCE, GetPlayingSound(TYPE));
         Assert.Equal("hit", GetPlayingSound(OTHER_TYPE));
+    }
+
+    [Fact]
+    public void The_next_sound_of_a_type_has_the_volume_that_was_set_for_the_last_one()
+    {
+        OpenBundles("resources_sound*");
+        PlaySound(TYPE, CONFIRM);
+        KxLuaWrapper.SetSourceVolume(TYPE, 50);
+
+        PlaySound(TYPE, HIT);
+
+        Assert.Equal("hit", GetPlayingSound(TYPE));
+        Assert.Equal(0.5f, FindSource(TYPE)!.Volume);
     }
 
     [Fact]

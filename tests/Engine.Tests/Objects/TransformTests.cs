@@ -23,10 +23,22 @@ public sealed class TransformTests : WorldTest
         AssertNear(new(0, 0, -1), child.TransformDirection(Vector3.UnitX));
         AssertNear(new(0, 0, -2), child.TransformVector(Vector3.UnitX));
         AssertNear(Vector3.UnitX, child.InverseTransformPoint(new(10, 0, -4)));
+    }
 
+    [Fact]
+    public void A_child_can_be_placed_and_turned_in_world_coordinates()
+    {
+        Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
+        child.SetParent(parent);
+        parent.LocalScale = new(2, 2, 2);
+        parent.EulerAngles = new(0, 90, 0);
+        parent.Position = new(10, 0, 0);
+
+        // From the parent, this is 10 metres back along x, which is the parent's z axis, and 5 metres up. The scale halves both.
         child.Position = new(0, 5, 0);
         AssertNear(new(0, 5, 0), child.Position);
         AssertNear(new(0, 2.5f, -5), child.LocalPosition);
+
         child.LookAt(new(0, 5, -3));
         AssertNear(-Vector3.UnitZ, child.Forward);
     }
