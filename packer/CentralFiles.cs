@@ -73,8 +73,8 @@ internal sealed class CentralFiles
             ["version"] = settings.AppVersion,
             ["resource_version"] = settings.ResVersion,
             ["cdn"] = settings.Address,
-            ["server"] = ComputeMd5(mServers),
-            ["notice"] = ComputeMd5(mNotice),
+            ["server"] = Publisher.ComputeMd5(mServers),
+            ["notice"] = Publisher.ComputeMd5(mNotice),
         };
         info.Merge(mInfo);
         Publisher.WriteIfChanged(Path.Combine(web, $"static/md5/{channel}.json"), Publisher.ToJson(info));
@@ -151,6 +151,4 @@ internal sealed class CentralFiles
         throw new AssetException(file, JsonAsset.GetPlace(address),
             $"{name}: must be a web address such as https://game.example.org/, not {text}");
     }
-
-    private static string ComputeMd5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
 }

@@ -17,6 +17,11 @@ public sealed class PublishIndex
     public Dictionary<string, PublishedFile> Bundles { get; init; } = [];
     /// <summary>The checksum of each written file, by its path below the output folder.</summary>
     public Dictionary<string, string> Written { get; init; } = [];
+    /// <summary>
+    /// The checksum of the file list of each version that was published as an update, by the version's number. The
+    /// version's folder can't tell this, because a new package with the same number changes the folder.
+    /// </summary>
+    public Dictionary<ulong, string> Updates { get; init; } = [];
 
     public static PublishIndex Load(string output)
     {

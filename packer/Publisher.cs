@@ -148,7 +148,9 @@ public sealed class Publisher
             appVersion = mSettings.AppVersion,
             resVersion = mSettings.ResVersion,
         }));
-        if (!isUpdate)
+        if (isUpdate)
+            mIndex.Updates[mSettings.ResVersion] = ComputeMd5(versionText);
+        else
             WritePackage(version, versionText, isNewVersion);
         mIndex.Save(mOutput);
         // Publish the version's number last, because games begin to download the version at once.
@@ -169,8 +171,10 @@ public sealed class Publisher
             .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(packageNumber).Max();
         ulong ownNumber = mSettings.ResVersion;
 
-        bool isPublishedDifferently = HasOtherContent(GetVersionFolder(ownNumber)) ||
-            ownNumber == packageNumber && HasOtherContent(PackageFolder);
+        // A package that was created after the update has changed the version's folder, so the stored checksum comes first.
+        bool isPublishedDifferently = mIndex.Updates.TryGetValue(ownNumber, out string? publishedMd5)
+            ? publishedMd5 != ComputeMd5(versionText)
+            : HasOtherContent(GetVersionFolder(ownNumber)) || ownNumber == packageNumber && HasOtherContent(PackageFolder);
         if (isPublishedDifferently)
             throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
                 $"version {ownNumber} is already published with other content, and games that have it won't download it again. " +
@@ -372,6 +376,8 @@ public sealed class Publisher
         Files.Replace(file, text);
         return true;
     }
+
+    internal static string ComputeMd5(string text) => Convert.ToHexString(MD5.HashData(Encoding.UTF8.GetBytes(text)));
 
     internal static string ToJson(object value) =>
         JsonConvert.SerializeObject(value, Formatting.Indented).ReplaceLineEndings("\n");

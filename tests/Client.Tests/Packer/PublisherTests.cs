@@ -163,6 +163,25 @@ public sealed class PublisherTests : WorldTest
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
     }
 
+    /// <summary>"./play" packs the changed content under the published number, also in the folder for the web server.</summary>
+    [Fact]
+    public void A_new_package_does_not_change_which_content_was_published_under_a_number()
+    {
+        Publish();
+        PublishUpdate();
+        WriteFile("resources/a/a.txt", "changed text");
+
+        Publish();
+
+        Assert.Equal("changed text",
+            PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
+
+        // The published content itself is still accepted, and replaces the changed one.
+        PublishUpdate();
+        Assert.Equal("a new", PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+    }
+
     [Fact]
     public void The_number_of_a_withdrawn_version_can_not_get_other_content()
     {
