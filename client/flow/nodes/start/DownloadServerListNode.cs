@@ -52,7 +52,8 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
     /// <param name="md5">The checksum that the server has sent.</param>
     private IEnumerator CheckAndDownloadFile(string md5, string path, string url)
     {
-        string? localMd5 = CommonHelper.GetFileMD5(path);
+        // The file doesn't exist before the first login.
+        string? localMd5 = File.Exists(path) ? CommonHelper.GetFileMD5(path) : null;
         string? error = null;
         if (!IsSameChecksum(localMd5, md5))
         {
