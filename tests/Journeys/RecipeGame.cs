@@ -55,8 +55,13 @@ public sealed class RecipeGame : GameJourney
         Until(() => IsShown("news/body"), "the window with the news");
         Assert.Equal("The bridge is whole again.", SceneObject.Find("Windows/news/body")!.GetComponent<Text>()!.Value);
 
-        Press(Key.Escape);
+        Press(Key.N);
         Until(() => !IsShown("news"), "the end of this window");
+
+        Press(Key.N);
+        Until(() => IsShown("news"), "the window again");
+        Press(Key.Escape);
+        Until(() => !IsShown("news"), "its end after Escape");
     }
 
     private void CheckRequest()

@@ -42,6 +42,43 @@ public sealed class MenuJourney : WindowJourney
         Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
     }
 
+    /// <summary>Games that are made from the sample game can have more keys.</summary>
+    [WindowFact]
+    public void The_list_of_keys_has_room_for_more_keys_in_each_language()
+    {
+        EnterValley(isOnline: false);
+        OpenMenu();
+        foreach ((int width, int height) in ((int, int)[])[(1136, 640), (420, 800)])
+        {
+            Screen.Resize(width, height);
+            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
+            Step(10);
+            foreach (string language in (string[])["en", "cn"])
+            {
+                foreach (int newKeys in (int[])[0, 1, 6])
+                {
+                    HeroControl.RunScript($$"""
+                        local keys = table.move(require("texts.{{language}}").keys, 1, 99, 1, {})
+                        for _ = 1, {{newKeys}} do table.insert(keys, { "N", does = "News" }) end
+                        require("texts").keys = keys
+                        """);
+
+                    Click("menu/panel/keys");
+                    WaitForWindow("keylist");
+
+                    SavePicture($"keys {width} {language} {newKeys}");
+                    RectTransform panel = FindPart("keylist/panel"), lines = FindPart("keylist/panel/lines");
+                    var lastLine = (RectTransform)lines.GetChild(lines.ChildCount - 1);
+                    Assert.True(GetBottom(lastLine) > GetBottom(panel));
+                    Press(Key.Escape);
+                    WaitUntilClosed("keylist");
+                }
+            }
+        }
+
+        static float GetBottom(RectTransform part) => part.TransformPoint(new(0, part.Rect.YMin, 0)).Y;
+    }
+
     [WindowFact]
     public void Important_hints_wait_until_the_menu_has_closed()
     {

@@ -7,7 +7,7 @@ local MARGIN, PANEL_WIDTH, PANEL_HEIGHT = 40, 716, 512
 -- The size of the hero with its weapon, and the smallest scale at which it is shown.
 local HERO_WIDTH, HERO_HEIGHT, MIN_HERO_SCALE = 250, 620, 0.4
 
-local panelLayout = {}
+local panelLayout = { MAX_HEIGHT = PANEL_HEIGHT }
 
 -- Returns whether the hero is above the panel.
 local function isStacked(width, height)
