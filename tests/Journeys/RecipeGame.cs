@@ -70,7 +70,7 @@ public sealed class RecipeGame : GameJourney
         Until(() => MessageText.Contains("Wren cheers!"), "the message");
     }
 
-    /// <summary>The hero uses its new skill against the new monster.</summary>
+    /// <summary>The hero uses its new skill against the new monster, which fights back.</summary>
     private void CheckMonsterAndSkill()
     {
         HeroControl.RunScript($$"""
@@ -81,6 +81,11 @@ public sealed class RecipeGame : GameJourney
             end
             local data = require("data")
             data.listen(data.HERO, function(record) hasUsedSkill = hasUsedSkill or record.skill == {{WHIRL}} end)
+            local entities, events = require("entities"), require("events")
+            events.listen(events.DAMAGE, function(attackerId, id)
+                local attacker = entities.all[attackerId]
+                hasBeenHit = hasBeenHit or id == entities.heroId and attacker and attacker.row == {{HARE}}
+            end)
             """);
         Until(() => HeroControl.CheckScript($"findEntity({EntityType.Monster}, {HARE})"), "the hare");
         Assert.True(HeroControl.CheckScript($"findEntity({EntityType.Monster}, {HARE}).name == 'Hare'"));
@@ -88,6 +93,9 @@ public sealed class RecipeGame : GameJourney
         HeroControl.RunScript($"require('play.task').approach(findEntity({EntityType.Monster}, {HARE}))");
         Press(Key.D4);
         Until(() => HeroControl.CheckScript("hasUsedSkill"), "the skill");
+
+        Press(Key.D1);
+        Until(() => HeroControl.CheckScript("hasBeenHit"), "a hit of the hare");
     }
 
     private void CheckImageEffect()
