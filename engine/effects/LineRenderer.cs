@@ -57,7 +57,8 @@ public sealed class LineRenderer : EffectRenderer
         {
             if (i > 0)
                 length += Vector3.Distance(points[i - 1], points[i]);
-            mWorldPoints[i] = new(Vector3.Transform(points[i], toWorld), length);
+            // The progress is the length up to this point for now. It is divided by the total length below.
+            mWorldPoints[i] = new(Vector3.Transform(points[i], toWorld), Progress: length);
         }
         Span<BandPoint> worldPoints = mWorldPoints.AsSpan(0, points.Length);
         if (length > 0)

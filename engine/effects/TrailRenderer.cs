@@ -49,6 +49,7 @@ public sealed class TrailRenderer : EffectRenderer
             if (mPath[i].Progress >= 1)
                 expiredCount = i + 1;
         }
+        // The oldest points come first, so the expired ones are at the start.
         mPath.AsSpan(expiredCount, mCount - expiredCount).CopyTo(mPath);
         mCount -= expiredCount;
         if (Emitting)

@@ -140,7 +140,7 @@ public sealed class Routine
         while (mIterators.TryPop(out IEnumerator? iterator))
             Dispose(iterator);
         foreach (Routine waiter in mWaiters)
-            Routines.Resume(waiter);
+            Routines.QueueForResume(waiter);
         mWaiters.Clear();
     }
 

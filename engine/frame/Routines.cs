@@ -62,7 +62,7 @@ internal static class Routines
     }
 
     /// <summary>Makes a routine continue in this frame, because the routine that it waited for has ended.</summary>
-    public static void Resume(Routine routine) => mToResume.Enqueue(routine);
+    public static void QueueForResume(Routine routine) => mToResume.Enqueue(routine);
 
     public static void Reset()
     {

@@ -112,7 +112,7 @@ public abstract class Renderer : Component
     /// Marks the tree of objects as changed, so that components with a list of the renderers below them update this
     /// list.
     /// </summary>
-    internal override void Create() => Transform.MarkTreeChanged();
+    internal override void FinishCreation() => Transform.MarkTreeChanged();
 
     internal override void OnActivated() => Renderers.Add(this);
     internal override void OnDeactivated() => Renderers.Remove(this);

@@ -123,23 +123,28 @@ public sealed class Shader : EngineObject
     /// <param name="sceneFeatures">One of the combinations from <see cref="ShaderFeatures.GetPossibleCombinations"/>.</param>
     private void CompileVariants(int pass, Material material, uint keywords, uint sceneFeatures)
     {
+        // Each variant is a set of bits, one for each enabled keyword and feature. GetProgram compiles it if it is new.
         uint rigid = keywords | sceneFeatures;
-        // The same material can be used on rigid and on skinned meshes. GetProgram compiles a variant that is new.
+        // The same material can be used on rigid and on skinned meshes.
         foreach (uint variant in (ReadOnlySpan<uint>)[rigid, rigid | ShaderFeatures.SKINNED])
         {
             GetProgram(pass, variant);
+            // Software rendering draws some meshes with a faster variant: it computes light for each vertex instead of each
+            // pixel.
             CullMode cull = GetPass(pass).GetState(material).Cull;
             uint vertexLightBit = GetVertexLightBit(variant, cull);
             if (vertexLightBit != 0)
                 GetProgram(pass, variant | vertexLightBit);
         }
-        // Where the sun never shines, there are no shadows. So these variants are only used without them.
+
+        // Parts that the sun never reaches get no shadows, so they are never drawn with a combination that has shadows.
         bool hasShadows = (sceneFeatures & ShaderFeatures.SHADOWS) != 0;
         if (HasSunlessVariant && !hasShadows)
         {
             GetProgram(pass, ApplyLighting(keywords, Lighting.Sunless) | sceneFeatures);
             GetProgram(pass, ApplyLighting(keywords, Lighting.Dark) | sceneFeatures);
         }
+
         if (Graphics.LightMaps.Length > 0)
             GetProgram(pass, rigid | ShaderFeatures.LIGHT_MAP);
     }

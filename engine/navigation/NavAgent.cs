@@ -255,7 +255,7 @@ public sealed class NavAgent : Behaviour
     {
         if (!IsAwake)
             return;
-        NavSurface? surface = NavMesh.GetSurface(Areas);
+        NavSurface? surface = NavMesh.UpdateAndGetSurface(Areas);
         (NavSurface? knownSurface, int knownVersion) = mKnownSurface;
         if (knownSurface == surface && knownVersion == (surface?.Version ?? 0))
             return;
@@ -316,7 +316,7 @@ public sealed class NavAgent : Behaviour
     /// </summary>
     private void PlaceOnMesh(Vector3 position)
     {
-        NavSurface? surface = NavMesh.GetSurface(Areas);
+        NavSurface? surface = NavMesh.UpdateAndGetSurface(Areas);
         NavWalker? walker = null;
         if (surface is not null)
             walker = NavMesh.CreateWalker(surface, position, MAX_MESH_DISTANCE);

@@ -22,10 +22,10 @@ internal static class NavCutter
         for (int i = 0; i < outline.Length; i++)
         {
             Vector2 a = outline[i], b = outline[(i + 1) % outline.Length];
-            Vector2[] outside = Clip(inside, b, a);
+            Vector2[] outside = GetPartLeftOf(inside, b, a);
             if (!IsNarrow(outside))
                 into.Add(outside);
-            inside = Clip(inside, a, b);
+            inside = GetPartLeftOf(inside, a, b);
             // The polygon doesn't overlap the outline, so replace its pieces by the whole polygon.
             if (IsNarrow(inside))
             {
@@ -43,24 +43,24 @@ internal static class NavCutter
         // Cut off everything that lies outside an edge of the second outline. What remains is the common part.
         for (int i = 0; i < b.Length; i++)
         {
-            a = Clip(a, b[i], NavGeometry.GetEdgeEnd(b, i));
+            a = GetPartLeftOf(a, b[i], NavGeometry.GetEdgeEnd(b, i));
             if (IsNarrow(a))
                 return false;
         }
         return true;
     }
 
-    /// <summary>Returns the part of a polygon to the left of a line.</summary>
-    public static Vector2[] Clip(Vector2[] polygon, Vector2 a, Vector2 b)
+    /// <summary>Returns the part of a polygon to the left of a line, as seen from its start to its end.</summary>
+    public static Vector2[] GetPartLeftOf(Vector2[] polygon, Vector2 lineStart, Vector2 lineEnd)
     {
-        Vector2 direction = Vector2.Normalize(b - a);
+        Vector2 direction = Vector2.Normalize(lineEnd - lineStart);
         var left = new List<Vector2>(polygon.Length + 1);
         for (int i = 0; i < polygon.Length; i++)
         {
             Vector2 corner = polygon[i], next = NavGeometry.GetEdgeEnd(polygon, i);
             // The distances from the line are positive on its left side.
-            float distance = NavGeometry.Cross(direction, corner - a);
-            float nextDistance = NavGeometry.Cross(direction, next - a);
+            float distance = NavGeometry.Cross(direction, corner - lineStart);
+            float nextDistance = NavGeometry.Cross(direction, next - lineStart);
             if (distance >= 0)
                 AddDistinct(left, corner);
             bool isCrossingLine = distance * nextDistance < 0;

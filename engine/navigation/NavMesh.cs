@@ -42,7 +42,7 @@ public sealed class NavMesh : EngineObject
     public static bool Sample(Vector3 point, float distance, int areas, out NavHit hit)
     {
         hit = default;
-        NavSurface? surface = GetSurface(areas);
+        NavSurface? surface = UpdateAndGetSurface(areas);
         if (surface is null)
             return false;
         NavPolygon? polygon = surface.FindNearest(point, distance, NavSurface.ALL_ISLANDS, out Vector3 nearest);
@@ -59,7 +59,8 @@ public sealed class NavMesh : EngineObject
     public static bool CalculatePath(Vector3 from, Vector3 to, int areas, NavPath path)
     {
         path.Clear();
-        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } start)
+        NavSurface? surface = UpdateAndGetSurface(areas);
+        if (surface is null || CreateWalker(surface, from) is not { } start)
             return false;
         return FindPath(surface, start, to, path);
     }
@@ -68,7 +69,8 @@ public sealed class NavMesh : EngineObject
     public static bool FindClosestEdge(Vector3 point, int areas, out NavHit hit)
     {
         hit = default;
-        if (GetSurface(areas) is not { } surface)
+        NavSurface? surface = UpdateAndGetSurface(areas);
+        if (surface is null)
             return false;
         if (!surface.FindNearestWall(point, out Vector3 nearest, out Vector2 wall))
             return false;
@@ -83,7 +85,8 @@ public sealed class NavMesh : EngineObject
     public static bool Raycast(Vector3 from, Vector3 to, int areas, out NavHit hit)
     {
         hit = default;
-        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } walker)
+        NavSurface? surface = UpdateAndGetSurface(areas);
+        if (surface is null || CreateWalker(surface, from) is not { } walker)
             return false;
         Vector3 start = walker.Position;
         bool isBlocked = !walker.WalkStraight(NavGeometry.ToMap(to), out Vector2 wall);
@@ -97,7 +100,8 @@ public sealed class NavMesh : EngineObject
     /// </summary>
     public static Vector3 Slide(Vector3 from, Vector3 to, int areas)
     {
-        if (GetSurface(areas) is not { } surface || CreateWalker(surface, from) is not { } walker)
+        NavSurface? surface = UpdateAndGetSurface(areas);
+        if (surface is null || CreateWalker(surface, from) is not { } walker)
             return from;
         walker.Slide(NavGeometry.ToMap(to));
         return walker.Position;
@@ -146,7 +150,7 @@ public sealed class NavMesh : EngineObject
     /// Returns the surface of the active mesh, after cutting out the ground under the current obstacles. Returns null if
     /// there is no mesh, or if the areas don't include its ground.
     /// </summary>
-    internal static NavSurface? GetSurface(int areas)
+    internal static NavSurface? UpdateAndGetSurface(int areas)
     {
         NavMesh? mesh = Active.OrNull();
         NavObstacle.UpdateAll(mesh);

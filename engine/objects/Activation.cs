@@ -30,7 +30,7 @@ internal static class Activation
         if (component.SceneObject.IsDestroyed)
             component.IsDestroyed = true;
         component.UpdateActivated();
-        component.Create();
+        component.FinishCreation();
         component.UpdateEnabled();
     }
 
@@ -42,7 +42,7 @@ internal static class Activation
     {
         List<Component> components = CollectComponents(root);
         foreach (Component component in components)
-            component.SceneObject.EnterScene();
+            component.SceneObject.ClearTemplateFlag();
         ReturnList(components);
 
         components = RentList();
@@ -55,7 +55,7 @@ internal static class Activation
         components = CollectComponents(root);
         foreach (Component component in components)
             if (!component.IsDestroyed)
-                component.Create();
+                component.FinishCreation();
         foreach (Component component in components)
             component.UpdateEnabled();
         ReturnList(components);

@@ -83,7 +83,7 @@ public class Behaviour : Component
     /// </summary>
     public Repeat CallRepeatedly(float delay, float period, Action call) => Repeats.Start(this, delay, period, call);
 
-    internal override void Create()
+    internal override void FinishCreation()
     {
         mIsCreated = true;
         try

@@ -48,6 +48,7 @@ internal static class Behaviours
     /// </summary>
     public static void StartNew()
     {
+        // The list grows if a behaviour creates others when it starts. They start in the same loop.
         for (int i = 0; i < mNotStarted.Count; i++)
         {
             Behaviour behaviour = mNotStarted[i];

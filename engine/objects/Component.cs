@@ -30,7 +30,7 @@ public class Component : EngineObject
     /// <summary>
     /// Called once, after the component was added to its object. Behaviours then run their creation hook.
     /// </summary>
-    internal virtual void Create() { }
+    internal virtual void FinishCreation() { }
 
     /// <summary>
     /// Calls <see cref="OnActivated"/> or <see cref="OnDeactivated"/> if the object's state has changed since the last

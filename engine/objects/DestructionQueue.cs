@@ -20,6 +20,7 @@ internal static class DestructionQueue
     public static void RunLastHooks()
     {
         DestroyDueObjects();
+        // The list grows if a hook destroys another object.
         for (int i = 0; i < mTargets.Count; i++)
         {
             try

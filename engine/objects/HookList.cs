@@ -35,6 +35,8 @@ internal sealed class HookList(HookKind kind, Action<Behaviour> call)
 
     public void Run()
     {
+        // A hook can make the engine run the same hooks again. The outer pass is still looping over the list then, so
+        // nothing may be removed from it.
         if (mHasDisabled && mRunningPasses == 0)
             RemoveDisabled();
         mRunningPasses++;

@@ -190,7 +190,7 @@ public sealed class SceneObject : EngineObject
     /// Marks a copied object as a part of the scene. Until then, it counts as a part of a template. The caller then
     /// runs the hooks of its components.
     /// </summary>
-    internal void EnterScene() => IsInTemplate = false;
+    internal void ClearTemplateFlag() => IsInTemplate = false;
 
     /// <summary>Updates <see cref="ActiveInHierarchy"/>. Returns true if the value has changed.</summary>
     internal bool UpdateActive(bool parentActive)

@@ -174,6 +174,7 @@ public partial class Transform
         Matrix4x4 matrix = keepWorld ? LocalToWorld : default;
         Quaternion rotation = keepWorld ? Rotation : default;
         MarkMoved();
+        // Siblings is a list of the current parent. After the change below, it is that of the new parent.
         Siblings.Remove(this);
         mParent?.MarkTreeChanged();
         mParent = parent;

@@ -24,6 +24,7 @@ internal static unsafe partial class KeyLabels
             return null;
         char letter = (char)('A' + (key - Key.A));
         (int first, string letters) = Array.Find(mRows, row => row.Letters.Contains(letter));
+        // The keys of a row have consecutive scan codes.
         int scanCode = first + letters.IndexOf(letter);
         uint label = 0;
         if (OperatingSystem.IsWindows())

@@ -33,12 +33,13 @@ internal static partial class NativeMemory
     /// </summary>
     public static void LimitCachedMemory()
     {
+        const int MEGABYTE = 1 << 20;
         if (!OperatingSystem.IsLinux())
             return;
         try
         {
-            _ = mallopt(LARGE_BLOCK_THRESHOLD, 1 << 20);
-            _ = mallopt(TRIM_THRESHOLD, 16 << 20);
+            _ = mallopt(LARGE_BLOCK_THRESHOLD, MEGABYTE);
+            _ = mallopt(TRIM_THRESHOLD, 16 * MEGABYTE);
         }
         catch (Exception e) when (e is DllNotFoundException or EntryPointNotFoundException)
         {

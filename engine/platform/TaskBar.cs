@@ -21,7 +21,7 @@ internal static partial class TaskBar
         if (mIsMarked || Raylib.IsWindowFocused())
             return;
         mIsMarked = true;
-        Show();
+        ShowMark();
     }
 
     /// <summary>Removes the mark when the player has returned to the window. This is called in each frame.</summary>
@@ -37,7 +37,7 @@ internal static partial class TaskBar
 
     public static void Reset() => mIsMarked = false;
 
-    private static unsafe void Show()
+    private static unsafe void ShowMark()
     {
         if (OperatingSystem.IsLinux())
             X11WindowManager.MarkInTaskBar(isMarked: true);

@@ -242,6 +242,7 @@ internal sealed class CanvasBatches
     /// </summary>
     private Span<UIVertex> ReserveVertices(GraphicMesh mesh, int count)
     {
+        // When the vertex array is emptied, a new generation begins, and the parts of older generations are lost.
         if (mesh.ReservedVertices < count || mesh.Generation != Generation)
         {
             mesh.Generation = Generation;

@@ -55,7 +55,7 @@ internal struct CameraBlock
             Forward = new(0, 0, 1, 1),
             Clip = new(-1, 1, 0, 0),
         };
-        block.SetCommon(width, height);
+        block.SetCommonValues(width, height);
         // Switch off the fog.
         block.FogRange = default;
         return block;
@@ -79,7 +79,7 @@ internal struct CameraBlock
             Forward = new(-toWorld.M31, -toWorld.M32, -toWorld.M33, projection.M34 == 0 ? 1 : 0),
             Clip = new(camera.Near, camera.Far, 0, 0),
         };
-        block.SetCommon(width, height);
+        block.SetCommonValues(width, height);
         block.AddLights(camera.CullingMask, shadowLight);
         // If the fog has no glow colour, it glows below the sun. The sun is the light that causes the shadows or,
         // without shadows, a directional light that shines on all layers.
@@ -127,7 +127,7 @@ internal struct CameraBlock
         return suns;
     }
 
-    private void SetCommon(int width, int height)
+    private void SetCommonValues(int width, int height)
     {
         Screen = CreateScreenVector(width, height);
         Time = new((float)Engine.Time.ExactNow, Engine.Time.Delta, (float)Engine.Time.RealNow, Engine.Time.RealDelta);

@@ -150,15 +150,15 @@ internal static class CameraRenderer
     /// <param name="imageHeight">
     /// The height of the image in pixels, which decides how many triangles skinned meshes need; 0 for all triangles.
     /// </param>
-    /// <param name="part">A projection that shows only the part of the image to draw; null for the whole image.</param>
+    /// <param name="partProjection">A projection that shows only the part of the image to draw; null for the whole image.</param>
     public static void MarkAndCollectVisible(Camera camera, in Matrix4x4 view, in Matrix4x4 projection, DrawList? list,
-        Shader? replacement = null, string tag = "", int imageHeight = 0, in Matrix4x4? part = null)
+        Shader? replacement = null, string tag = "", int imageHeight = 0, in Matrix4x4? partProjection = null)
     {
         Matrix4x4.Invert(view, out Matrix4x4 toWorld);
         // In its own space, the camera looks along the negative z axis.
         var forward = new Vector3(-toWorld.M31, -toWorld.M32, -toWorld.M33);
         var wholeView = new Frustum(view * projection);
-        Frustum? drawnPart = part is { } partProjection ? new Frustum(view * partProjection) : null;
+        Frustum? drawnPart = partProjection is { } matrix ? new Frustum(view * matrix) : null;
         list?.Begin(eye: toWorld.Translation, forward, orthographic: projection.M34 == 0, replacement, tag,
             view: drawnPart ?? wholeView, pixelsPerMetre: projection.M22 * imageHeight / 2);
         // Renderers outside the drawn part still count as visible.

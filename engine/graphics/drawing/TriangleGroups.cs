@@ -20,6 +20,7 @@ internal sealed class TriangleGroups
     public void Add(int distanceStep, Lighting lighting, int first, int count, Vector3 center)
     {
         Group group = mGroups[distanceStep * LIGHTING_COUNT + (int)lighting];
+        // All triangles of a group are at a similar distance, so the last centre can stand for all of them.
         group.Center = center;
         if (group.Ranges.Count > 0)
         {

@@ -173,6 +173,7 @@ public sealed class EventSystem : Behaviour
         SceneObject? hit = FindTopmost(Input.MousePosition, out Camera? camera);
         for (int button = 0; button < MOUSE_BUTTONS; button++)
         {
+            // The buttons have the IDs -1, -2 and -3.
             PointerEvent e = GetOrAddPointer(PointerEvent.LEFT_BUTTON_ID - button);
             UpdatePosition(e, Input.MousePosition, hit, camera);
             if (Input.GetMouseButtonDown(button))
@@ -209,7 +210,8 @@ public sealed class EventSystem : Behaviour
             if (pointer.PointerId == id)
                 return pointer;
         var added = new PointerEvent { PointerId = id };
-        if (id < 0)
+        bool isMouseButton = id < 0;
+        if (isMouseButton)
             added.Position = Input.MousePosition;
         mPointers.Add(added);
         return added;
@@ -228,6 +230,7 @@ public sealed class EventSystem : Behaviour
         e.Delta = position - e.Position;
         e.Position = position;
         hit = hit.OrNull();
+        // Until the pointer is released, its positions belong to the camera that shows the pressed element.
         if (e.Pressed == null && !e.Dragging)
             e.Camera = camera;
         if (hit is not null)
@@ -339,6 +342,7 @@ public sealed class EventSystem : Behaviour
     {
         if (e.Pressed != null)
             Send<IPointerUp>(e.Pressed, e, (handler, x) => handler.OnPointerUp(x));
+        // A click must begin and end on the same element.
         SceneObject? clickTarget = FindHandler<IPointerClick>(e.Entered);
         if (e.EligibleForClick && clickTarget != null && clickTarget == e.ClickTarget)
             Send<IPointerClick>(clickTarget, e, (handler, x) => handler.OnPointerClick(x));
