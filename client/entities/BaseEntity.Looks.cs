@@ -126,6 +126,7 @@ public abstract partial class BaseEntity
             UpdateVisible(visible: true);
         if (isFadingOut)
         {
+            // The fade changes the materials, so they must be updated again if the entity comes back to life.
             mIsShownTransparent = null;
             return;
         }

@@ -180,6 +180,7 @@ public abstract partial class BaseEntity
             case MoveType.POINT or MoveType.DIR when !CanMove(isForce: true):
                 order.ResetTarget();
                 break;
+            // MoveToDir moves the entity to the point without turning it.
             case MoveType.POINT when !order.isFaceOn:
                 mMove?.MoveToDir(order.targetPos - position, order.moveSpeed, order.targetPos);
                 break;

@@ -85,7 +85,7 @@ public abstract partial class BaseEntity
             FollowUnseen(move);
             return;
         }
-        mSpeedFactor = IsBehind(move) ? CATCH_UP_FACTOR : 1;
+        mSpeedFactor = IsBehindServer(move) ? CATCH_UP_FACTOR : 1;
         if (move.IsStop)
             WalkToStop(move);
         else
@@ -108,7 +108,7 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>Returns whether the entity is behind its position on the server, on its way to the target.</summary>
-    private bool IsBehind(in ServerMove move)
+    private bool IsBehindServer(in ServerMove move)
     {
         Vector3 direction = Vectors.NormalizeOrZero((move.Target - position) with { Y = 0 });
         return Vector3.Dot(move.Position - position, direction) > MAX_LAG;
@@ -175,6 +175,7 @@ public abstract partial class BaseEntity
     /// </summary>
     private void SetServerSpeed(float speed)
     {
+        // The player moves the hero and may let it walk on, so the hero keeps its speed.
         if (speed <= 0 && scene.IsHero(id))
             return;
         PropData props = mEntityData.propertyData;

@@ -18,6 +18,7 @@ public sealed partial class EntityMgr
     /// <param name="atOnce">True for a model in a window of the interface. It is created at once.</param>
     private void OnRegEntity(long id, bool atOnce)
     {
+        // Only figures that a window shows are created at once. They don't belong to the scene.
         if (atOnce)
             AddObjNotInScene(id);
         else if (IsExist(id) && !mJustUnregs.Contains(id))
@@ -100,6 +101,7 @@ public sealed partial class EntityMgr
         for (int i = 0; i < mJustRegs.Count; i++)
         {
             long id = mJustRegs[i];
+            // The previous entity with this ID must be removed first.
             bool mustWait = IsExist(id) && mJustUnregs.Contains(id);
             if (!mustWait)
                 return i;

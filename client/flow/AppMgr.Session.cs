@@ -91,7 +91,7 @@ public sealed partial class AppMgr
             isReconnecting = false;
             mHasLeftGame = true;
             GlobalContext.Relogin(bReset: true);
-            GlobalContext.performManager.BeginSession();
+            GlobalContext.performManager.ApplyNetworkSetting();
             GlobalContext.chainNodeMgr.Relogin();
         }
         finally

@@ -356,6 +356,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
         player.dungeonId = 0;
         GlobalContext.performManager.SetSetting(Setting.SCENE_ID, player.mapId);
 
+        // The type 0 stands for the entrance of the scene, every other type for the requested position.
         Vector3 position = changeController.type != 0 ? changeController.scenePos : Scene.GetSpawnPos();
         bool hasLastPosition = LastPosition.TryTake(out Vector3 lastPosition);
         if (hasLastPosition && isFirstChangeScene)

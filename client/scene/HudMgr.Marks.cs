@@ -97,6 +97,7 @@ public sealed partial class HudMgr
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
         {
+            // Other meshes, such as damage numbers, aren't moved away from the marks.
             bool isArranged = mesh.name is ENTITY_NAME or HEALTH_BAR_NAME or MARK_NAME;
             if (!isArranged && mesh.IsVisible && !LabelPlacement.AreApart(mesh.Area, area, gap: 0))
                 return true;

@@ -41,7 +41,7 @@ public sealed class LightMgr(SceneManager scene) : BaseMgr(scene, nameof(LightMg
         {
             if (LightContainsLayer(light, entityLayer))
                 mRoleLight = light;
-            // The colours of the ground already include the light of these.
+            // Turn off the lights for the ground, because its colours already include their light.
             else if (LightContainsLayer(light, groundNormalLayer))
                 light.Enabled = false;
         }

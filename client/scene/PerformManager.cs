@@ -121,7 +121,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
                 // next login.
                 mIsNextOnline = isOn;
                 if (GlobalContext.networkManager == null)
-                    BeginSession();
+                    ApplyNetworkSetting();
                 break;
             case SettingType.IsShowFps:
                 SetShowFpsInfo(isOn);
@@ -167,7 +167,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     }
 
     /// <summary>Called when a login begins: applies the mode (server or single-player) that the player has chosen.</summary>
-    public void BeginSession()
+    public void ApplyNetworkSetting()
     {
         GlobalConstant.IS_NETWORK = mIsNextOnline ?? GlobalConstant.IS_NETWORK;
         mIsNextOnline = null;

@@ -48,6 +48,7 @@ internal sealed class RendererMaterials
             Material? defaultMaterial = mDefault[i];
             if (defaultMaterial == null || !Matches(defaultMaterial, types))
                 continue;
+            // A material that has the property can show the look with its own shader.
             bool needsShader = !defaultMaterial.Has(property);
             // Only the body can get another shader, not the shadow.
             if (needsShader && !mIsBody)

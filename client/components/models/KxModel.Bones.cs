@@ -24,7 +24,7 @@ public partial class KxModel
 
     public Transform? GetBone(EffectLocType location)
     {
-        // Other locations, such as Self, are the model itself.
+        // The bones have the order of EffectLocType, from Back on. Other locations, such as Self, are the model itself.
         int index = location - EffectLocType.Back;
         bool hasBone = index >= 0 && index < mBones.Length;
         Transform? bone = hasBone ? mBones[index] : mTransform;

@@ -64,6 +64,7 @@ public sealed partial class KxAnimation
     private void ResetTime()
     {
         mProccess = 0;
+        // If this happens during an update, the update sees the new number and skips the rest of the old motion.
         mMotionVersion++;
     }
 

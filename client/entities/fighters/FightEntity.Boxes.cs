@@ -87,7 +87,7 @@ public abstract partial class FightEntity
                 Transform? target = GetTargetTransform();
                 if (target == null)
                     return;
-                box = MoveToDistance(box, Vector3.Distance(target.Position, position));
+                box = CreateBoxAtDistance(box, Vector3.Distance(target.Position, position));
             }
         }
         // At the first check box, all targets can be hit again.
@@ -95,7 +95,7 @@ public abstract partial class FightEntity
     }
 
     /// <summary>Returns a copy of a box that is this many metres ahead of the fighter.</summary>
-    private static CheckBoxStruct MoveToDistance(CheckBoxStruct box, float distance)
+    private static CheckBoxStruct CreateBoxAtDistance(CheckBoxStruct box, float distance)
     {
         Vector3 center = MathHelper.ToVector3(box.hitBoxCenter);
         return new() { hitBoxCenter = [center.X, center.Y, distance], hitBoxSize = box.hitBoxSize };
@@ -124,7 +124,7 @@ public abstract partial class FightEntity
         RecordSkill(record, skill);
         for (int i = 0; i < candidates.Count && targets.Count < MAX_ATTACK_NUM; i++)
         {
-            EntityData? target = GetEntityInBox(candidates[i]);
+            EntityData? target = GetEntityIfInBox(candidates[i]);
             if (target is null)
                 continue;
             // This also marks the target as hit.
@@ -135,11 +135,11 @@ public abstract partial class FightEntity
             AddIfUnknown(unknownTargets, target);
         }
         if (skill.targetQuantity > 0 && targets.Count > skill.targetQuantity)
-            KeepNearest(targets, skill.targetQuantity);
+            KeepNearestAndChosen(targets, skill.targetQuantity);
     }
 
     /// <summary>Returns the entity to which a position belongs, or null if it is outside the box or can't be hit now.</summary>
-    private EntityData? GetEntityInBox(PosData candidate)
+    private EntityData? GetEntityIfInBox(PosData candidate)
     {
         // The position is a part of the core data, which is a part of the entity's data.
         if (candidate.parent is not BaseCoreData core || core.parent is not EntityData { isForbid: false } target)
@@ -181,10 +181,11 @@ public abstract partial class FightEntity
     /// Keeps only the nearest targets. If the skill's chosen target isn't among them, it replaces the last one, even if it
     /// wasn't inside the box.
     /// </summary>
-    private void KeepNearest(List<long> targets, int count)
+    private void KeepNearestAndChosen(List<long> targets, int count)
     {
         targets.Sort(CompareDis);
         targets.RemoveRange(count, targets.Count - count);
+        // The target that was chosen for the skill replaces the last one, even if it wasn't inside the box.
         if (mNeerTargetID != NO_TARGET && !targets.Contains(mNeerTargetID))
             targets[^1] = mNeerTargetID;
     }

@@ -203,7 +203,8 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             return;
         bool isMovedBySkill = data.aoiSkillData.canMove != 0;
         bool hasSkillStoppedMoving = mWasMovedBySkill && !isMovedBySkill;
-        // The skill must be sent before the movement that it causes.
+        // The skill must be sent before the movement that it causes, so the movement waits for the next interval.
+        // OnHeroUseSkill ends this wait as soon as it has sent the skill.
         if (isMovedBySkill && !mWasMovedBySkill)
             mAsynTime = Time.RealNow;
         mWasMovedBySkill = isMovedBySkill;

@@ -97,6 +97,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
         // Without a speed, the movement would never end. This happens if the server has stopped the owner.
         if (speed <= 0)
             TeleportTo(target);
+        // This movement begins at the owner's speed and gets slower until it ends. So it takes twice the time.
         else if (isStanding)
             OnTweenPos(target, 2 * distance / speed, EaseType.OutQuad, dropTweenHeight: 0);
         else

@@ -249,6 +249,7 @@ public abstract class KxHudMesh
     internal void MoveTowardsLift(float lift, float maxStep)
     {
         Lift += Math.Clamp(lift - Lift, -maxStep, maxStep);
+        // Each frame calculates the position without the lift, so add all of it.
         Move(new(0, Lift));
     }
 

@@ -9,7 +9,7 @@ internal static class LuaTableExtensions
     {
         var texts = new Dictionary<string, string>();
         foreach ((object key, object value) in table.GetPairs<object, object>())
-            texts[ToText(key)] = ToText(value);
+            texts[RequireText(key)] = RequireText(value);
         return texts;
     }
 
@@ -19,7 +19,7 @@ internal static class LuaTableExtensions
         var texts = new List<string>();
         foreach ((_, object value) in table.GetPairs<object, object>())
         {
-            string text = ToText(value);
+            string text = RequireText(value);
             if (text.Length > 0)
                 texts.Add(text);
         }
@@ -27,6 +27,6 @@ internal static class LuaTableExtensions
         return texts;
     }
 
-    private static string ToText(object value) =>
+    private static string RequireText(object value) =>
         value as string ?? throw new LuaArgumentException($"the table may hold only texts, not {value}");
 }

@@ -188,6 +188,7 @@ public sealed class MotionTests : StageTest
         mDancer.DestroyComponents();
         Assert.False(player.IsPlaying);
 
+        // The next owner gets the same object. Its own motion starts at the beginning and raises its first key frame.
         ComponentOwner next = ComponentOwner.CreateOwner(Scene, 2, new PlayerModel());
         next.SetModel(DANCER, default);
         Assert.Equal(model, next.Model.modelObject);

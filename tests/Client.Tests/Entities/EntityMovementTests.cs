@@ -188,13 +188,15 @@ public sealed class EntityMovementTests : EntityTest
     [Fact]
     public void A_throw_is_not_affected_by_a_request_for_the_same_target()
     {
-        // An earlier throw had the same target.
+        // The entity remembers the end of its last movement. Let an earlier throw have the same target, so that this
+        // could be confused with the end of the next one.
         Throw(new(4, 0, 0));
         Step(20);
         mTrader.position = default;
         Throw(new(4, 0, 0));
         Step(8);
 
+        // After 10 of 15 frames, the entity is more than halfway there, but hasn't arrived yet.
         mData.moveHandler.SetTween(new(4, 0, 0));
         Step(2);
         Assert.InRange(mTrader.position.X, 2, 3.9f);

@@ -83,13 +83,13 @@ public sealed class LinkTextTests : StageTest
     }
 
     [Fact]
-    public void An_image_fills_its_gap_in_the_text_and_replaces_an_unknown_one()
+    public void Images_fill_their_gaps_in_the_text_and_the_first_image_replaces_an_unknown_one()
     {
         mText.Value = $"a{HORN}b<quad name=#7 size=10 width=1 /><quad name=? size=10 width=1 />";
         Step();
 
         UIVertex[][] images = [.. mImageRecorder.Vertices.Chunk(CORNERS)];
-        // The width in a tag is relative to the size.
+        // The width in a tag is relative to the size. HORN has the size 20 and the width 1.5.
         Assert.Equal(
             [new(1.5f * 20, 20), new(10, 10), new(10, 10)],
             images.Select(corners => GetBounds(corners, vertex => vertex.Position.AsVector2()).Size));
