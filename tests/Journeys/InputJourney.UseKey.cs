@@ -8,8 +8,9 @@ namespace Kestrun.Journeys;
 /// <content>The key E, which does the most useful thing with an entity near the hero: takes, talks, rides, helps and so on.</content>
 public sealed partial class InputJourney
 {
-    // Expected results that are no entity.
-    private const string NOTHING = "nothing", USELESS = "useless";
+    // Expected results that are no entity. "nothing" means that the player reads that there is nothing for the key here, and "refused" that
+    // the player only hears a sound.
+    private const string NOTHING = "nothing", REFUSED = "refused", USELESS = "useless";
 
     private static readonly Vector3 mGate = new(-20.6f, 0.5f, -3.1f);
 
@@ -46,9 +47,10 @@ public sealed partial class InputJourney
         new("gate 9, stone 7", "stone"), new("gate 9", "gate"), new("gate 17", NOTHING),
         new("gate 4", NOTHING, LooksAway: true), new("gate 9", NOTHING, LooksAway: true),
         // Just after a fight, the player may still press keys for attacks. They only take what is near.
-        new("stone 3", "stone", HasJustWon: true), new("stone 5", NOTHING, HasJustWon: true), new("seat 5", NOTHING, HasJustWon: true),
+        new("stone 3", "stone", HasJustWon: true), new("stone 5", REFUSED, HasJustWon: true), new("seat 5", REFUSED, HasJustWon: true),
+        new("person 5", REFUSED, HasJustWon: true), new("person 13", NOTHING, HasJustWon: true),
         new("item 7, person 5", "item", HasJustWon: true), new("gate 4", "gate", HasJustWon: true),
-        new("gate 9", NOTHING, HasJustWon: true),
+        new("gate 9", REFUSED, HasJustWon: true),
         new("item 3, person 2", "item", HasJustWon: true, Key: Key.D1), new("item 3, person 2", "item", HasJustWon: true, Key: Key.D2),
         // Down from the cliff it is a long way, which the hero only takes for a defeated player.
         new("fallen 6", "fallen", IsOnCliff: true), new("person 6", NOTHING, IsOnCliff: true),
@@ -79,7 +81,9 @@ public sealed partial class InputJourney
         local target, actions = require("play.target"), require("play.actions")
         function task.approach(entity) result = tostring(entity.id) end
         function task.walkTo() result = "gate" end
-        function actions.refuse() result = "{{NOTHING}}" end
+        function actions.refuse(reason)
+            result = reason == require("texts").nothingForKey and "{{NOTHING}}" or "{{REFUSED}}"
+        end
         require("play.items").explainUseless = function() result = "{{USELESS}}" end
 
         -- Each case sets these two variables.

@@ -179,6 +179,10 @@ function interaction.findByKey(gates)
     return findBest(target.hasWon() and AFTER_FIGHT or NORMAL, gates)
 end
 
+-- Returns whether E would have something to do if there had been no fight. Right after one, E ignores what is a few steps
+-- away.
+function interaction.isAnythingNear(gates) return findBest(NORMAL, gates) ~= nil end
+
 -- Returns the loot that the hero takes if the player uses a skill right after a fight, or nil.
 function interaction.findLoot()
     local loot = findBest(SKILL_AFTER_FIGHT, {})

@@ -162,7 +162,9 @@ local function interactWithCurrent()
     elseif not current then
         -- In the hollow, the squire gives advice instead.
         local hasAdvice = advice.tryGive()
-        if not hasAdvice then actions.refuse(texts.nothingForKey) end
+        if hasAdvice then return end
+        local isAnythingNear = interaction.isAnythingNear(gates.getOpen())
+        actions.refuse(not isAnythingNear and texts.nothingForKey or nil)
     elseif isGate(current) then
         task.walkTo(current.x, current.y, current.z)
     else
