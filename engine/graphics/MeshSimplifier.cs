@@ -133,6 +133,7 @@ internal sealed class MeshSimplifier
         foreach ((int from, int to) in mEdges.AsSpan(0, edgeCount))
         {
             int place = mPlaces[from], target = mPlaces[to];
+            // An earlier merge in this round has changed the shape around one of the places, so its costs are outdated.
             if (mMustWait[place] || mMustWait[target])
                 continue;
             // If the places can be merged, this fills mMoves, which MoveCorners applies below.

@@ -219,6 +219,7 @@ public sealed class SceneObject : EngineObject
         List<Component> components = Activation.CollectComponents(this);
         foreach (Component component in components)
             component.RunDisabledHook();
+        // From here on, no component can be added to these objects.
         foreach (Component component in components)
             component.SceneObject.mHasRunLastHooks = true;
         foreach (Component component in components)

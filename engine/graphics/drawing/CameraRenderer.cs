@@ -351,6 +351,7 @@ internal static class CameraRenderer
             if (!isReused)
                 RenderTexture.ReturnTemporary(image);
         }
+        // Each hook reads the image that the previous one has written. The last hook writes into the target.
         while (hook >= 0)
         {
             int next = FindNextHook(hooks, HookKind.Image, hook + 1);
