@@ -106,7 +106,7 @@ public sealed partial class AppMgr
     /// Called when the player is about to enter the game. Also resets the handling of a lost connection, which may have
     /// caused this login.
     /// </summary>
-    public void BeginGame()
+    public void OnEnteringGame()
     {
         mHasLeftGame = false;
         isLoadComplete = false;

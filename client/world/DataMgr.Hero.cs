@@ -109,6 +109,7 @@ public sealed partial class DataMgr
     /// <param name="id">The ID of the entity, or 0 for the hero.</param>
     public void UpdateFightProps(Dictionary<string, object?> props, long id)
     {
+        // The ID 0 stands for the hero.
         bool isHero = id == 0 || IsHero(id);
         if (isHero)
             Player.UpdateProps(props);

@@ -35,6 +35,7 @@ public static partial class CommonHelper
     /// <summary>Reads the image at a URL as one sprite. Returns null for a plain path.</summary>
     public static Sprite? ReadSpriteFile(string path)
     {
+        // For a file on this device, callers pass its URL (see GetLocalFileWWWURL), not its plain path.
         if (!IsUrl(path))
             return null;
         byte[]? bytes = DownloadAndWait(path, static request => request.Bytes);

@@ -162,6 +162,7 @@ public sealed class StreamCfgWriter(int capacity)
 
     private Span<byte> GetSpan(int pos, int count)
     {
+        // This call enlarges the buffer if necessary.
         CanWrite(pos, count);
         return mBuffer.AsSpan(pos, count);
     }

@@ -5,6 +5,7 @@ public class SNode(string name) : GroupNode(name, NodeType.SEQ)
 {
     public override void Excute()
     {
+        // A child is running. When it is done, OnChildDone sets mLocked to false, so that the next child can start.
         if (mLocked)
             return;
         mLocked = true;
@@ -18,6 +19,7 @@ public class SNode(string name) : GroupNode(name, NodeType.SEQ)
         // Increase the index before the child starts: the child may be done, or reset this node, before the call
         // returns.
         mCurIndex++;
+        // A child can be a group that gets the names of its own children here. Other children have no entry.
         StartNode(child, mGrandSonDic.GetValueOrDefault(child));
     }
 

@@ -11,6 +11,7 @@ public class TNode(string name) : GroupNode(name, NodeType.TOGETHER)
             return;
         }
 
+        // All children were started before, and some of them are still running.
         if (mLocked)
             return;
         mLocked = true;

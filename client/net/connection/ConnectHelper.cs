@@ -54,18 +54,18 @@ public static class ConnectHelper
     public static bool IsTimeOut(double lastTime, double overTime) =>
         GlobalConstant.IS_NETWORK && Time.RealNow - lastTime >= overTime;
 
-    private static void OnRecvLogin(byte[] data) => CallHandler(GlobalContext.loginManager.OnRecvLogin, data);
+    private static void OnRecvLogin(byte[] data) => CallHandlerAndLogErrors(GlobalContext.loginManager.OnRecvLogin, data);
 
     private static void OnRecvLogic(byte[] data)
     {
         if (GlobalContext.loginManager.isLogicConnected)
-            CallHandler(GlobalContext.protoManager.RecvProto, data);
+            CallHandlerAndLogErrors(GlobalContext.protoManager.RecvProto, data);
         else
-            CallHandler(GlobalContext.loginManager.OnRecvLogic, data);
+            CallHandlerAndLogErrors(GlobalContext.loginManager.OnRecvLogic, data);
     }
 
     /// <summary>Calls a handler and logs its exceptions, so that an invalid message doesn't block the next ones.</summary>
-    private static void CallHandler(OnRecvDataEvent handler, byte[] data)
+    private static void CallHandlerAndLogErrors(OnRecvDataEvent handler, byte[] data)
     {
         try
         {

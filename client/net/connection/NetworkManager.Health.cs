@@ -138,6 +138,7 @@ public partial class NetworkManager
     /// <summary>Checks whether the connection itself has failed.</summary>
     private void CheckVirtualNet()
     {
+        // The connection has reported no failure, or an earlier check has already closed it.
         if (mConnectState || mConnectChecking)
             return;
         mConnectCheckCount++;

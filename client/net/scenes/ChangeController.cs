@@ -115,7 +115,7 @@ public sealed class ChangeController : FlowController
     private void OnTryScene(KxProto proto)
     {
         bool isAccepted = AcceptReply("tryScene", proto);
-        bool isEntered = isAccepted && TryRead(EnterScene, proto);
+        bool isEntered = isAccepted && TryRead(ReadEnteredScene, proto);
         if (isEntered)
         {
             // From now on the server's events belong to the new scene, so they must wait for it.
@@ -131,7 +131,7 @@ public sealed class ChangeController : FlowController
             ConnectHelper.ShowNetworkError();
     }
 
-    private void EnterScene(SpObject reply)
+    private void ReadEnteredScene(SpObject reply)
     {
         PlayerInfo player = Player;
         player.entityId = reply["eid"]!.AsLong();

@@ -78,6 +78,7 @@ public static class SpPacker
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
         int to = output.Position;
         int from = 0;
+        // If the output is too small, "to" moves beyond its end. This ends the loop, and the result is false.
         while (from < source.Length && to <= target.Length)
         {
             byte flags = source[from++];

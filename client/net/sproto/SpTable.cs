@@ -113,13 +113,17 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         if (capacity > mMembers.Length)
             Array.Resize(ref mMembers, capacity);
         else if (mCount == mMembers.Length)
+        {
+            // The array is empty, so a caller that wants to double its capacity has passed 0.
             Array.Resize(ref mMembers, INITIAL_CAPACITY);
+        }
     }
 
     /// <summary>Returns the index of a member, or −1.</summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal int FindIndex(string name)
     {
+        // Members are usually read in their order, so first try the one after the last result.
         int next = mNextIndex;
         if (next < mCount && ReferenceEquals(mMembers[next].Name, name) && !mIsArray)
         {

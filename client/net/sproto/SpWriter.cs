@@ -65,6 +65,7 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
                 Encoding.UTF8.TryGetBytes(text, target, out size);
         }
 
+        // A text that doesn't fit still moves the position, which can then be beyond the end of the buffer.
         if (!isWritten)
             size = Encoding.UTF8.GetByteCount(text);
         Position += size;
@@ -79,7 +80,12 @@ internal ref struct SpWriter(Span<byte> buffer, int position)
         if (Position <= Buffer.Length)
             Buffer[gapEnd..Position].CopyTo(Buffer[gapStart..]);
         else
+        {
+            // The position is beyond the end of the buffer, so some data didn't fit and wasn't written. Remember this,
+            // because the position may be inside the buffer again after the next line.
             HasMissingData = true;
+        }
+
         Position -= gapEnd - gapStart;
     }
 

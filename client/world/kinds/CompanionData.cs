@@ -49,7 +49,7 @@ public sealed class PetData(BaseCoreData coreData)
     public override void OnCreate()
     {
         base.OnCreate();
-        SetOwner(belongID);
+        SetEffectOwner(belongID);
         isCanShow = scene.CanShowPet();
         coreProp.SetProp(PropDefine.level, coreData.level);
         if (IsSingleMode())

@@ -266,7 +266,7 @@ public partial class EntityData : KxData
     /// Sets the owner of a companion. The companion's effects are shown if it belongs to the hero, or if the player
     /// wants to see the effects of other players.
     /// </summary>
-    protected void SetOwner(long owner)
+    protected void SetEffectOwner(long owner)
     {
         effect.belongID = owner;
         isShowEffect = scene.IsHero(owner) || scene.CanShowPlayerEffect();

@@ -176,7 +176,7 @@ public class FightData(
     public virtual void OnUpdateReversion()
     {
         if (!isDead && scene.oldAsynMode)
-            RestoreHealth();
+            RestoreHealthIfDue();
     }
 
     public override void Loop()
@@ -201,7 +201,7 @@ public class FightData(
 
     /// <summary>Restores some health, if enough time has passed since the last time.</summary>
     /// <returns>The health that was restored.</returns>
-    protected float RestoreHealth()
+    protected float RestoreHealthIfDue()
     {
         float amount = mCurProp.GetFloatProp(PropDefine.reversion, withVariation: true);
         if (amount <= 0 || scene.now - mReversionTime < RECOVER_INTERVAL)

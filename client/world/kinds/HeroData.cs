@@ -127,7 +127,7 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
     {
         if (isDead || !IsSingleMode() || !scene.oldAsynMode)
             return;
-        int restored = (int)RestoreHealth();
+        int restored = (int)RestoreHealthIfDue();
         if (restored > 0)
             damage.Trigger(DamageType.CURE, id, restored, isShake: false);
     }

@@ -41,7 +41,7 @@ public sealed class FollowData(BaseCoreData coreData) : EntityData(coreData), IC
     public override void OnCreate()
     {
         base.OnCreate();
-        SetOwner(belongID);
+        SetEffectOwner(belongID);
         isCanShow = GlobalContext.performManager.CanShowPet();
     }
 }

@@ -214,7 +214,10 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         if (mDepth == 0)
             mNotify?.Clear();
         else
+        {
+            // The handlers are being called at this moment. UnBind then only marks them, and they are removed later.
             mNotify?.ForEach(UnBind);
+        }
     }
 
     private void RemoveUnboundHandlers()

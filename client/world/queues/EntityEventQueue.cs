@@ -103,12 +103,14 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
             return true;
         if (type == AOIType.EntityAdd)
             return !scene.IsEntityExist(id);
+        // Actions are applied in their order, so this one must wait behind the others.
         if (isAction && mIsActionWaiting)
             return false;
         ISceneEntity? entity = CurrentEntity;
         // If the entity doesn't exist yet, a move sets the position at which it will appear.
         if (entity is null)
             return type == AOIType.EntityMove && !scene.IsEntityExist(id);
+        // An action waits until the entity has started the previous one, but no longer than PACK_TIME_OUT frames.
         return !isAction || !entity.HasPendingAction || entry.waitCount == PACK_TIME_OUT;
     }
 

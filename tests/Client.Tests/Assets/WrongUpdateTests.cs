@@ -268,13 +268,16 @@ public sealed class WrongUpdateTests : WorldTest
     {
         ExpectErrors();
         InstallValidUpdate();
+        int updateVersion = mVersion;
+        // With this number of failures in the file, the client would use the package instead of the update. But the
+        // file is locked, so the other game is still running and hasn't failed.
         WriteMarkerFile(MAX_FAILURES);
         using var heldByOtherGame = new LockedFile(MarkerFile);
 
         StartClient(isOffline: true);
         Until(HasLoginWindow, "the login");
 
-        Assert.Equal(mVersion, VersionInUse);
+        Assert.Equal(updateVersion, VersionInUse);
     }
 
     public override void Dispose()

@@ -386,6 +386,8 @@ public sealed class AoiMgrTests : ServerEventTest
     public void An_invalid_event_changes_nothing_and_does_not_affect_others()
     {
         const int UNKNOWN_TYPE = 4, ROLL = (int)AOIType.EntityRoll, REVIVE = (int)AOIType.EntityRevive;
+        // The client never decodes this text, because it ignores the events that contain it.
+        const string UNREAD_DATA = "CAAA";
         List<string> lines = [];
         Log.Received += line => lines.Add(line.Text);
         ExpectErrors("AoiMgr: parse type error EntityDie");
@@ -403,8 +405,9 @@ public sealed class AoiMgrTests : ServerEventTest
         // An event of an unknown type, one without its data, and one without a type.
         GlobalContext.protoManager.DoCallbackByName(ServerEvents.AOI_MESSAGE, ServerEvents.CreateRecord(
             ("msgList", ServerEvents.CreateList(
-                ServerEvents.CreateRecord(("type", UNKNOWN_TYPE), ("msg", "CAAA")), ServerEvents.CreateRecord(("type", REVIVE)),
-                ServerEvents.CreateRecord(("msg", "CAAA"))))));
+                ServerEvents.CreateRecord(("type", UNKNOWN_TYPE), ("msg", UNREAD_DATA)),
+                ServerEvents.CreateRecord(("type", REVIVE)),
+                ServerEvents.CreateRecord(("msg", UNREAD_DATA))))));
         // This event is valid. Its duration is in hundredths of a second.
         Server.AddEvent(AOIType.EntityFly, ID, ("pos", Vector3.One), ("duration", 250));
         SendAndRun();
@@ -413,10 +416,11 @@ public sealed class AoiMgrTests : ServerEventTest
         Assert.Equal(7, GetHealth(player));
         Assert.False(player.isDead);
         Assert.Equal(2.5f, player.flyHandler.duration);
-        // Incomplete events are logged as soon as they arrive, and all others when they are decoded.
         Assert.Equal(
             [
+                // The events without data or without a type are logged as soon as they arrive.
                 $"recv aoi msg error:{REVIVE}", "recv aoi type error...",
+                // All others are logged when they are decoded, in the order in which they were sent.
                 "AoiMgr: parse type error EntityDie: \"isSoul\" is missing",
                 $"aoi entity id error: type = {ROLL}", $"aoi entity id error: type = {ROLL}",
                 $"aoi msg error: type = {UNKNOWN_TYPE}",

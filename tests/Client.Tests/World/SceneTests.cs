@@ -28,6 +28,7 @@ public sealed class SceneTests : SceneTest
         List<string> events = [];
         foreach (MgrEvent type in (MgrEvent[])[MgrEvent.OnTouchEntity, MgrEvent.OnRoleDamage, MgrEvent.OnShowEntityByMode])
         {
+            // The first of these two handlers is called for events with one number, the second one for all others.
             GlobalContext.eventDispatcher.Register((KxEventType)type, (long id) => events.Add($"client {id}"));
             GlobalContext.eventDispatcher.Register(
                 (KxEventType)type, (object?[] args) => events.Add($"client {string.Join(' ', args)}"));

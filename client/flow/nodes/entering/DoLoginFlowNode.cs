@@ -16,7 +16,7 @@ public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
             return;
         }
 
-        GlobalContext.appMgr.BeginGame();
+        GlobalContext.appMgr.OnEnteringGame();
         GlobalContext.Init(GlobalContext.ContextType.Game);
         GlobalContext.flowManager.LoginFlow();
         GlobalContext.flowManager.ChangeScene(sceneId: 0, scenePos: Vector3.Zero, type: 0, dungeonId: 0);

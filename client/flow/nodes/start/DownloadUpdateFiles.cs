@@ -43,6 +43,9 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         bool isOutdated = Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion();
         if (CanUpdate && isOutdated && !Versions.IsPackageChosen)
         {
+            // If an installed update is in use, it may be the reason for an error, so any error leads to another login.
+            // Without one, LoadFileList asks the player after an error, and only a change of the server's version leads to
+            // another login.
             mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
             RunWork(LoadFileList());
             return;

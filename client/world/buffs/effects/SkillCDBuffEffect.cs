@@ -30,6 +30,7 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     protected override void ApplyAsNewest()
     {
         float value = ToFloat(effectValue);
+        // For this effect, the tables define the speed by two numbers: the heartbeat, divided by the value.
         float factor = value > 0 ? mConfig.heartbeat / value : 1;
         mSelfData.skillCDData.SpeedUp(factor, CDHandleType.SPEED);
     }
