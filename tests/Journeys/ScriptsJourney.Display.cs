@@ -160,6 +160,40 @@ public sealed partial class ScriptsJourney
         Until(() => Vector3.Distance(HeroPosition, meetingPoint) < MAX_METRES_AT_END, "the shade beside the friend");
     }
 
+    /// <param name="isKnownAtFirst">False if the client only knows the friend's position when the player clicks the sign.</param>
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void The_sign_of_a_defeated_friend_below_a_cliff_leads_the_hero_down_to_help(bool isKnownAtFirst)
+    {
+        Vector3 cliff = new(16.4f, 3.3f, -0.6f), meadow = new(12.1f, 0, -4.7f);
+        EnterValley();
+        HeroControl.Hero.UpdateToPoint(cliff);
+        Step(30);
+        HeroControl.RunScript($$"""
+            require("play.helping").start = function(entity) helped = entity end
+            friend = { id = 0, name = "Dov", place = {{VALLEY}}, x = {{meadow.X}}, y = {{meadow.Y}}, z = {{meadow.Z}} }
+            """);
+        if (isKnownAtFirst)
+            CreateDefeatedFriend();
+
+        // A click on the sign calls this function.
+        HeroControl.RunScript("require('play.friends').goTo(friend)");
+        Step(5);
+        if (!isKnownAtFirst)
+            CreateDefeatedFriend();
+
+        Until(() => HeroControl.CheckScript("helped ~= nil and helped.id == friend.id"), "the help");
+
+        void CreateDefeatedFriend()
+        {
+            long id = SceneHelper.CreateEntity(EntityType.Player, 1, meadow, "Dov", false, "");
+            Until(() => SceneHelper.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the friend");
+            HeroControl.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({id}, 'hp', 0) friend.id = {id}");
+            Until(() => HeroControl.CheckScript("require('entities').all[friend.id].isDead"), "the friend's defeat");
+        }
+    }
+
     /// <summary>Returns a position just below the picture, so that only the name above an entity's head is visible there.</summary>
     private static Vector3 FindPositionWithVisibleName()
     {

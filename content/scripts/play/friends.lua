@@ -6,6 +6,7 @@ local events = require("events")
 local gates = require("play.gates")
 local place = require("place")
 local actions = require("play.actions")
+local helping = require("play.helping")
 local server = require("server")
 local texts = require("texts")
 local paths = require("paths")
@@ -25,8 +26,8 @@ local MIN_MOVEMENT = 1
 -- "all" has the friends by their IDs. Each one has "id", "name", "place", the position in that place (x, y, z), and
 -- "life", the part of the health that is left.
 local friends = { all = {} }
--- The hero's current walk to a friend, or nil: the "friend", where the friend was (x, z), and the "position" to which
--- the hero walks.
+-- The hero's current walk to a friend, or nil: the "friend", where the friend was (x, z), whether that was the position of
+-- the friend's entity ("isToEntity"), and the "position" to which the hero walks.
 local walk
 
 server.listen("Roams", function(event)
@@ -45,15 +46,18 @@ server.listen("Went", function(event)
     end
 end)
 
--- Changes the hero's path if the friend has moved.
+-- Changes the hero's path if the friend has moved, or is a defeated one whom the client didn't know before. The hero can
+-- help that friend up now.
 local function updateWalk()
     local isWalking = walk and task.getPosition() == walk.position
     local goal = isWalking and friends.findMeetingPoint(walk.friend)
     if not goal then
         walk = nil
-    elseif entities.getDistance(walk, goal) > MIN_MOVEMENT then
-        friends.goTo(walk.friend)
+        return
     end
+
+    local canHelpNow = helping.isNeeded(goal) and not walk.isToEntity
+    if canHelpNow or entities.getDistance(walk, goal) > MIN_MOVEMENT then friends.goTo(walk.friend) end
 end
 
 -- Runs in each frame.
@@ -83,14 +87,20 @@ function friends.findMeetingPoint(friend)
     return nil
 end
 
--- Sends the hero to a friend, as far as the hero can walk, and lets it follow the friend. If the hero is defeated, it
--- can only walk there and wait.
+-- Returns whether the hero can walk to a friend's entity. Only for a defeated friend it takes a long path around a cliff.
+local function isReachable(hero, entity)
+    if not helping.isNeeded(entity) then return paths.isReachable(hero, entity, FRIEND_DISTANCE) end
+    return paths.isWithinReach(paths.findEnd(hero, entity), entity, FRIEND_DISTANCE)
+end
+
+-- Sends the hero to a friend, as far as the hero can walk, and lets it follow the friend. The hero helps a defeated friend
+-- up. If the hero itself is defeated, it can only walk there and wait.
 function friends.goTo(friend)
     local hero, goal = entities.getHero(), friends.findMeetingPoint(friend)
     if not hero or not goal then return end
 
     local isEntity, isGate = goal.kind ~= nil, goal.destination ~= nil
-    if isEntity and not entities.isDefeated(hero) and paths.isReachable(hero, goal, FRIEND_DISTANCE) then
+    if isEntity and not entities.isDefeated(hero) and isReachable(hero, goal) then
         task.approach(goal)
         return
     end
@@ -102,7 +112,10 @@ function friends.goTo(friend)
         actions.refuse(reason and reason:format(friend.name) or nil)
         return
     end
-    walk = { friend = friend, x = goal.x, z = goal.z, position = task.walkTo(stop.x, stop.y, stop.z) }
+    walk = {
+        friend = friend, x = goal.x, z = goal.z, isToEntity = isEntity,
+        position = task.walkTo(stop.x, stop.y, stop.z),
+    }
 end
 
 events.listen(events.ROLE_WINDOW, function() friends.all = {} end)
