@@ -158,6 +158,7 @@ public partial class LuaMachine
             ScriptMember? member = type.FindMember(name, onObjects);
             if (member is null)
                 return 0;
+            // The results are the use of the member, its function, and the number of arguments.
             Native.lua_settop(L, 0);
             Native.lua_pushinteger(L, (int)member.Use);
             PushOperation(L, member.Operation);

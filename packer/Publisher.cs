@@ -202,6 +202,7 @@ public sealed class Publisher
         WriteIfChanged(Path.Combine(PackageFolder, "record.txt"), string.Join('\n', names));
 
         string publishFile = Path.Combine(PackageFolder, PUBLISH_FILE);
+        // The date is that of the last change.
         bool keepsDate = File.Exists(publishFile) && !isNewVersion && !isNewContent;
         PublishFile? previous = keepsDate ? JsonConvert.DeserializeObject<PublishFile>(File.ReadAllText(publishFile)) : null;
         WriteIfChanged(publishFile, ToJson(new PublishFile

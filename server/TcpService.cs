@@ -115,6 +115,7 @@ public sealed class TcpService : IDisposable
     {
         lock (mLock)
         {
+            // Make room by disconnecting the client that has waited longest for its login.
             if (IsFull)
             {
                 LinkedListNode<Socket>? oldest = mWaitingForLogin.First;

@@ -38,6 +38,7 @@ internal sealed partial class ScriptClass
         if (name == CONSTRUCTOR)
             return CreateConstructor();
         BindingFlags flags = onObjects ? INSTANCE : STATIC;
+        // The binding script puts an equals sign before the name when a script assigns a value to the member.
         if (name.StartsWith('='))
             return CreateSetter(name[1..], flags);
 

@@ -16,8 +16,8 @@ internal interface IPlayer
     /// Removes queued events that no longer apply, because the player's hero has left the place or the game. In the
     /// next place, the client would apply these events to the wrong entities.
     /// </summary>
-    /// <param name="isGone">True if the player has left the game, so that all queued events are removed.</param>
-    void RemoveOldEvents(bool isGone);
+    /// <param name="hasLeftGame">True if the player has left the game, so that all queued events are removed.</param>
+    void RemoveOldEvents(bool hasLeftGame);
 
     /// <summary>Disconnects the player.</summary>
     /// <param name="reason">The last event that the player receives.</param>

@@ -98,6 +98,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     public void OnStep()
     {
         mBatchesInStep = 0;
+        // A client that is being disconnected has this number of steps to fetch its last events.
         if (mStepsToClose > 0)
         {
             mStepsToClose--;
@@ -123,9 +124,9 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
         AddWaitingBytes(record.Length);
     }
 
-    public void RemoveOldEvents(bool isGone)
+    public void RemoveOldEvents(bool hasLeftGame)
     {
-        byte[][] remaining = isGone ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
+        byte[][] remaining = hasLeftGame ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
         AddWaitingBytes(remaining.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
         mEvents.Clear();
         foreach (byte[] record in remaining)
@@ -141,6 +142,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
     /// </summary>
     public void SendEvents()
     {
+        // Events are only sent as the answer to a request of the client.
         if (mEventRequest == 0 || mEvents.Count == 0 || Hero is { IsLoadingPlace: true })
             return;
         mBatchesInStep++;

@@ -88,6 +88,7 @@ public sealed class LogicSchema
         // The server puts a single event into each message.
         int kind = message["msgList"]!["0"]!["type"]!.AsInt();
         message.DestroyObj();
+        // A change of clothes (ChangeEffectList) also matters in the next place, because the hero still wears them there.
         return protocolOfEvent.Name == AOI
             ? kind != (int)AOIType.ChangeEffectList
             : kind is (int)PushType.PositionRevise or (int)PushType.EntityDamage;

@@ -181,7 +181,7 @@ internal sealed class World
         LeavePlace(hero, next: null);
         mHeroes.Remove(hero);
         player.Hero = null;
-        player.RemoveOldEvents(isGone: true);
+        player.RemoveOldEvents(hasLeftGame: true);
         hero.SavePosition();
         Roles.Save(player.User);
         Report($"{hero.Name} ({player.User}) has left");

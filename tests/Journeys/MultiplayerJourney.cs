@@ -415,7 +415,7 @@ public sealed class MultiplayerJourney : IDisposable
         anna.Press(Key.W, down: false);
         mGame.Synchronize();
         // The horse is too far away to mount it from there, but near enough to be the target of the key E.
-        Assert.InRange(mGame.GetServerHero(anna).DistanceTo(mGame.GetServerHero(wren).Position), 4.5f, 7.9f);
+        Assert.InRange(mGame.GetServerHero(anna).GetHorizontalDistance(mGame.GetServerHero(wren).Position), 4.5f, 7.9f);
 
         // The key E works only for entities that the player sees.
         TurnAround(wren);

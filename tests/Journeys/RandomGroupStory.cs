@@ -163,7 +163,7 @@ internal sealed class RandomGroupStory
             mGame.Step(SECOND / 2);
             player.Press(key, down: false);
             mGame.Synchronize();
-            return hero.DistanceTo(start) > 1;
+            return hero.GetHorizontalDistance(start) > 1;
         }
     }
 

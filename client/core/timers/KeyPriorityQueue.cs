@@ -105,6 +105,7 @@ public class KeyPriorityQueue<K, V, P>
 
     private void RemoveAt(int i)
     {
+        // Move the last entry into the gap, and then up or down until the order is right.
         HeapNode last = mHeaps[mSize];
         mHeaps[mSize] = mPlaceHolder;
         mSize--;

@@ -65,6 +65,7 @@ public sealed class TestAddEntityCase : WaveCase
 
     protected override void StepWaitSeconds()
     {
+        // Unless the monsters are to behave normally, stop their behaviour after some frames.
         if (waitCount > AI_FRAMES && !isRemoveAI && !isRunAI)
         {
             foreach (long id in entityList)

@@ -40,6 +40,7 @@ public sealed class BouncePath(Transform transform, JToken? data = null) : BaseP
     /// <summary>Starts the next arc, or the slide if the upward speed is too low for an arc.</summary>
     public void OnBounce()
     {
+        // mBounceTime is the number of bounces so far. Each bounce is slower than the one before.
         float forwardFactor = MathF.Pow(mXZSpeedFadeRate, mBounceTime);
         float upwardFactor = MathF.Pow(mYSpeedFadeRate, mBounceTime);
         Vector3 speed = mInitSpeed * new Vector3(forwardFactor, upwardFactor, forwardFactor);

@@ -75,6 +75,7 @@ public sealed class PatrolPath : BasePath
         {
             // The previous step ended exactly at the waypoint. Wait there for its StayTime.
             mIndex = NextWaypointIndex;
+            // This call sets mDirSpeed for the next section of the path.
             GetDirSpeed();
             mStartStayTime = Time.ExactNow;
             mIsStay = true;

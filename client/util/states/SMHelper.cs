@@ -36,11 +36,14 @@ public static class SMHelper
         if (state == null)
             return;
 
+        // Use the existing conditions for these two states, if there are any.
         if (addInSameStateNameTransition)
         {
             transition = state.GetTransition(srcStateName, targetName).FirstOrDefault();
             pipeline = transition?.GetPipeline(srcStateName, targetName).FirstOrDefault();
         }
+
+        // Otherwise, add new ones to the state. They are an alternative to the existing conditions.
         if (transition == null)
         {
             transition = new Transition(srcStateName, targetName);

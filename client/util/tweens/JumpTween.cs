@@ -40,6 +40,7 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
         if (mTime <= 0)
             return;
 
+        // After t seconds, the point has moved by mSpeedVec * t + mGVec * t * t.
         mSpeedVec = offset / mTime;
         if (t == JumpTweenType.Up)
         {

@@ -83,7 +83,7 @@ internal sealed class BotHero : Hero
     private void AttackTarget(Fighter target)
     {
         Skill skill = Skills.All.First();
-        if (DistanceTo(target.Position) > skill.AttackDistance)
+        if (GetHorizontalDistance(target.Position) > skill.AttackDistance)
         {
             mWalker.WalkTo(Spacing.FindStopPosition(this, target, skill.StopDistance), Speed);
             return;

@@ -107,6 +107,7 @@ internal sealed class Defeat(Hero hero)
     private void GetUpWithHelp(Hero friend)
     {
         Vector3 body = hero.VisiblePosition;
+        // This call moves the hero to the shrine, so put it back to where it was defeated.
         TryRespawn();
         hero.Position = body;
         mSafeUntil = hero.World.Schedule.Now + mHelpedSafeTime;

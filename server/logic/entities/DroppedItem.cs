@@ -79,8 +79,11 @@ internal sealed class DroppedItem : Pickup
         var item = new DroppedItem(place.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, itemId)!, from, owner?.Id ?? 0);
         place.Add(item);
         item.mWaitsForOwner = owner is not null && Items.Reserve(owner, itemId);
+        // A reserved item stays until its owner leaves the place. The owner then gets it in the next place.
         if (item.mWaitsForOwner)
             return;
+
+        // Any other item disappears after its lifetime. Shortly before, it begins to blink on the clients.
         place.World.Schedule.RunAfter(mLifetime - mBlinkTime, () =>
             place.SendToViewers(item, ScriptEvent.Passes, record => record.Insert("eid", item.Id)));
         place.World.Schedule.RunAfter(mLifetime, item.Disappear);

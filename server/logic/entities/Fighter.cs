@@ -169,7 +169,7 @@ internal abstract class Fighter : WorldEntity
         {
             Vector3 offset = Vector3.Transform(Forward, Quaternion.CreateFromAxisAngle(Vector3.UnitY, angle)) * distance;
             Vector3 end = Place!.Ground.WalkStraight(Position, Position + offset);
-            if (DistanceTo(end) > Math.Abs(distance) / 2)
+            if (GetHorizontalDistance(end) > Math.Abs(distance) / 2)
                 return end;
         }
         return Position;

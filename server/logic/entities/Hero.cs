@@ -295,7 +295,7 @@ internal class Hero : Fighter
     }
 
     /// <summary>Informs friends in all places how a fight of the hero has ended.</summary>
-    public void SendToFriends(ScriptEvent result) => World.SendToFriends(this, result, record =>
+    public void SendFightResult(ScriptEvent result) => World.SendToFriends(this, result, record =>
     {
         record.Insert("eid", Id);
         record.Insert("name", Name);
@@ -324,7 +324,7 @@ internal class Hero : Fighter
     {
         Riding.GetOff();
         base.Die(killer);
-        SendToFriends(ScriptEvent.Fell);
+        SendFightResult(ScriptEvent.Fell);
         Defeat.Start();
     }
 

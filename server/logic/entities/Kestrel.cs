@@ -100,12 +100,12 @@ internal sealed class Kestrel : Fighter
         }
 
         bool isTargetGone = !target.CanBeHit || target.Place != Place;
-        if (isTargetGone || DistanceTo(mOwner.Position) > mMaxDistance)
+        if (isTargetGone || GetHorizontalDistance(mOwner.Position) > mMaxDistance)
         {
             EndAttack();
             return;
         }
-        if (DistanceTo(target.Position) > mSkill.AttackDistance)
+        if (GetHorizontalDistance(target.Position) > mSkill.AttackDistance)
         {
             mWalker.WalkTo(target.Position, mFlightSpeed);
             return;

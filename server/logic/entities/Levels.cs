@@ -3,9 +3,9 @@ using Kestrun.Config;
 namespace Kestrun.Server;
 
 /// <summary>
-/// The levels of heroes, which depend on their experience. For a defeated monster, a hero gets as much experience as
-/// the monster's level. For the guardian of a place, it gets as much as the current level takes in total. Each level
-/// takes more experience than the one before.
+/// The levels of heroes, which depend on their experience. A defeated monster gives a hero as much experience as the
+/// monster's level. The defeated guardian of a place gives as much as the hero needs from the start of its current level
+/// to the next one. Each level needs more experience than the one before.
 /// </summary>
 internal static class Levels
 {

@@ -149,6 +149,7 @@ internal sealed class Monster : Fighter
             StartFight(attacker.Owner);
             return;
         }
+        // A monster without a skill can't fight back.
         SetUpset(true);
         Rest();
     }
@@ -186,7 +187,8 @@ internal sealed class Monster : Fighter
     private void StartFight(Fighter enemy)
     {
         mEnemy = enemy;
-        mChaseDistance = Math.Max(MonsterParameters.ChaseDistance, DistanceTo(mHomePosition) + MonsterParameters.MinChaseDistance);
+        float distanceToHome = GetHorizontalDistance(mHomePosition);
+        mChaseDistance = Math.Max(MonsterParameters.ChaseDistance, distanceToHome + MonsterParameters.MinChaseDistance);
         mNextAction = World.Schedule.Now + MonsterParameters.ReactionTime;
         SetUpset(true);
     }
@@ -212,7 +214,7 @@ internal sealed class Monster : Fighter
     private void Fight(Fighter enemy, Skill skill)
     {
         bool isEnemyGone = !enemy.CanBeHit || enemy.Data.IsHideState() || enemy.Place != Place;
-        if (isEnemyGone || DistanceTo(mHomePosition) > mChaseDistance)
+        if (isEnemyGone || GetHorizontalDistance(mHomePosition) > mChaseDistance)
         {
             mEnemy = null;
             mGoal = mHomePosition;
@@ -225,7 +227,7 @@ internal sealed class Monster : Fighter
             return;
         }
 
-        float distance = DistanceTo(enemy.Position);
+        float distance = GetHorizontalDistance(enemy.Position);
         // A monster that stands inside its enemy moves away first, but it attacks anyway if that takes too long.
         bool isTooNear = distance < Spacing.MIN_DISTANCE && World.Schedule.Now < mNextAction + Spacing.MAX_OVERLAP_TIME;
         if (distance > skill.AttackDistance || isTooNear)
@@ -281,7 +283,7 @@ internal sealed class Monster : Fighter
 
     private void StayNearHome()
     {
-        bool isHome = DistanceTo(mHomePosition) < 2 * MonsterParameters.RoamDistance;
+        bool isHome = GetHorizontalDistance(mHomePosition) < 2 * MonsterParameters.RoamDistance;
         if (mIsUpset && !isHome)
             WalkAroundHeroes(mHomePosition, Speed);
         // Start the rest again in each step, so that its full time remains when the monster arrives.

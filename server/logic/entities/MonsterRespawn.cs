@@ -43,6 +43,6 @@ internal static class MonsterRespawn
     private static float GetHidingScore(Hero hero, Vector3 position)
     {
         bool isInFront = Vector3.Dot(hero.Forward, position - hero.Position) > 0;
-        return hero.DistanceTo(position) * (isInFront ? 0.5f : 1);
+        return hero.GetHorizontalDistance(position) * (isInFront ? 0.5f : 1);
     }
 }

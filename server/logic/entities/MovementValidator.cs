@@ -45,10 +45,11 @@ internal sealed class MovementValidator(Hero hero)
         float maxDistance = walkDistance + skillDistance;
         if (hero.Place is not { } place || hero.IsDead || IsFlying)
             return false;
-        if (hero.DistanceTo(position) > maxDistance)
+        if (hero.GetHorizontalDistance(position) > maxDistance)
             return false;
 
-        // Client and server have the same ground, so the reported height only helps to find the right spot on it.
+        // The distance above is horizontal, so limit the height too. Client and server have the same ground, so the
+        // reported height only helps to find the right spot on it.
         position.Y = Math.Clamp(position.Y, hero.Position.Y - maxDistance, hero.Position.Y + maxDistance);
         Vector3 spot = place.Ground.FindNearest(position);
         bool isBesideGround = ((spot - position) with { Y = 0 }).Length() > GROUND_TOLERANCE;
@@ -59,6 +60,7 @@ internal sealed class MovementValidator(Hero hero)
         float pathLength = MeasurePath(place.Ground, spot);
         if (pathLength > maxDistance)
             return false;
+        // The metres of the skill don't count as walked.
         mDistance.Spend(Math.Max(0, pathLength - skillDistance));
         hero.Position = spot;
         return true;
@@ -91,7 +93,7 @@ internal sealed class MovementValidator(Hero hero)
     private float MeasurePath(NavMesh ground, Vector3 target)
     {
         if (Vector3.Distance(ground.SlideTo(hero.Position, target), target) < GROUND_TOLERANCE)
-            return hero.DistanceTo(target);
+            return hero.GetHorizontalDistance(target);
         ground.FindPath(hero.Position, target, mPath);
         return mPath.Corners.Zip(mPath.Corners.Skip(1), Vector3.Distance).Sum();
     }

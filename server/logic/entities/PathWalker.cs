@@ -41,7 +41,7 @@ internal sealed class PathWalker(WorldEntity entity)
         if (entity.Place is not { } place)
             return;
         // The entity is already there, or it can't walk at the moment.
-        if (entity.DistanceTo(target) < MIN_DISTANCE || speed <= 0)
+        if (entity.GetHorizontalDistance(target) < MIN_DISTANCE || speed <= 0)
         {
             Stop();
             return;
@@ -82,11 +82,12 @@ internal sealed class PathWalker(WorldEntity entity)
             return;
         // The metres that the entity still has to walk in this step.
         float remaining = Speed * seconds;
+        // Clients now know this much less of the path ahead.
         mSentDistance -= remaining;
         while (remaining > 0 && IsWalking)
         {
             Vector3 corner = mPath.Corners[mNextCorner];
-            float distance = entity.DistanceTo(corner);
+            float distance = entity.GetHorizontalDistance(corner);
             entity.TurnTo(corner);
             if (distance > remaining)
             {

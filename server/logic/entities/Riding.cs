@@ -57,7 +57,7 @@ internal sealed class Riding(Hero hero)
             return false;
         Riding driverState = driver.Riding;
         bool hasFreeSeat = driverState.mIsMounted && driverState.mPassenger is null;
-        bool isNear = driver.Place == hero.Place && hero.DistanceTo(driver.Position) <= SIT_DOWN_DISTANCE;
+        bool isNear = driver.Place == hero.Place && hero.GetHorizontalDistance(driver.Position) <= SIT_DOWN_DISTANCE;
         if (!hasFreeSeat || !isNear)
             return false;
 
@@ -104,8 +104,8 @@ internal sealed class Riding(Hero hero)
         {
             // A place without gates counts as one whose gate is very far away.
             var farAway = new Vector3(float.MaxValue);
-            Vector3 gateExit = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.DistanceTo);
-            if (hero.DistanceTo(gateExit) < GATE_DEPTH)
+            Vector3 gateExit = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.GetHorizontalDistance);
+            if (hero.GetHorizontalDistance(gateExit) < GATE_DEPTH)
                 passenger.Riding.MoveTo(place, gateExit);
         }
         return passenger;

@@ -43,7 +43,7 @@ internal static class Theft
         // The thief is another monster: the nearest one that hasn't stolen anything yet.
         Monster? thief = defeated.Place!.Entities.OfType<Monster>()
             .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
-            .MinBy(monster => monster.DistanceTo(defeated.Position));
+            .MinBy(monster => monster.GetHorizontalDistance(defeated.Position));
         if (thief is null)
             return false;
 
@@ -104,6 +104,7 @@ internal static class Theft
                 record.Insert("friend", Array.Find(players, other => other != hero)?.Name ?? "");
             });
         }
+        // The item 0 means that the thief no longer has anything.
         receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, item: 0, receiver), place);
 
         Items.Reserve(receiver, item);

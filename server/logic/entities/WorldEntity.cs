@@ -47,7 +47,7 @@ internal abstract class WorldEntity(long id)
     public virtual int Level => 0;
 
     /// <summary>Returns the horizontal distance to a position in metres.</summary>
-    public float DistanceTo(Vector3 position) => ((position - Position) with { Y = 0 }).Length();
+    public float GetHorizontalDistance(Vector3 position) => ((position - Position) with { Y = 0 }).Length();
 
     /// <summary>
     /// Returns the position at which this entity stops if it walks straight towards another one and keeps a distance
@@ -56,7 +56,7 @@ internal abstract class WorldEntity(long id)
     public Vector3 GetStopPosition(WorldEntity other, float distance)
     {
         Vector3 offset = Position - other.Position;
-        float length = DistanceTo(other.Position);
+        float length = GetHorizontalDistance(other.Position);
         return length > distance ? other.Position + offset * (distance / length) : Position;
     }
 
@@ -68,7 +68,7 @@ internal abstract class WorldEntity(long id)
     /// <param name="position">The target.</param>
     public Vector3 GetDetour(WorldEntity other, float distance, Vector3 position)
     {
-        if (other.DistanceTo(position) < distance)
+        if (other.GetHorizontalDistance(position) < distance)
             return GetStopPosition(other, distance);
         Vector3 offset = (position - Position) with { Y = 0 };
         Vector3 toOther = (other.Position - Position) with { Y = 0 };

@@ -71,7 +71,7 @@ internal static class Attacks
     /// <param name="found">Entities that the skill is meant for.</param>
     public static void HitTargets(Fighter attacker, Skill skill, int step, int bullet, IEnumerable<Fighter> found)
     {
-        Fighter[] hitTargets = [.. found.OrderBy(other => attacker.DistanceTo(other.Position)).Take(skill.MaxTargets)];
+        Fighter[] hitTargets = [.. found.OrderBy(other => attacker.GetHorizontalDistance(other.Position)).Take(skill.MaxTargets)];
         if (hitTargets.Length == 0)
             return;
 

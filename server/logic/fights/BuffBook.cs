@@ -114,6 +114,7 @@ internal sealed class BuffBook
             (mOwner as Hero)?.Skills.ResetCooldown(cooldown.skillId);
         if (cooldown.cdType != CDHandleType.SPEED)
             return;
+        // Store the lead first, because it is calculated from the old speed and its start time.
         mCooldownLead = CooldownLead;
         mSpeedSince = mOwner.World.Schedule.Now;
         mCooldownSpeed = Math.Max(1, cooldown.speed);

@@ -44,5 +44,5 @@ internal sealed class FighterScene(Fighter owner) : IDataScene
     public bool CanShowPet() => true;
 
     private IEnumerable<Fighter> GetFightersNearby(float radius) =>
-        (owner.Place?.Entities ?? []).OfType<Fighter>().Where(other => owner.DistanceTo(other.Position) < radius);
+        (owner.Place?.Entities ?? []).OfType<Fighter>().Where(other => owner.GetHorizontalDistance(other.Position) < radius);
 }

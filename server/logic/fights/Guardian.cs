@@ -71,7 +71,7 @@ internal sealed class Guardian
     /// once, so the hero gets it even if it leaves before the item lies on the ground.
     /// </summary>
     /// <returns>False if the hero hasn't fought for long enough, or has already won.</returns>
-    public bool TryDefeat(Hero hero)
+    public bool TryBeDefeatedBy(Hero hero)
     {
         if (mIsDefeated || mDamageTaken < mMaxHealth)
             return false;
@@ -81,7 +81,7 @@ internal sealed class Guardian
             Items.Reserve(hero, item);
         hero.Position = GetPositionTowardsEntrance(hero.Place!, mItemDistance + VICTOR_DISTANCE);
         hero.AddExperience(Levels.GetExperienceToNext(hero.Level));
-        hero.SendToFriends(ScriptEvent.Won);
+        hero.SendFightResult(ScriptEvent.Won);
         return true;
     }
 
@@ -94,7 +94,7 @@ internal sealed class Guardian
         if (mIsDefeated || hero.World.Schedule.Now < mLastVictory + MIN_TIME_BETWEEN_VICTORIES)
             return false;
         mLastVictory = hero.World.Schedule.Now;
-        hero.SendToFriends(ScriptEvent.Fell);
+        hero.SendFightResult(ScriptEvent.Fell);
         return true;
     }
 

@@ -115,7 +115,7 @@ internal sealed class Skill
     {
         // The box's size and centre have three values each: to the side, up (which doesn't matter here), and ahead.
         (float aside, float forward) = GetOffset(attacker.Position, attacker.Forward, position);
-        float center = box.targetCheck ? attacker.DistanceTo(targetPosition) : box.hitBoxCenter![2];
+        float center = box.targetCheck ? attacker.GetHorizontalDistance(targetPosition) : box.hitBoxCenter![2];
         return Math.Abs(aside - box.hitBoxCenter![0]) <= box.hitBoxSize![0] / 2 + BODY_RADIUS &&
             Math.Abs(forward - center) <= box.hitBoxSize[2] / 2 + BODY_RADIUS;
     }

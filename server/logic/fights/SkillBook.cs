@@ -47,25 +47,18 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <param name="buffs">The buffs that affect the skill. For the skills of a companion, these are the hero's.</param>
     public Skill? BeginIfReady(int id, double now, BuffBook buffs)
     {
-        // If this is one of the hero's own skills, use it as such, even if it also replaces another one at the
-        // moment. The request doesn't show which of the two the player wanted.
-        Skill? skill = mSkills.GetValueOrDefault(id);
-        Skill? replaced = null;
-        if (skill is null && id > 0)
-            replaced = mSkills.Values.FirstOrDefault(own => buffs.FindReplacement(own) == id);
-        if (replaced is not null && !mReplacements.TryGetValue(id, out skill))
-        {
-            skill = new Skill(id, model, replaced);
-            mReplacements.Add(id, skill);
-        }
+        Skill? skill = FindUsableSkill(id, buffs, out Skill? replaced);
         bool isBusy = now < mEndTime - TIME_TOLERANCE;
         if (skill is null || isBusy)
             return null;
 
-        // A skill and the one that replaces it share their cooldown.
+        // A skill and the one that replaces it share their cooldown. Buffs can make cooldowns faster, so their time can be
+        // ahead of the world's time.
         Skill[] skills = replaced is null ? [skill] : [skill, replaced];
         double cooldownTime = now + buffs.CooldownLead;
-        if (Array.Exists(skills, one => cooldownTime < mReadyTimes.GetValueOrDefault(one) - TIME_TOLERANCE))
+        bool hasCooldown = Array.Exists(
+            skills, one => cooldownTime < mReadyTimes.GetValueOrDefault(one) - TIME_TOLERANCE);
+        if (hasCooldown)
             return null;
 
         // If this request came a little early, the next one has to come later, so that the tolerance doesn't add up.
@@ -78,6 +71,29 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         mHitSources.Add(new HitSource(skill, Bullet: 0, now));
         foreach (int bullet in skill.BulletIds)
             mHitSources.Add(new HitSource(skill, bullet, now));
+        return skill;
+    }
+
+    /// <summary>
+    /// Returns one of the hero's own skills, or a skill that replaces one of them because of a buff. Returns null if the
+    /// hero can't use this skill at all.
+    /// </summary>
+    /// <param name="replaced">The hero's own skill that is replaced; null if there is none.</param>
+    private Skill? FindUsableSkill(int id, BuffBook buffs, out Skill? replaced)
+    {
+        replaced = null;
+        // If this is one of the hero's own skills, use it as such, even if it also replaces another one at the
+        // moment. The request doesn't show which of the two the player wanted.
+        if (mSkills.TryGetValue(id, out Skill? skill) || id <= 0)
+            return skill;
+        replaced = mSkills.Values.FirstOrDefault(own => buffs.FindReplacement(own) == id);
+        if (replaced is null)
+            return null;
+        if (!mReplacements.TryGetValue(id, out skill))
+        {
+            skill = new Skill(id, model, replaced);
+            mReplacements.Add(id, skill);
+        }
         return skill;
     }
 
@@ -124,7 +140,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// by as many metres as it is lower. The function "paths.findAttackPointAtCliff" of the scripts has the same rule.
     /// </summary>
     private static bool IsInReach(Hero hero, Skill skill, Vector3 position) =>
-        hero.DistanceTo(position) <= skill.Reach + DISTANCE_TOLERANCE + Math.Max(0, hero.Position.Y - position.Y);
+        hero.GetHorizontalDistance(position) <= skill.Reach + DISTANCE_TOLERANCE + Math.Max(0, hero.Position.Y - position.Y);
 
     private Skill? Find(int id) => mSkills.GetValueOrDefault(id) ?? mReplacements.GetValueOrDefault(id);
 

@@ -21,7 +21,7 @@ internal sealed class VisibleEntities(Hero hero)
     public void Update(Place place)
     {
         WorldEntity[] farEntities =
-            [.. mEntities.Where(entity => hero.DistanceTo(entity.VisiblePosition) > DISAPPEAR_DISTANCE)];
+            [.. mEntities.Where(entity => hero.GetHorizontalDistance(entity.VisiblePosition) > DISAPPEAR_DISTANCE)];
         foreach (WorldEntity entity in farEntities)
         {
             Remove(entity);
@@ -38,7 +38,7 @@ internal sealed class VisibleEntities(Hero hero)
     /// <returns>True if the entity has just come into view, and must be described to the client.</returns>
     public bool TryAdd(WorldEntity entity)
     {
-        if (entity == hero || hero.DistanceTo(entity.VisiblePosition) > APPEAR_DISTANCE)
+        if (entity == hero || hero.GetHorizontalDistance(entity.VisiblePosition) > APPEAR_DISTANCE)
             return false;
         return mEntities.Add(entity);
     }
@@ -51,6 +51,6 @@ internal sealed class VisibleEntities(Hero hero)
     public void Clear()
     {
         mEntities.Clear();
-        hero.Player?.RemoveOldEvents(isGone: false);
+        hero.Player?.RemoveOldEvents(hasLeftGame: false);
     }
 }

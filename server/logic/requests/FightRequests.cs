@@ -14,7 +14,7 @@ internal static class FightRequests
         table.Add("defeatGuardian", DefeatGuardian);
         table.Add("seeGuardianFall", SeeGuardianFall);
         table.Add("loseToGuardian", LoseToGuardian);
-        table.Add("setVeteranMode", DecideFightMode);
+        table.Add("setVeteranMode", SendFightMode);
     }
 
     /// <summary>
@@ -66,7 +66,7 @@ internal static class FightRequests
     {
         if (!hero.CanAct || hero.Place!.Find(args.GetRequired("eid").AsLong()) is not Hero { Defeat.IsDefeated: true } friend)
             return Refusal.NOT_NOW;
-        if (hero.DistanceTo(friend.VisiblePosition) > Hero.REACH)
+        if (hero.GetHorizontalDistance(friend.VisiblePosition) > Hero.REACH)
             return Refusal.TOO_FAR;
         friend.Defeat.HelpUp(hero);
         return 0;
@@ -79,7 +79,7 @@ internal static class FightRequests
     }
 
     private static int DefeatGuardian(Hero hero, SpObject args, SpObject reply) =>
-        hero.Place?.Guardian?.TryDefeat(hero) == true ? 0 : Refusal.NOT_NOW;
+        hero.Place?.Guardian?.TryBeDefeatedBy(hero) == true ? 0 : Refusal.NOT_NOW;
 
     private static int SeeGuardianFall(Hero hero, SpObject args, SpObject reply) =>
         hero.Place?.Guardian?.TryDropItem(hero) == true ? 0 : Refusal.NOT_NOW;
@@ -88,7 +88,7 @@ internal static class FightRequests
         hero.Place?.Guardian?.TryDefeatHero(hero) == true ? 0 : Refusal.NOT_NOW;
 
     /// <summary>Answers that the server decides fights. In the other mode, each client would compute them itself.</summary>
-    private static int DecideFightMode(Hero hero, SpObject args, SpObject reply)
+    private static int SendFightMode(Hero hero, SpObject args, SpObject reply)
     {
         reply.Insert("mode", false);
         return 0;

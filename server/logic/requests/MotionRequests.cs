@@ -38,16 +38,17 @@ internal static class MotionRequests
         float speed = isSkilling && hero.SkillSpeed > 0 ? hero.SkillSpeed : hero.Speed;
 
         // Show other players only the hero's position if the movement is impossible, or longer than the hero can walk
-        // in a second.
-        if (!isPossible || hero.DistanceTo(target) > speed)
+        // in a second. This distance is horizontal, so limit the height too.
+        float maxDistance = speed;
+        if (!isPossible || hero.GetHorizontalDistance(target) > maxDistance)
             target = hero.Position;
-        target.Y = Math.Clamp(target.Y, hero.Position.Y - speed, hero.Position.Y + speed);
+        target.Y = Math.Clamp(target.Y, hero.Position.Y - maxDistance, hero.Position.Y + maxDistance);
 
         // A passenger stays on the horse, because its client may not know yet that it has just sat down there.
         if (args["isOnFoot"]?.AsBoolean() == true && !hero.Riding.IsPassenger)
             hero.Riding.GetOff();
 
-        bool isMoving = hero.DistanceTo(target) > MIN_MOVEMENT;
+        bool isMoving = hero.GetHorizontalDistance(target) > MIN_MOVEMENT;
         if (isMoving)
         {
             hero.IdleAction.Stop();

@@ -13,7 +13,7 @@ internal static class ObjectRequests
     {
         if (!hero.CanAct || hero.Place!.Find(args.GetRequired("eid").AsLong()) is not BannerStone stone)
             return Refusal.NOT_NOW;
-        if (hero.DistanceTo(stone.Position) > Hero.REACH)
+        if (hero.GetHorizontalDistance(stone.Position) > Hero.REACH)
             return Refusal.TOO_FAR;
         stone.Bless(hero);
         return 0;
@@ -29,7 +29,7 @@ internal static class ObjectRequests
         if (!hero.CanAct)
             return Refusal.NOT_NOW;
         Kite? near = hero.Place!.Entities.OfType<Kite>()
-            .FirstOrDefault(kite => kite.HasFlight(flight) && hero.DistanceTo(kite.Position) <= Hero.REACH);
+            .FirstOrDefault(kite => kite.HasFlight(flight) && hero.GetHorizontalDistance(kite.Position) <= Hero.REACH);
         if (near is null)
             return Refusal.TOO_FAR;
         near.StartFlight(hero, flight);

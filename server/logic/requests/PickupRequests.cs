@@ -13,7 +13,7 @@ internal static class PickupRequests
         if (hero.Place!.Find(id) is not Pickup { IsAvailable: true } pickup)
             return Refusal.ITEM_GONE;
         // If the hero is alone in the place, only its client knows the hero's position.
-        if (!hero.Place.IsPrivate && hero.DistanceTo(pickup.Position) > Hero.REACH)
+        if (!hero.Place.IsPrivate && hero.GetHorizontalDistance(pickup.Position) > Hero.REACH)
             return Refusal.TOO_FAR;
         if (!pickup.CanBeTakenBy(hero))
             return Refusal.NOT_YOURS;

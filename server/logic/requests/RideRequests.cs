@@ -15,9 +15,9 @@ internal static class RideRequests
 
     private static int LendHorse(Hero hero, SpObject args, SpObject reply)
     {
-        if (hero.Place?.Find(args.GetRequired("eid").AsLong()) is not Npc lender || hero.DistanceTo(lender.Position) > TALKING_DISTANCE)
+        if (hero.Place?.Find(args.GetRequired("eid").AsLong()) is not Npc lender)
             return Refusal.NOT_NOW;
-        if (lender.HorseToLend == 0)
+        if (hero.GetHorizontalDistance(lender.Position) > TALKING_DISTANCE || lender.HorseToLend == 0)
             return Refusal.NOT_NOW;
         hero.Wear(lender.HorseToLend);
         return 0;

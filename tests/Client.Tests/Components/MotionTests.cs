@@ -179,16 +179,18 @@ public sealed class MotionTests : StageTest
     }
 
     [Fact]
-    public void A_model_returns_to_the_pool_without_a_motion()
+    public void A_model_stops_its_motion_in_the_pool_and_plays_the_motion_of_its_next_owner()
     {
         AnimationPlayer player = mDancer.Animation.animation!;
+        SceneObject model = mDancer.Model.modelObject!;
         mDancer.PlayMotion("die");
         Step(5);
-        SceneObject model = mDancer.Model.modelObject!;
+
+        // This puts the model back into the pool.
         mDancer.DestroyComponents();
         Assert.False(player.IsPlaying);
 
-        // The next owner gets the same object. Its own motion starts at the beginning and raises its first key frame.
+        // The next owner gets the same model. Its motion starts from the beginning, with the key frame at 0 seconds.
         ComponentOwner next = ComponentOwner.CreateOwner(Scene, 2, new PlayerModel());
         next.SetModel(DANCER, default);
         Assert.Equal(model, next.Model.modelObject);

@@ -5,10 +5,7 @@ namespace Kestrun.Tests.Diagnostics;
 
 public sealed class CaseManagerTests : ScriptHostTest
 {
-    /// <summary>
-    /// A case that sends records to the scripts. Parameters: the number of records, the frames between two repetitions, and 1
-    /// to add an object to each record.
-    /// </summary>
+    /// <summary>A case that sends records to the scripts. <see cref="RunCase"/> describes its parameters.</summary>
     private const string CASE = "TestDataToLuaCase";
 
     private readonly List<string> mLog = [];
@@ -26,14 +23,16 @@ public sealed class CaseManagerTests : ScriptHostTest
     [Fact]
     public void A_case_runs_until_another_one_replaces_it_or_the_scene_changes()
     {
-        // The case does nothing in its first frame. Then it sends two records, waits for two frames, and sends them again.
-        KxLuaHelper.RunCase(CASE, "2|1|1");
+        // The case does nothing in its first frame. Then it sends two records, waits until more than one frame has passed, and
+        // sends them again.
+        RunCase(records: 2, waitFrames: 1, addVector: true);
         Assert.Equal([0, 2, 0, 0, 2, 0], CountRecordsInFrames(6));
         // Each record contains the number 0 and an empty vector.
         Assert.Equal(0, Evaluate<int>("data.levelId"));
         Assert.Equal(0, Evaluate<float>("data.Vect.X"));
 
-        KxLuaHelper.RunCase(CASE, "3|0|0");
+        // Without a wait, the next case sends its records in each frame.
+        RunCase(records: 3, waitFrames: 0, addVector: false);
         Assert.Equal([0, 3, 3], CountRecordsInFrames(3));
 
         GlobalContext.caseManager.DoChangeBefore();
@@ -60,6 +59,12 @@ public sealed class CaseManagerTests : ScriptHostTest
         Assert.Contains(Errors, logged => logged.Contains(error, StringComparison.Ordinal));
         Assert.Equal([0, 0], CountRecordsInFrames(2));
     }
+
+    /// <param name="records">The number of records that the case sends at once.</param>
+    /// <param name="waitFrames">The case sends the records again when more than this number of frames have passed.</param>
+    /// <param name="addVector">True to add an empty vector to each record.</param>
+    private static void RunCase(int records, int waitFrames, bool addVector) =>
+        KxLuaHelper.RunCase(CASE, $"{records}|{waitFrames}|{(addVector ? 1 : 0)}");
 
     private static void AssertIsStart(string line) => Assert.DoesNotContain("is Compelte", line);
     private static void AssertIsEnd(string line) => Assert.Contains($"  {CASE}  is Compelte,use 0", line);

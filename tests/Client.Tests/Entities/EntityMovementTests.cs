@@ -188,21 +188,25 @@ public sealed class EntityMovementTests : EntityTest
     [Fact]
     public void A_throw_is_not_affected_by_a_request_for_the_same_target()
     {
-        // The entity remembers the end of its last movement. Let an earlier throw have the same target, so that this
-        // could be confused with the end of the next one.
-        Throw(new(4, 0, 0));
-        Step(20);
-        mTrader.position = default;
-        Throw(new(4, 0, 0));
-        Step(8);
+        // A throw takes 15 frames. The first throw, without a request, shows where the entity is after 10 of them.
+        Vector3 target = new(4, 0, 0);
+        Throw(target);
+        Step(10);
+        float expectedPosition = mTrader.position.X;
+        Step(10);
 
-        // After 10 of 15 frames, the entity is more than halfway there, but hasn't arrived yet.
-        mData.moveHandler.SetTween(new(4, 0, 0));
+        // The entity remembers the end of its last movement, so the second throw has the same target as the first one. During
+        // this throw, there is a request that would take the entity to the target in only 3 frames.
+        mTrader.position = default;
+        Throw(target);
+        Step(8);
+        mData.moveHandler.SetTween(target);
         Step(2);
-        Assert.InRange(mTrader.position.X, 2, 3.9f);
+        Assert.InRange(expectedPosition, 2, 3.9f);
+        Assert.Equal(expectedPosition, mTrader.position.X, 0.01f);
 
         Step(12);
-        Assert.Equal(4, mTrader.position.X, 2);
+        Assert.Equal(target.X, mTrader.position.X, 2);
     }
 
     [Fact]

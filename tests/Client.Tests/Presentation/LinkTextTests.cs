@@ -12,6 +12,8 @@ public sealed class LinkTextTests : StageTest
 
     private const string SWORD = "<a color=#ffcc00 data=item:12>Sword</a>";
     private const string HORN = "<quadA name=horn size=20 width=1.5 data=coin/>";
+    /// <summary>The size of the image <see cref="HORN"/>. The width in a tag is relative to the height.</summary>
+    private static readonly Vector2 mHornSize = new(1.5f * 20, 20);
     private const string TWO_LINES = "<a color=red data=x>Wide words that go on\nbelow</a> and on";
 
     private readonly KxLinkText mText;
@@ -85,16 +87,15 @@ public sealed class LinkTextTests : StageTest
     [Fact]
     public void Images_fill_their_gaps_in_the_text_and_the_first_image_replaces_an_unknown_one()
     {
+        // The image with the number 7, and one whose name doesn't exist.
         mText.Value = $"a{HORN}b<quad name=#7 size=10 width=1 /><quad name=? size=10 width=1 />";
         Step();
 
         UIVertex[][] images = [.. mImageRecorder.Vertices.Chunk(CORNERS)];
-        // The width in a tag is relative to the size. HORN has the size 20 and the width 1.5.
         Assert.Equal(
-            [new(1.5f * 20, 20), new(10, 10), new(10, 10)],
+            [mHornSize, new(10, 10), new(10, 10)],
             images.Select(corners => GetBounds(corners, vertex => vertex.Position.AsVector2()).Size));
 
-        // An image can be given by its name or its number. The first image replaces an unknown one.
         List<SpriteInfor> sprites = mSprites.spriteAsset!.listSpriteInfor;
         Assert.Equal(["horn", sprites[7].name, sprites[0].name], images.Select(GetSpriteName));
 

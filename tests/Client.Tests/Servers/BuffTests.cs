@@ -111,13 +111,13 @@ public sealed class BuffTests : ServerWorldTest
         Assert.True(ram.Buffs.Has(ANGRY));
         Vector3 start = ram.Position;
         Wait(0.5);
-        Assert.Equal(ANGRY_SPEED * 0.5, ram.DistanceTo(start), 0.3);
+        Assert.Equal(ANGRY_SPEED * 0.5, ram.GetHorizontalDistance(start), 0.3);
 
         hero.Position = home + FarAway;
-        WaitUntil(() => ram.DistanceTo(home) > 10);
+        WaitUntil(() => ram.GetHorizontalDistance(home) > 10);
         Assert.True(ram.Buffs.Has(ANGRY));
         WaitUntil(() => !ram.Buffs.Has(ANGRY));
-        Assert.Equal(0, ram.DistanceTo(home), 1f);
+        Assert.Equal(0, ram.GetHorizontalDistance(home), 1f);
     }
 
     [Fact]

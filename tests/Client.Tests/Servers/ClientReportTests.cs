@@ -28,7 +28,7 @@ public sealed class ClientReportTests : ServerWorldTest
             ReportPosition(player, start + new Vector3(0, 0, -STEP_LENGTH * i));
         }
 
-        Assert.Equal(STEPS * STEP_LENGTH, hero.DistanceTo(start), 0.01f);
+        Assert.Equal(STEPS * STEP_LENGTH, hero.GetHorizontalDistance(start), 0.01f);
         Assert.Empty(player.GetEvents("PositionRevise"));
         SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
         Assert.Equal(FixedPoint.From(WALKING_SPEED), movement["speed"]!.AsLong());
@@ -73,7 +73,7 @@ public sealed class ClientReportTests : ServerWorldTest
         // After 2 seconds, the hero can walk as a ghost.
         Wait(2.5);
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3));
-        Assert.Equal(3, hero.DistanceTo(bodyPosition), 0.01f);
+        Assert.Equal(3, hero.GetHorizontalDistance(bodyPosition), 0.01f);
 
         hero.Defeat.HelpUp(friend.Hero);
         WaitUntil(() => !hero.Defeat.IsDefeated);
@@ -84,7 +84,7 @@ public sealed class ClientReportTests : ServerWorldTest
         // From then on, the hero can walk as usual.
         Wait(0.2);
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -0.9f));
-        Assert.Equal(0.9f, hero.DistanceTo(bodyPosition), 0.01f);
+        Assert.Equal(0.9f, hero.GetHorizontalDistance(bodyPosition), 0.01f);
     }
 
     /// <summary>The client lets the hero walk until it receives the event about the hit.</summary>
@@ -105,7 +105,7 @@ public sealed class ClientReportTests : ServerWorldTest
         // The hero can walk again after the flight.
         Wait(0.6);
         ReportPosition(player, Vector3.Lerp(end, start, 0.2f));
-        Assert.Equal(0.2f * DISTANCE, hero.DistanceTo(end), 0.05f);
+        Assert.Equal(0.2f * DISTANCE, hero.GetHorizontalDistance(end), 0.05f);
     }
 
     [Fact]
@@ -149,7 +149,7 @@ public sealed class ClientReportTests : ServerWorldTest
 
         // The server allows a little more than the normal speed.
         float maxDistance = REPORTS * STEP_TIME * WALKING_SPEED * 1.2f + MAX_SAVED_DISTANCE;
-        Assert.InRange(player.Hero.DistanceTo(start), 20, maxDistance);
+        Assert.InRange(player.Hero.GetHorizontalDistance(start), 20, maxDistance);
     }
 
     /// <summary>The hero has been turned into a ram, which is slower than the charge.</summary>

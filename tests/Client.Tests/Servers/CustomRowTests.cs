@@ -248,7 +248,7 @@ public sealed class CustomRowTests : ServerWorldTest
         {
             Vector3 start = hero.Position;
             Request(player, "motionMove", ("pos", ProtoHelper.Vector3ToSpObj(start + new Vector3(0, 0, -DISTANCE))));
-            return hero.DistanceTo(start);
+            return hero.GetHorizontalDistance(start);
         }
     }
 
@@ -311,8 +311,8 @@ public sealed class CustomRowTests : ServerWorldTest
 
         // The buff lasts for 10 seconds.
         Wait(9.5);
-        Assert.Equal(0, ram.DistanceTo(position), 0.3f);
-        WaitUntil(() => ram.DistanceTo(position) > 1);
+        Assert.Equal(0, ram.GetHorizontalDistance(position), 0.3f);
+        WaitUntil(() => ram.GetHorizontalDistance(position) > 1);
     }
 
     /// <summary>The hero walks around as a ghost, which has a health of its own.</summary>

@@ -32,8 +32,8 @@ public sealed class FriendTests : ServerWorldTest
         Assert.Equal(World.StartPlace, passenger.Hero!.Place);
         Assert.False(passenger.Hero.Riding.IsPassenger);
         // The passenger stands beside the bystander, and not in the gate.
-        Assert.InRange(passenger.Hero.DistanceTo(bystander.Hero!.Position), 1.1f, 2.5f);
-        Assert.True(passenger.Hero.DistanceTo(mGate) > 2);
+        Assert.InRange(passenger.Hero.GetHorizontalDistance(bystander.Hero!.Position), 1.1f, 2.5f);
+        Assert.True(passenger.Hero.GetHorizontalDistance(mGate) > 2);
         foreach (FakePlayer player in (FakePlayer[])[driver, passenger, bystander])
             AssertLastPlaceChange(player, "Wren", HOLLOW, passenger: "Anna");
     }

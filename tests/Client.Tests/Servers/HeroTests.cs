@@ -72,8 +72,8 @@ public sealed class HeroTests : ServerWorldTest
         foreach (Hero hero in heroes)
         {
             foreach (Hero other in heroes.Where(other => other != hero))
-                Assert.True(hero.DistanceTo(other.Position) >= Spacing.MIN_DISTANCE);
-            Assert.True(hero.DistanceTo(World.StartPlace.ArrivalPosition) < 3);
+                Assert.True(hero.GetHorizontalDistance(other.Position) >= Spacing.MIN_DISTANCE);
+            Assert.True(hero.GetHorizontalDistance(World.StartPlace.ArrivalPosition) < 3);
         }
     }
 

@@ -72,13 +72,13 @@ public sealed class MonsterTests : ServerWorldTest
         WaitUntil(() => World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Any());
 
         Monster newMonster = World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Single();
-        float distance = newMonster.DistanceTo(player.Hero!.Position);
+        float distance = newMonster.GetHorizontalDistance(player.Hero!.Position);
         Assert.True(distance > 8, $"the new monster appeared only {distance} m away");
 
         // It waits until clients have created it, and then walks home.
         Wait(MonsterRespawn.WAIT_TIME / 2);
         Assert.Null(newMonster.PathEnd);
-        WaitUntil(() => newMonster.DistanceTo(home) < 4);
+        WaitUntil(() => newMonster.GetHorizontalDistance(home) < 4);
 
         // Only players who were there when it appeared see how it arrives.
         FakePlayer laterPlayer = AddPlayer("Ash", position: home);
@@ -182,14 +182,14 @@ public sealed class MonsterTests : ServerWorldTest
         WaitUntil(() => ram.Health < ram.MaxHealth);
 
         player.Hero!.Position = home + FarAway;
-        WaitUntil(() => ram.DistanceTo(home) > 10);
+        WaitUntil(() => ram.GetHorizontalDistance(home) > 10);
         int healthAfterFight = ram.Health;
 
         // At home, it needs 8 seconds to calm down.
-        WaitUntil(() => ram.DistanceTo(home) < 1);
+        WaitUntil(() => ram.GetHorizontalDistance(home) < 1);
         Wait(5);
         Assert.Equal(healthAfterFight, ram.Health);
-        WaitUntil(() => ram.Health == ram.MaxHealth && ram.DistanceTo(home) < 4);
+        WaitUntil(() => ram.Health == ram.MaxHealth && ram.GetHorizontalDistance(home) < 4);
     }
 
     [Fact]
@@ -227,9 +227,9 @@ public sealed class MonsterTests : ServerWorldTest
         for (int i = 0; i < SECONDS / World.STEP_TIME; i++)
         {
             World.Step();
-            walkedDistance += ram.DistanceTo(previousPosition);
+            walkedDistance += ram.GetHorizontalDistance(previousPosition);
             previousPosition = ram.Position;
-            smallestDistance = Math.Min(smallestDistance, ram.DistanceTo(hero.Position));
+            smallestDistance = Math.Min(smallestDistance, ram.GetHorizontalDistance(hero.Position));
         }
 
         Assert.True(walkedDistance > 30, $"the monster walked only {walkedDistance} m");
@@ -247,20 +247,21 @@ public sealed class MonsterTests : ServerWorldTest
             // Wait until the monster begins a long walk.
             hero.Position = ram.Position + new Vector3(0, 0, 20);
             WaitUntil(() => ram.PathEnd is null);
-            WaitUntil(() => ram.PathEnd is { } pathEnd && ram.DistanceTo(pathEnd) > LONG_WALK, maxSeconds: 900);
+            WaitUntil(() => ram.PathEnd is { } pathEnd && ram.GetHorizontalDistance(pathEnd) > LONG_WALK, maxSeconds: 900);
             Vector3 start = ram.Position;
             Vector3 end = ram.PathEnd!.Value;
 
-            hero.Position = Vector3.Lerp(start, end, DISTANCE_TO_HERO / ram.DistanceTo(end));
+            hero.Position = Vector3.Lerp(start, end, DISTANCE_TO_HERO / ram.GetHorizontalDistance(end));
             float smallestDistance = float.MaxValue;
             WaitUntil(() =>
             {
-                smallestDistance = Math.Min(smallestDistance, ram.DistanceTo(hero.Position));
+                smallestDistance = Math.Min(smallestDistance, ram.GetHorizontalDistance(hero.Position));
                 return ram.PathEnd is null;
             });
 
             Assert.True(smallestDistance > 1, $"walk {walk}: the monster came as near as {smallestDistance} m");
-            Assert.True(ram.DistanceTo(end) < 0.5f, $"walk {walk}: the monster stopped {ram.DistanceTo(end)} m before the end");
+            float distanceToEnd = ram.GetHorizontalDistance(end);
+            Assert.True(distanceToEnd < 0.5f, $"walk {walk}: the monster stopped {distanceToEnd} m before the end");
         }
     }
 
@@ -277,16 +278,16 @@ public sealed class MonsterTests : ServerWorldTest
             hero.Position = ram.Position + new Vector3(0, 0, 20);
             WaitUntil(() => ram.PathEnd is null);
             Vector3 start = ram.Position;
-            WaitUntil(() => ram.PathEnd is not null && ram.DistanceTo(start) > 0.3f);
+            WaitUntil(() => ram.PathEnd is not null && ram.GetHorizontalDistance(start) > 0.3f);
 
             hero.Position = World.StartPlace.Ground.FindNearest(ram.Position + DISTANCE * ram.Forward);
             // Where the ground ends, the hero stands too near from the start. Try again then.
-            if (ram.DistanceTo(hero.Position) < DISTANCE - 0.1f)
+            if (ram.GetHorizontalDistance(hero.Position) < DISTANCE - 0.1f)
                 continue;
             float smallestDistance = DISTANCE;
             WaitUntil(() =>
             {
-                smallestDistance = Math.Min(smallestDistance, ram.DistanceTo(hero.Position));
+                smallestDistance = Math.Min(smallestDistance, ram.GetHorizontalDistance(hero.Position));
                 return ram.PathEnd is null;
             });
             smallestDistances.Add(smallestDistance);
@@ -309,7 +310,7 @@ public sealed class MonsterTests : ServerWorldTest
 
         hero.Position = ram.Position;
 
-        WaitUntil(() => ram.DistanceTo(hero.Position) > 1, maxSeconds: 1);
+        WaitUntil(() => ram.GetHorizontalDistance(hero.Position) > 1, maxSeconds: 1);
         // An upset monster hasn't recovered its health yet.
         Assert.Equal(!isUpset, ram.Health == ram.MaxHealth);
     }
@@ -353,7 +354,7 @@ public sealed class MonsterTests : ServerWorldTest
                 .Where(entity => entity is Hero or Monster { IsDead: false } && entity.PathEnd is null)];
             standingCount += standing.Length;
             overlappingCount += standing.Count(entity =>
-                standing.Any(other => other != entity && other.DistanceTo(entity.Position) < 0.7f));
+                standing.Any(other => other != entity && other.GetHorizontalDistance(entity.Position) < 0.7f));
         }
 
         // For a moment, an entity can stand inside another one.

@@ -67,7 +67,7 @@ public sealed class RideTests : ServerWorldTest
         Assert.Equal(driver.Hero.Position, passenger.Hero!.Position);
 
         Request(passenger, "ride", ("isRiding", false));
-        Assert.InRange(passenger.Hero.DistanceTo(driver.Hero.Position), 0.5f, 2);
+        Assert.InRange(passenger.Hero.GetHorizontalDistance(driver.Hero.Position), 0.5f, 2);
         // The driver is still riding, but alone.
         Assert.Equal(0, GetLastAttributes(other, driver)["driverId"]!.AsLong());
         Assert.Equal(1, GetLastAttributes(other, driver)["rideId"]!.AsInt());

@@ -70,7 +70,7 @@ public sealed class WindlingTests : ServerWorldTest
         WaitUntil(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsStolenItem), RETURN_TIME);
 
         bool IsStolenItem(DroppedItem item) =>
-            item.ItemId == TRAVELLERS_HAT && item.CanBeTakenBy(hero) && item.DistanceTo(thief.Position) < 2;
+            item.ItemId == TRAVELLERS_HAT && item.CanBeTakenBy(hero) && item.GetHorizontalDistance(thief.Position) < 2;
     }
 
     [Theory]
@@ -167,10 +167,10 @@ public sealed class WindlingTests : ServerWorldTest
         windling.TakeDamage(hero, 1);
         // A gust throws the hero 3 metres, or less if the ground ends there.
         WaitUntil(() => player.GetEvents("EntityFly").Any());
-        Assert.InRange(hero.DistanceTo(start), 1, 3.1f);
+        Assert.InRange(hero.GetHorizontalDistance(start), 1, 3.1f);
 
         Vector3 windlingStart = windling.Position;
-        WaitUntil(() => windling.DistanceTo(windlingStart) > 2, maxSeconds: 4);
+        WaitUntil(() => windling.GetHorizontalDistance(windlingStart) > 2, maxSeconds: 4);
 
         // It stays near enough for the next attack.
         WaitUntil(() => player.GetEvents("EntityFly").Count() > 1, maxSeconds: 15);

@@ -48,6 +48,7 @@ public sealed class WorldErrorTests : ServerWorldTest
         Wait(0.5);
 
         Assert.All([player, friend], viewer => Assert.NotEmpty(viewer.GetEvents("EntityAdd", lateEntity)));
+        // Each action has failed several times, but only its first error is reported.
         Assert.Single(mErrors, error => error.Contains("first action"));
         Assert.Single(mErrors, error => error.Contains("second action"));
         // The description fails for each of the two players.
