@@ -448,6 +448,23 @@ public sealed class SinglePlayerJourney : GameJourney
         HeroControl.RunScript($"assert(require('play.strength').getAttack() == {ATTACK})");
     }
 
+    /// <summary>
+    /// The message about a new item says all that the item adds. So the sign above the item must say if its number is the difference.
+    /// </summary>
+    [Fact]
+    public void The_sign_above_an_item_says_when_it_compares_the_item_with_the_worn_one()
+    {
+        // The first spear adds 20 to the attack, and the second one 30.
+        const int CRESCENT_SPEAR = 2, GALE_SPEAR = 22;
+        EnterValley();
+
+        Assert.True(HeroControl.CheckScript($"require('gear').describeGain({GALE_SPEAR}) == '+30 attack'"));
+
+        HeroControl.RunScript($"require('offline.wardrobe').putOn({CRESCENT_SPEAR})");
+        Assert.True(HeroControl.CheckScript($"require('gear').describeGain({GALE_SPEAR}) == 'compared with yours: +10 attack'"));
+        Assert.True(HeroControl.CheckScript($"require('gear').describeGain({CRESCENT_SPEAR}) == ''"));
+    }
+
     [Fact]
     public void A_hero_in_the_shape_of_a_ram_charges_at_a_clicked_monster_as_soon_as_the_skill_is_ready()
     {

@@ -51,10 +51,13 @@ function gear.describeItem(item, otherItem)
 end
 
 -- Returns a text that says what the hero gains by wearing an item instead of the current one. The text is empty if the hero can't
--- wear it.
+-- wear it, or gains nothing.
 function gear.describeGain(item)
     if not outfits.canWear(item) then return "" end
-    return gear.describeItem(item, gear.findItem(getRow(item).showType))
+    local wornItem = gear.findItem(getRow(item).showType)
+    local gain = gear.describeItem(item, wornItem)
+    if not wornItem or gain == "" then return gain end
+    return texts.comparedWithWorn:format(gain)
 end
 
 return gear

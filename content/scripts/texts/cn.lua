@@ -97,6 +97,7 @@ return {
     gains = {
         moreAttack = "攻击 %+d", moreLife = "生命 %+d", moreRecovery = "战斗之后，生命恢复快%d%%", haste = "比步行快%d%%",
     },
+    comparedWithWorn = "比现有的：%s",
     itemForOtherCalling = "%s %s：只适合其他职业。",
     -- The prompt above an entity: the key, and what it does.
     keyPrompt = "%s：%s",

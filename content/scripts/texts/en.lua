@@ -107,6 +107,8 @@ return {
         moreAttack = "%+d attack", moreLife = "%+d life", moreRecovery = "after fights, life comes back %d%% faster",
         haste = "%d%% faster than on foot",
     },
+    -- The same if the hero already wears another item there: how much more the new one adds.
+    comparedWithWorn = "compared with yours: %s",
     itemForOtherCalling = "%s %s: only another calling can use it.",
     -- Why a key or a click has no effect.
     nothingForKey = "Nothing here to take or touch, and nobody to talk to",
