@@ -183,7 +183,7 @@ return {
     lessons = {
         walk = { "W", "A", "S", "D", text = "Walk, or click where to go", touch = "Walk by the stick, or tap where to go" },
         look = { mouse = "right", text = "Hold and drag to look around", touch = "Drag to look around" },
-        strike = { mouse = "left", text = "Click a mossram, hold to strike on", touch = "Tap a mossram, hold to strike on" },
+        strike = { mouse = "left", text = "Click a mossram, hold to keep attacking", touch = "Tap a mossram, hold to keep attacking" },
         talk = { "E", text = "Odo lends horses: go and talk to him" },
         stone = { "E", text = "Touch the stone to borrow its power" },
         roll = { "Space", text = "Roll out of red light" },
@@ -234,7 +234,7 @@ return {
     keysTitle = "Keys",
     keys = {
         { "W", "A", "S", "D", does = "Walk (or arrows)" },
-        { "1", "2", "3", "4", does = "Skills" },
+        { "1", "2", "3", "4", does = "Skills (hold 1 to keep attacking)" },
         { "Click", does = "Go, fight, take, talk" },
         { "Tab", does = "Next target" },
         { "Right drag", does = "Look around" },
