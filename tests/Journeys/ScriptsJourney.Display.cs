@@ -194,6 +194,33 @@ public sealed partial class ScriptsJourney
         }
     }
 
+    [Fact]
+    public void Clicks_on_the_portrait_and_the_bars_of_the_selected_friend_dont_move_the_hero()
+    {
+        // Pixels between two of the tested points.
+        const int DISTANCE = 3;
+        EnterValley();
+        long friend = CreateFriend(HeroPosition + 3 * CameraDirection);
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
+        HeroControl.RunScript($"require('play.target').choose(require('entities').all[{friend}])");
+        Step(2);
+
+        Rect area = ((RectTransform)SceneObject.Find("Windows/valley/target")!.Transform).Rect;
+        Transform bar = SceneObject.Find("Windows/valley/target")!.Transform;
+        var hits = new List<SceneObject>();
+        for (float x = 1; x < area.Width; x += DISTANCE)
+        {
+            for (float y = 1; y < area.Height; y += DISTANCE)
+            {
+                EventSystem.Current!.RaycastAll(bar.TransformPoint(new(area.X + x, area.Y + y, 0)).AsVector2(), hits);
+                Assert.True(hits.Count > 0, $"A click at <{x}, {y}> reaches the world.");
+            }
+        }
+
+        Click(SceneObject.Find("Windows/valley/target/portrait/level")!);
+        Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
+    }
+
     /// <summary>Returns a position just below the picture, so that only the name above an entity's head is visible there.</summary>
     private static Vector3 FindPositionWithVisibleName()
     {
