@@ -221,6 +221,29 @@ public sealed partial class ScriptsJourney
         Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
     }
 
+    [Fact]
+    public void A_click_on_the_messages_doesnt_move_the_hero_and_doesnt_end_writing()
+    {
+        EnterValley();
+        HeroControl.RunScript("require('messages').addTalk('Dov is in the valley.')");
+        Until(() => IsShown("valley/messages/ground"), "the message");
+        SceneObject background = SceneObject.Find("Windows/valley/messages/ground")!;
+
+        Click(background);
+        Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
+
+        Press(Key.Enter);
+        Input.Simulate.Type("Hello, ");
+        Step(2);
+        Click(background);
+        Step(2);
+        Input.Simulate.Type("Dov!");
+        Step(2);
+        Assert.True(IsShown("valley/say"));
+        Assert.Equal("Hello, Dov!", SceneObject.Find("Windows/valley/say")!.GetComponent<InputField>()!.Value);
+        Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
+    }
+
     /// <summary>Returns a position just below the picture, so that only the name above an entity's head is visible there.</summary>
     private static Vector3 FindPositionWithVisibleName()
     {

@@ -52,6 +52,10 @@ function messageBox.new(owner)
     owner:listen(self.lines.onlinkClick, function(name)
         if window.isBaseOnTop() then self:startWriting(name) end
     end)
+    -- A click on the background takes the focus from the field. Give it back, so that the player can go on writing.
+    owner:listen(Kestrun.UIEventTrigger.Get(owner:getPart("messages/ground").SceneObject).onDown, function()
+        if self:isWriting() then self.field:Focus() end
+    end)
     owner:onEvent(events.RESIZED, function() self:updateSizes() end)
     self:updateSizes()
 
