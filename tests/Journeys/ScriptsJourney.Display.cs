@@ -2,6 +2,7 @@ using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
+using Kestrun.UI;
 using Lua;
 
 namespace Kestrun.Journeys;
@@ -219,6 +220,23 @@ public sealed partial class ScriptsJourney
 
         Click(SceneObject.Find("Windows/valley/target/portrait/level")!);
         Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
+    }
+
+    [Fact]
+    public void A_click_on_the_name_in_the_news_about_a_friend_begins_a_message_to_the_friend()
+    {
+        EnterValley();
+        HeroControl.RunScript($"require('server').raise('Went', {{ name = 'Dov', place = {VALLEY} }})");
+        Until(() => MessageText.EndsWith("</a> is in the valley."), "the news");
+        Step(2);
+
+        // Only the name has another colour than the text. Click its last letter, from the lower right corner into the letter.
+        KxLinkText messages = SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<KxLinkText>()!;
+        UIVertex corner = messages.Generator.Vertices.Last(vertex => vertex.Color != (Color32)messages.Color);
+        Click(messages.Transform.TransformPoint(corner.Position + new Vector3(-2, 2, 0)).AsVector2());
+
+        Assert.Equal("Say something to Dov alone", SceneObject.Find("Windows/valley/say/hint")!.GetComponent<Text>()!.Value);
+        Assert.True(IsShown("valley/say"));
     }
 
     [Fact]

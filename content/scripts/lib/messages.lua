@@ -79,6 +79,9 @@ end
 -- Returns the markup for an icon of the sheet "icons".
 function messages.getIcon(name) return ("<quad name=%s size=18 width=1 />"):format(name) end
 
+-- Returns the markup for another player's name. The player can click it to write to that player alone.
+function messages.getLink(name) return ("<a color=#A9CDF4 data=%s>%s</a>"):format(name, name) end
+
 -- Called in each frame in which the player can read the messages.
 function messages.step()
     now = now + Engine.Time.RealDelta

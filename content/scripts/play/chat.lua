@@ -6,8 +6,8 @@ local place = require("place")
 local server = require("server")
 local texts = require("texts")
 
--- The player's own name, and another name. The player can click the latter to answer.
-local NAME, LINK = "<color=#A9CDF4>%s</color>", "<a color=#A9CDF4 data=%s>%s</a>"
+-- The player's own name. Other names are links.
+local NAME = "<color=#A9CDF4>%s</color>"
 
 local chat = {}
 
@@ -21,7 +21,7 @@ local function isElsewhere(message) return message.place and (message.place ~= p
 local function formatName(message, isOwn, isToAll)
     if isOwn and isToAll then return NAME:format(texts.short(message.name)) end
     local name = texts.short(isOwn and message.to or message.name)
-    local link = LINK:format(name, name)
+    local link = messages.getLink(name)
     if isOwn or not isElsewhere(message) or not texts.places[message.place] then return link end
     return texts.nameAndPlace:format(link, texts.places[message.place])
 end

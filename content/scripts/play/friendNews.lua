@@ -5,6 +5,9 @@ local messages = require("messages")
 local server = require("server")
 local texts = require("texts")
 
+-- The server reports this place for a player who has left the game.
+local NO_PLACE = 0
+
 -- A player went to another place. "guest" is the passenger who had to stay behind, if there was one.
 server.listen("Went", function(event)
     local name, passenger = texts.short(event.name), event.guest or ""
@@ -15,7 +18,9 @@ server.listen("Went", function(event)
         -- The player suddenly stands there without a horse, and must know why.
         hint.showImportant(texts.driverLeft[event.place]:format(name))
     elseif texts.friendLeft[event.place] then
-        messages.addTalk(texts.friendLeft[event.place]:format(name), "went " .. name)
+        -- Players who have left the game can't read any messages.
+        local shownName = event.place == NO_PLACE and name or messages.getLink(name)
+        messages.addTalk(texts.friendLeft[event.place]:format(shownName), "went " .. name)
     end
 end)
 
