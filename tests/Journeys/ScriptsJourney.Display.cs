@@ -235,8 +235,11 @@ public sealed partial class ScriptsJourney
         UIVertex corner = messages.Generator.Vertices.Last(vertex => vertex.Color != (Color32)messages.Color);
         Click(messages.Transform.TransformPoint(corner.Position + new Vector3(-2, 2, 0)).AsVector2());
 
-        Assert.Equal("Say something to Dov alone", SceneObject.Find("Windows/valley/say/hint")!.GetComponent<Text>()!.Value);
-        Assert.True(IsShown("valley/say"));
+        // The name stays visible while the player writes.
+        Input.Simulate.Type("Hello!");
+        Step(2);
+        Assert.True(IsShown("valley/say/receiver"));
+        Assert.Equal("To Dov alone:", SceneObject.Find("Windows/valley/say/receiver")!.GetComponent<Text>()!.Value);
     }
 
     [Fact]

@@ -121,7 +121,7 @@ return {
     sayHint = "说点什么",
     lettersLeft = "还剩%d",
     lettersOver = "多了%d",
-    sayToHint = "只对%s说",
+    sayTo = "只对%s说：",
     touchTake = "拾取",
     touchRoll = "翻滚",
     touchRide = "骑乘",

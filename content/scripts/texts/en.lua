@@ -134,7 +134,7 @@ return {
     sayHint = "Say something",
     lettersLeft = "%d left",
     lettersOver = "%d too many",
-    sayToHint = "Say something to %s alone",
+    sayTo = "To %s alone:",
     touchTake = "Take",
     touchRoll = "Roll",
     touchRide = "Ride",

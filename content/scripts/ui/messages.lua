@@ -22,6 +22,8 @@ local MAX_HEIGHT, MAX_HEIGHT_WRITING = 250, 360
 -- The greatest and the smallest width. Within these limits, the messages end this far from the middle of the window, where the hero is.
 local MAX_WIDTH, MIN_WIDTH, MIDDLE_DISTANCE = 436, 260, 230
 local MESSAGE_FONT_SIZE, FIELD_FONT_SIZE = 15, 16
+-- The margin at the beginning of the field, and the gap between the name of the receiver and the player's text.
+local FIELD_MARGIN, RECEIVER_GAP = 16, 6
 -- How much larger than the text its background is.
 local BACKGROUND_EXTRA_WIDTH, BACKGROUND_EXTRA_HEIGHT = 20, 12
 
@@ -78,6 +80,19 @@ function messageBox:updateSizes()
     local width = math.max(MIN_WIDTH, math.min(design.getWidth() / 2 - MIDDLE_DISTANCE, MAX_WIDTH))
     rect.SizeDelta = Engine.Vector2(width, rect.SizeDelta.Y)
     self.textWidth = nil
+    self:updateReceiver()
+end
+
+-- Shows in front of the player's text who will read it, if that is only one player.
+function messageBox:updateReceiver()
+    local receiver = self.window:getPart("say/receiver", Engine.Text)
+    receiver.FontSize = design.getFontSize(FIELD_FONT_SIZE)
+    receiver.Value = self.to and texts.sayTo:format(self.to) or ""
+    self.window:setVisible("say/receiver", self.to ~= nil)
+    self.window:setText("say/hint", self.to and "" or texts.sayHint)
+    local left = self.to and FIELD_MARGIN + receiver.PreferredWidth + RECEIVER_GAP or FIELD_MARGIN
+    local textRect = self.field.TextView.Rect
+    textRect.OffsetMin = Engine.Vector2(left, textRect.OffsetMin.Y)
 end
 
 -- Makes the background as large as the text. The text's size can change when it is drawn for the first time with another font size. Then
@@ -131,7 +146,7 @@ function messageBox:startWriting(to)
     local isUnfinished = self.field.Value ~= ""
     self.to = to or isUnfinished and self.to or nil
     self:setWriting(true)
-    self.window:setText("say/hint", self.to and texts.sayToHint:format(self.to) or texts.sayHint)
+    self:updateReceiver()
     self.field:Focus()
 end
 
