@@ -42,6 +42,8 @@ internal sealed class HudCrowd
         KxTextMesh text = huds.CreateTextMesh(name, id);
         text.SetFont(Font.Default, fontSize, FontStyle.Normal);
         text.SetEffectType(KxHudMesh.HudEffectType.Outline);
+        // New names are invisible until the manager has placed them. This crowd isn't placed, so show them at once.
+        text.Opacity = 1;
         mTexts.Add(text);
     }
 
