@@ -181,7 +181,7 @@ public abstract partial class BaseEntity
         PropData props = mEntityData.propertyData;
         // The server's speed already includes the changes by buffs.
         props.ClearVar(PropDefine.speed);
-        // Properties store objects. Only a new speed needs a new one.
+        // A property stores its value as an object. Use the old object again if the speed hasn't changed, to save memory.
         if ((float)mServerSpeed != speed)
             mServerSpeed = speed;
         props.SetProp(PropDefine.speed, mServerSpeed);

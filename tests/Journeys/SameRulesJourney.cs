@@ -275,7 +275,7 @@ public sealed class SameRulesJourney : GameJourney
     /// <summary>Defeats two more rams, and leaves their items to the thieves of the valley.</summary>
     private void LeaveDropsToThieves(HeroEntity hero)
     {
-        // The IDs of all stolen items, as one number with two digits for each.
+        // "stolen" contains the IDs of all stolen items in one number. The items 6 and 14 result in 614.
         HeroControl.RunScript(
             "stolen = 0 require('server').listen('Stolen', function(event) stolen = stolen * 100 + event.itemId end)");
         for (int number = 2; number <= 3; number++)

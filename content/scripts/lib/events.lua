@@ -44,8 +44,8 @@ local events = {
     VICTORY = "victory",
     -- From the fight in the hollow: the player has seen how the guardian collapsed. The argument is what is left of it.
     VICTORY_SHOWN = "victory shown",
-    -- From the module "play.celebration": the player's hero has reached something special. The arguments are a short text for large
-    -- letters, and a line that follows it.
+    -- From the module "play.celebration": the player's hero has achieved something, such as a new level. The arguments are a
+    -- headline, and the line below it.
     CELEBRATION = "celebration",
     -- From the module "play.quest": the player's hero has finished the story.
     STORY_ENDED = "story ended",

@@ -208,8 +208,8 @@ internal static class CameraRenderer
         Rect? strip = PrepareView(camera, replacement, tag, width, height, hasShadows, stripImage);
 
         // Decide whether to draw straight into the target, or into another texture that is copied to the target
-        // afterwards. The window has no smooth edges, and shaders can't read its depth. If the list has only one part,
-        // this part is a rectangle that shows a finished image, which needs neither.
+        // afterwards. The window has no smooth edges, and shaders can't read its depth. A list with only one part doesn't
+        // need them, because this part is a rectangle that shows a finished image.
         bool needsDepth = camera.DepthTexture || mList.Count > 1;
         bool windowIsTooSimple = target is null && needsDepth && (camera.DepthTexture || hasSmoothEdges);
         bool isIndirect = hasImageHooks || windowIsTooSimple;

@@ -52,8 +52,8 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         if (skill is null || isBusy)
             return null;
 
-        // A skill and the one that replaces it share their cooldown. Buffs can make cooldowns faster, so their time can be
-        // ahead of the world's time.
+        // A skill and the one that replaces it share their cooldown. Buffs can shorten cooldowns. Then the cooldowns have a
+        // clock of their own, which is ahead of the world's time.
         Skill[] skills = replaced is null ? [skill] : [skill, replaced];
         double cooldownTime = now + buffs.CooldownLead;
         bool hasCooldown = Array.Exists(

@@ -34,7 +34,7 @@ public sealed class VoiceTests : EntityDataTest
         CreateHero();
         Step();
 
-        // The app's ID and key are empty, because there is no table with parameters.
+        // "SetAppInfo" has no app ID and no key, because the test has no table with parameters.
         Assert.Equal(
             [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
             mService.Requests[..6]);
