@@ -107,7 +107,7 @@ return {
         moreAttack = "%+d attack", moreLife = "%+d life", moreRecovery = "after fights, life comes back %d%% faster",
         haste = "%d%% faster than on foot",
     },
-    -- The same if the hero already wears another item there: how much more the new one adds.
+    -- The same if the hero already wears an item on that part of the body: how much more the new one adds.
     comparedWithWorn = "compared with yours: %s",
     itemForOtherCalling = "%s %s: only another calling can use it.",
     -- Why a key or a click has no effect.

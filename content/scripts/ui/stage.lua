@@ -20,7 +20,7 @@ local DEGREES_PER_PIXEL = 0.4
 local BODY_PARTS = { [gear.HEAD] = { "head", "body" }, [gear.HANDS] = { "weaponLeft", "weaponRight" } }
 
 local stage = {}
--- The models that were loaded for this scene, by the paths of their files.
+-- The models that were created for this scene, by the path of the calling's model and the items that the hero wears.
 local models = {}
 -- The key of the current model, and the routine that loads it and lets it greet the player.
 local shownKey, greetRoutine
