@@ -56,7 +56,7 @@ local function isFree(middle, yaw)
     for _, back in ipairs(FREE_DISTANCES) do
         for side = -FREE_SIDE, FREE_SIDE, FREE_SIDE do
             local position = { x = middle.x - x * back + z * side, y = middle.y, z = middle.z - z * back - x * side }
-            if not paths.isWithinReach(paths.findEnd(middle, position), position, FREE_SIDE / 2) then return false end
+            if not paths.hasPath(middle, position, FREE_SIDE / 2) then return false end
         end
     end
     return true

@@ -136,7 +136,7 @@ local function follow(entity, hero)
     local firstSide = entity.z < hero.z and FOLLOW_SIDE or -FOLLOW_SIDE
     for _, side in ipairs({ firstSide, -firstSide }) do
         local position = { x = hero.x + math.cos(angle) * side, y = hero.y, z = hero.z - math.sin(angle) * side }
-        if isUnobtrusive(position, hero) and paths.isWithinReach(paths.findEnd(hero, position), position, PATH_TOLERANCE) then
+        if isUnobtrusive(position, hero) and paths.hasPath(hero, position, PATH_TOLERANCE) then
             ai.walkTo(entity, position)
             return
         end
@@ -173,7 +173,7 @@ local function findSafePosition(entity, hero)
             local angle = direction * 2 * math.pi / DIRECTIONS
             local position = { x = entity.x + math.sin(angle) * distance, y = entity.y, z = entity.z + math.cos(angle) * distance }
             local isPossible = not attacks.willHit(position, SAFETY_MARGIN) and spacing.isFree(entity, position)
-                and paths.isWithinReach(paths.findEnd(entity, position), position, PATH_TOLERANCE)
+                and paths.hasPath(entity, position, PATH_TOLERANCE)
             if isPossible then
                 if isUnobtrusive(position, hero) then return position end
                 nearest, nearestDistance = nearest or position, nearestDistance or distance

@@ -77,10 +77,13 @@ function paths.findAttackPointAtCliff(from, to, range)
     return canAttackFrom(edge) and edge or nil
 end
 
+-- Returns whether a path of any length leads to within a distance of a target.
+function paths.hasPath(from, to, distance) return paths.isWithinReach(paths.findEnd(from, to), to, distance) end
+
 -- Returns whether the hero can walk to within a distance of a foe, without a long path around a cliff. A long path around water or trees is
 -- fine, because the foe approaches, too.
 function paths.isReachable(from, to, distance)
-    return not paths.hasCliffBetween(from, to) and paths.isWithinReach(paths.findEnd(from, to), to, distance)
+    return not paths.hasCliffBetween(from, to) and paths.hasPath(from, to, distance)
 end
 
 -- Returns whether a short path leads to within a distance of something that doesn't move. If the path is long, the player may not even know

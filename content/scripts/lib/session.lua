@@ -1,10 +1,10 @@
 -- Knows whether the player is logged in. The scripts are restarted with each login, so what the next session must know is stored among the
 -- preferences.
 
+local events = require("events")
+
 -- The keys of preferences: the last session was interrupted, and the next session continues with the list of heroes.
 local WAS_LOST, TO_HEROES = "session_lost", "to_heroes"
-
-local events = require("events")
 
 local prefs = Engine.Prefs
 local session = {}

@@ -84,7 +84,7 @@ function spacing.findFreePoint(entity, width)
         for angle = 0, 2 * math.pi, math.pi / 4 do
             local position = { x = entity.x + math.sin(angle) * distance, y = entity.y, z = entity.z + math.cos(angle) * distance }
             local isFree = spacing.isFree(entity, position, width)
-            if isFree and paths.isWithinReach(paths.findEnd(entity, position), position, PATH_TOLERANCE) then return position end
+            if isFree and paths.hasPath(entity, position, PATH_TOLERANCE) then return position end
         end
     end
 end

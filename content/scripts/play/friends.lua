@@ -90,7 +90,7 @@ end
 -- Returns whether the hero can walk to a friend's entity. Only for a defeated friend it takes a long path around a cliff.
 local function isReachable(hero, entity)
     if not helping.isNeeded(entity) then return paths.isReachable(hero, entity, FRIEND_DISTANCE) end
-    return paths.isWithinReach(paths.findEnd(hero, entity), entity, FRIEND_DISTANCE)
+    return paths.hasPath(hero, entity, FRIEND_DISTANCE)
 end
 
 -- Sends the hero to a friend, as far as the hero can walk, and lets it follow the friend. The hero helps a defeated friend

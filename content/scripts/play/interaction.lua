@@ -127,7 +127,7 @@ end
 -- Returns whether the hero can walk to a candidate. Only for a defeated player it takes a long path, as after a click.
 local function isReachable(hero, candidate)
     if not helping.isNeeded(candidate) then return paths.hasShortPath(hero, candidate, REACH) end
-    return paths.isWithinReach(paths.findEnd(hero, candidate), candidate, REACH)
+    return paths.hasPath(hero, candidate, REACH)
 end
 
 -- Returns the best candidate in a situation, and the key in "texts.promptActions" for what the hero does there.

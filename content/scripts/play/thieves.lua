@@ -1,7 +1,7 @@
 -- Windlings can steal items that were meant for the hero. The item flies to the thief, which has the item's icon above
--- it from then on. If the hero could wear the item, arrows lead to the thief. Other items aren't worth the way, so the
--- player only reads about them at the edge. When the hero or another player defeats the thief, the item flies back. A
--- thief that has robbed another player also has an icon, with that player's name.
+-- it from then on. If the hero could wear the item, arrows lead to the thief. For other items, there is only a message at
+-- the edge of the screen. When the hero or another player defeats the thief, the item flies back. A thief that has
+-- robbed another player also has an icon, with that player's name.
 local arrows = require("play.arrows")
 local entities = require("entities")
 local caption = require("caption")
