@@ -5,8 +5,9 @@ local entities = require("entities")
 
 local KINDS = { "monster", "npc", "doodad", "plant" }
 
--- place.id is the ID of the current place. These are the IDs of the valley, and of the hollow under the Old Cairn.
-local place = { VALLEY = 1001, HOLLOW = 5001 }
+-- place.id is the ID of the current place. These are the IDs of the valley, and of the hollow under the Old Cairn. The server reports NONE
+-- for a player who has left the game.
+local place = { NONE = 0, VALLEY = 1001, HOLLOW = 5001 }
 
 -- The guardian of the current place, as the script that controls it says:
 --   id          its entity

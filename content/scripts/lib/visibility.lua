@@ -55,7 +55,8 @@ function visibility.isFaded(x, y, z)
     local layers = 1 << Engine.Layers.IndexOf("Default") | 1 << Engine.Layers.IndexOf("ModelNormal")
     local isFound, hit = Engine.Physics.Raycast(Engine.Ray(Engine.Vector3(x, y, z), DOWN), math.huge, layers)
     local renderer = isFound and hit.Transform.SceneObject:GetComponent(Engine.MeshRenderer)
-    return renderer and renderer.SharedMaterial:HasKeyword(FADED_KEYWORD) or false
+    local material = renderer and renderer.SharedMaterial
+    return material and material:HasKeyword(FADED_KEYWORD) or false
 end
 
 return visibility

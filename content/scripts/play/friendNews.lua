@@ -2,11 +2,9 @@
 -- players who matter to this one. While few players are online, it reports all of them.
 local hint = require("hint")
 local messages = require("messages")
+local place = require("place")
 local server = require("server")
 local texts = require("texts")
-
--- The server reports this place for a player who has left the game.
-local NO_PLACE = 0
 
 -- A player went to another place. "guest" is the passenger who had to stay behind, if there was one.
 server.listen("Went", function(event)
@@ -19,7 +17,7 @@ server.listen("Went", function(event)
         hint.showImportant(texts.driverLeft[event.place]:format(name))
     elseif texts.friendLeft[event.place] then
         -- Players who have left the game can't read any messages.
-        local shownName = event.place == NO_PLACE and name or messages.getLink(name)
+        local shownName = event.place == place.NONE and name or messages.getLink(name)
         messages.addTalk(texts.friendLeft[event.place]:format(shownName), "went " .. name)
     end
 end)

@@ -11,8 +11,6 @@ local server = require("server")
 local texts = require("texts")
 local paths = require("paths")
 
--- The server reports this place for a player who has left the game.
-local NO_PLACE = 0
 -- The server sends positions in hundredths of a metre, and health in percent.
 local POSITION_SCALE, FULL_HEALTH = 100, 100
 -- Seconds without an event after which a friend is removed.
@@ -39,7 +37,7 @@ server.listen("Roams", function(event)
 end)
 
 server.listen("Went", function(event)
-    if event.place ~= NO_PLACE then return end
+    if event.place ~= place.NONE then return end
     local name = texts.short(event.name)
     for id, friend in pairs(friends.all) do
         if friend.name == name then friends.all[id] = nil end
