@@ -287,8 +287,7 @@ public sealed partial class VersionMgr
         byte[]? bytes = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, VERSION_FILE_NAME));
         if (bytes is null || !HasValidSignature(folder, bytes, resVersion))
             return null;
-        using var reader = new StreamReader(new MemoryStream(bytes));
-        VersionFile? version = CommonHelper.GetVersionFile(reader.ReadToEnd());
+        VersionFile? version = ParseVersionFile(bytes);
         if (version is null)
             return null;
         bool isSaved = TrySaveFile(DownloadedVersionPath, bytes);

@@ -255,7 +255,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// <summary>Returns the name that a file has in the package; null if it is the usual name.</summary>
     public string? IsMixAbCfg(string fileName) => AppManager.bHasMixABCfg ? mMixAbCfg?.GetValueOrDefault(fileName) : null;
 
-    /// <summary>True if two checksums are equal. An empty one equals none.</summary>
+    /// <summary>True if two checksums are equal. False if one of them is null or empty.</summary>
     public bool CheckMD5(string? value1, string? value2) => AreChecksumsEqual(value1, value2);
 
     private static bool AreChecksumsEqual(string? value1, string? value2) =>
@@ -300,6 +300,13 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         return file?.resources is null ? null : file;
     }
 
+    private static VersionFile? ParseVersionFile(byte[] bytes)
+    {
+        // The reader skips a byte order mark, which the JSON parser wouldn't accept.
+        using var reader = new StreamReader(new MemoryStream(bytes));
+        return CommonHelper.GetVersionFile(reader.ReadToEnd());
+    }
+
     /// <summary>Returns all files of a version. A faulty version file can contain null.</summary>
     private static IEnumerable<VersionFile.FileInfoStruct?> GetFiles(VersionFile versionFile)
     {
@@ -330,8 +337,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         byte[]? bytes = ReadFileOfWritableCopy(WritableVersionPath);
         if (bytes is null)
             return null;
-        using var reader = new StreamReader(new MemoryStream(bytes));
-        VersionFile? file = CommonHelper.GetVersionFile(reader.ReadToEnd());
+        VersionFile? file = ParseVersionFile(bytes);
         string savedChecksum = Prefs.GetText(SD_RESVERSION_MD5);
         // Older clients didn't save a checksum.
         bool isUnchanged = savedChecksum == "" || CheckMD5(savedChecksum, CommonHelper.GetMD5Code(bytes, bytes.Length));
