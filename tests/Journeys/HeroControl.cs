@@ -43,6 +43,8 @@ internal sealed class HeroControl(Host host)
     public static Vector3 Home { get; } = new(10, 0, 1);
     /// <summary>A free position some metres away from there.</summary>
     public static Vector3 Meadow { get; } = new(4, 0, 5);
+    /// <summary>A position at the edge of the cliff, some 3 metres above the valley.</summary>
+    public static Vector3 Cliff { get; } = new(16.4f, 3.3f, -0.6f);
 
     /// <summary>True if the player sees the place. Before that, keys and clicks do nothing.</summary>
     public static bool IsGameVisible => SceneObject.Find("Windows/valley") != null && SceneObject.Find("Curtain") == null;

@@ -102,7 +102,7 @@ public sealed partial class InputJourney
     /// <returns>The kind of the chosen entity, or another result.</returns>
     private static string? PressUseKey(HeroControl control, UseKeyCase useKeyCase)
     {
-        Vector3 meadow = new(0, 0, 6), cliff = new(16.4f, 3.3f, -0.6f);
+        Vector3 meadow = new(0, 0, 6);
         // The direction from the gate into the valley. The camera looks the other way.
         Vector3 fromGate = new(0.72f, 0, 0.69f);
         (string Kind, float Distance)[] entities =
@@ -111,7 +111,7 @@ public sealed partial class InputJourney
                 .Select(words => (words[0], float.Parse(words[1], CultureInfo.InvariantCulture))),
         ];
         bool isAtGate = entities.Any(entity => entity.Kind == "gate");
-        Vector3 position = useKeyCase.IsOnCliff ? cliff : meadow;
+        Vector3 position = useKeyCase.IsOnCliff ? HeroControl.Cliff : meadow;
         if (isAtGate)
             position = mGate + fromGate * entities.First(entity => entity.Kind == "gate").Distance;
         HeroControl.Hero.UpdateToPoint(position);

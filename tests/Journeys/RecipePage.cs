@@ -96,6 +96,7 @@ internal sealed partial class RecipePage(string project, string copy)
         }
         Directory.CreateDirectory(Path.GetDirectoryName(targetPath)!);
         File.Copy(sourcePath, targetPath);
+        ChangedFiles.Add(target);
     }
 
     /// <summary>Inserts code after the first line that contains a text.</summary>

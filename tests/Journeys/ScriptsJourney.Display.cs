@@ -167,9 +167,9 @@ public sealed partial class ScriptsJourney
     [InlineData(false)]
     public void The_sign_of_a_defeated_friend_below_a_cliff_leads_the_hero_down_to_help(bool isKnownAtFirst)
     {
-        Vector3 cliff = new(16.4f, 3.3f, -0.6f), meadow = new(12.1f, 0, -4.7f);
+        Vector3 meadow = new(12.1f, 0, -4.7f);
         EnterValley();
-        HeroControl.Hero.UpdateToPoint(cliff);
+        HeroControl.Hero.UpdateToPoint(HeroControl.Cliff);
         Step(30);
         HeroControl.RunScript($$"""
             require("play.helping").start = function(entity) helped = entity end
@@ -206,14 +206,14 @@ public sealed partial class ScriptsJourney
         HeroControl.RunScript($"require('play.target').choose(require('entities').all[{friend}])");
         Step(2);
 
-        Rect area = ((RectTransform)SceneObject.Find("Windows/valley/target")!.Transform).Rect;
-        Transform bar = SceneObject.Find("Windows/valley/target")!.Transform;
+        var target = (RectTransform)SceneObject.Find("Windows/valley/target")!.Transform;
+        Rect area = target.Rect;
         var hits = new List<SceneObject>();
         for (float x = 1; x < area.Width; x += DISTANCE)
         {
             for (float y = 1; y < area.Height; y += DISTANCE)
             {
-                EventSystem.Current!.RaycastAll(bar.TransformPoint(new(area.X + x, area.Y + y, 0)).AsVector2(), hits);
+                EventSystem.Current!.RaycastAll(target.TransformPoint(new(area.X + x, area.Y + y, 0)).AsVector2(), hits);
                 Assert.True(hits.Count > 0, $"A click at <{x}, {y}> reaches the world.");
             }
         }
@@ -307,7 +307,7 @@ public sealed partial class ScriptsJourney
             local pos = { x = {{(int)(position.X * 100)}}, y = 0, z = {{(int)(position.Z * 100)}} }
             routines.start(function()
                 while true do
-                    server.raise("Roams", { eid = {{id}}, name = "Dov", place = 1001, pos = pos })
+                    server.raise("Roams", { eid = {{id}}, name = "Dov", place = {{VALLEY}}, pos = pos })
                     routines.wait(1)
                 end
             end)
