@@ -829,7 +829,7 @@ public sealed class ContentPackerTests : WorldTest
         Pack();
 
         WriteFile("resources/a/a.sprites.json", """{ "sprites": [ { "name": "gem" } ] }""");
-        Pack();
+        Assert.Equal(["resources_a.assets"], Pack().Written);
 
         // The settings are part of the image, and not another asset.
         Assert.Equal(["Assets/Resources/a/a.png"], OpenBundle("resources_a.assets").AssetNames);

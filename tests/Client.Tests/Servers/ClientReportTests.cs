@@ -243,7 +243,8 @@ public sealed class ClientReportTests : ServerWorldTest
         FakePlayer player = AddPlayerBeside(ram);
         player.Hero!.Position += new Vector3(0, 0, 12);
 
-        Attack(player, ram);
+        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.5);
 
         Assert.Equal(ram.MaxHealth, ram.Health);

@@ -210,6 +210,12 @@ public sealed class FriendTests : ServerWorldTest
         helper.Position = bodyPosition;
         helper.TakeDamage(FindEntity<Monster>(), helper.MaxHealth);
         Assert.Equal(Refusal.NOT_NOW, HelpUp(friend, hero));
+
+        // The friend gets up at the shrine, returns, and can help now.
+        Wait(3);
+        Assert.True(helper.Defeat.TryGetUp());
+        helper.Position = bodyPosition;
+        Assert.Equal(0, HelpUp(friend, hero));
     }
 
     [Fact]

@@ -105,15 +105,17 @@ public abstract partial class DrawingTests : WorldTest
     public void Transparent_objects_are_drawn_from_far_to_near_but_after_solid_ones()
     {
         AddSquare(CreateMaterial(mRed));
-        // These squares are opaque, but belong to the queue of transparent objects.
-        var blue = new Material(Shader.Find("Engine/Unlit")) { Color = mBlue, Queue = SortKey.FIRST_TRANSPARENT_QUEUE };
+        // These squares belong to the queue of transparent objects. They are opaque but write no depth, so the one that is drawn
+        // last is visible.
+        Shader shader = Shader.Parse("t", SHADER.Replace(SHADER_NAME, "Test/NoDepth").Replace("pass\n", "pass\nwrite off\n"));
+        var blue = new Material(shader) { Color = mBlue, Queue = SortKey.FIRST_TRANSPARENT_QUEUE };
         var white = new Material(blue) { Color = mWhite };
         AddSquare(white, z: -2);
         MeshRenderer blueSquare = AddSquare(blue, z: -1);
         Assert.Equal(mWhite, DrawCenter());
 
+        // The order comes before the distance.
         blueSquare.Order = 1;
-        blueSquare.Transform.Position = new(0, 0, -3);
         Assert.Equal(mBlue, DrawCenter());
     }
 
