@@ -141,13 +141,6 @@ public sealed class LoginWindowsJourney : WindowJourney
         ResizeWindow(width, height);
     }
 
-    private void ResizeWindow(int width, int height)
-    {
-        Screen.Resize(width, height);
-        Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's new size");
-        Step(5);
-    }
-
     [WindowFact]
     public void By_keys_a_player_logs_in_and_creates_two_heroes()
     {

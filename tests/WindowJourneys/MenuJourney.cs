@@ -50,9 +50,7 @@ public sealed class MenuJourney : WindowJourney
         OpenMenu();
         foreach ((int width, int height) in ((int, int)[])[(1136, 640), (420, 800)])
         {
-            Screen.Resize(width, height);
-            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
-            Step(10);
+            ResizeWindow(width, height);
             foreach (string language in (string[])["en", "cn"])
             {
                 foreach (int newKeys in (int[])[0, 1, 6])

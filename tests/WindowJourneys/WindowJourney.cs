@@ -55,6 +55,14 @@ public abstract class WindowJourney : GameJourney
 
     protected void WaitUntilClosed(string window) => Until(() => SceneObject.Find(WINDOWS + window) == null, $"the end of \"{window}\"");
 
+    /// <summary>Changes the size of the game's window, and waits until everything in it has adapted.</summary>
+    protected void ResizeWindow(int width, int height)
+    {
+        Screen.Resize(width, height);
+        Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
+        Step(10);
+    }
+
     /// <summary>Clicks a part of a window.</summary>
     /// <inheritdoc cref="FindPart"/>
     protected void Click(string path) => Click(FindPart(path).SceneObject);

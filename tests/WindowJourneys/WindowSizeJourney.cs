@@ -63,9 +63,7 @@ public sealed class WindowSizeJourney : WindowJourney
         foreach ((int width, int height) in ((int, int)[])
             [(500, 800), (800, 600), (1024, 600), (1136, 640), (1280, 800), (1500, 900), (1920, 1080), (2560, 1080)])
         {
-            Screen.Resize(width, height);
-            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
-            Step(5);
+            ResizeWindow(width, height);
             // The first call of ShowLines returns how many hints there are.
             int hintCount = 1;
             for (int number = 1; number <= hintCount; number++)
@@ -151,9 +149,7 @@ public sealed class WindowSizeJourney : WindowJourney
             """require("view").new(Engine.SceneObject.Find("Windows/valley").Transform):setVisible("messages", true)""");
         foreach ((int width, int height) in ((int, int)[])[(1280, 800), (2000, 800), (800, 1000), (1280, 800)])
         {
-            Screen.Resize(width, height);
-            Until(() => (Screen.Width, Screen.Height) == (width, height), "the window's size");
-            Step(10);
+            ResizeWindow(width, height);
             Rect lines = GetRect(LINES), background = GetRect(BACKGROUND);
             Assert.True(lines.XMin >= background.XMin && lines.XMax <= background.XMax && lines.YMax <= background.YMax,
                 $"{width} x {height}: {lines} on {background}");
