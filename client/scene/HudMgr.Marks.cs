@@ -92,12 +92,11 @@ public sealed partial class HudMgr
             mark.Opacity = Math.Min(1, mark.Opacity + Time.RealDelta / FADE_TIME);
     }
 
-    /// <summary>True if an area is covered by a text that isn't arranged, such as a damage number.</summary>
+    /// <summary>True if a damage number, or another text that isn't moved away from the marks, covers an area.</summary>
     private bool IsBehindNumber(in Rect area)
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
         {
-            // Other meshes, such as damage numbers, aren't moved away from the marks.
             bool isArranged = mesh.name is ENTITY_NAME or HEALTH_BAR_NAME or MARK_NAME;
             if (!isArranged && mesh.IsVisible && !LabelPlacement.AreApart(mesh.Area, area, gap: 0))
                 return true;

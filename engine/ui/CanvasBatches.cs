@@ -170,7 +170,6 @@ internal sealed class CanvasBatches
     {
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
-            // The image of a special material or of a render texture may change at any time.
             Texture texture = GetTexture(batch);
             if (batch.Material != null || texture is RenderTexture)
                 return false;

@@ -185,7 +185,6 @@ public abstract partial class FightEntity
     {
         targets.Sort(CompareDis);
         targets.RemoveRange(count, targets.Count - count);
-        // The target that was chosen for the skill replaces the last one, even if it wasn't inside the box.
         if (mNeerTargetID != NO_TARGET && !targets.Contains(mNeerTargetID))
             targets[^1] = mNeerTargetID;
     }

@@ -56,7 +56,6 @@ internal static class CameraRenderer
         Camera.FindEnabled(mCameras);
         foreach (Camera camera in mCameras)
         {
-            // A sky, an object in view or a hook may change the image at any time.
             if (camera.Clear == ClearMode.Sky || Renderers.IsAnyInView(camera))
                 return false;
             foreach (Component component in camera.SceneObject.Components)
@@ -351,7 +350,6 @@ internal static class CameraRenderer
             if (!isReused)
                 RenderTexture.ReturnTemporary(image);
         }
-        // Each hook reads the image that the previous one has written. The last hook writes into the target.
         while (hook >= 0)
         {
             int next = FindNextHook(hooks, HookKind.Image, hook + 1);

@@ -45,7 +45,7 @@ internal sealed class DrawShapes
     /// Appends the indices of a shape to those that <see cref="Upload"/> sends to the GPU. The caller must add the
     /// shapes in the order in which they will be drawn.
     /// </summary>
-    /// <param name="first">The position that <see cref="Keep"/> has returned for the shape.</param>
+    /// <param name="first">The position that <see cref="KeepShape"/> has returned for the shape.</param>
     /// <param name="count">The number of the shape's indices.</param>
     /// <returns>The position of the shape's first index in the buffer on the GPU.</returns>
     public int AppendInOrder(int first, int count)
