@@ -6,7 +6,7 @@ import bpy
 import numpy
 
 from . import occlusion
-from .gltf import COMPONENTS, CREATURE, PLAYER, RESOURCES, read, write
+from .gltf import COMPONENTS, CREATURE, PLAYER, RESOURCES, pack_colours, read, write
 
 # The required version of Blender. Other versions store colours in a different way, and their exporter has no function
 # that `corner_colours` could replace.
@@ -115,10 +115,10 @@ def drop_still_channels(document, data):
 
 
 def compress_colours(document, data):
-    """Stores colours with 16 bits per channel, which is more precise than any screen."""
+    """Stores colours with 16 bits per channel."""
     for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes",
                                                                       []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
-        data[accessor] = (numpy.clip(data[accessor], 0, 1) * 65535 + 0.5).astype(numpy.uint16)
+        data[accessor] = pack_colours(data[accessor])
         document["accessors"][accessor].update(componentType=5123, normalized=True)
 
 

@@ -30,6 +30,11 @@ def read(target):
     return document, data
 
 
+def pack_colours(colours):
+    """Returns colours with 16 bits per channel, which is more precise than any screen."""
+    return (numpy.clip(colours, 0, 1) * 65535 + 0.5).astype(numpy.uint16)
+
+
 def write(target, document, data):
     """Writes the file with only those accessors that are still in use."""
     used = {}

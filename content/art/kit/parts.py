@@ -7,7 +7,7 @@ import os
 
 import numpy as np
 
-from .gltf import CREATURE, RESOURCES, read, write
+from .gltf import CREATURE, RESOURCES, pack_colours, read, write
 from .palette import linear, rgb
 from .snapshot import Surface, get_openness
 
@@ -47,9 +47,15 @@ class Solid:
         all_normals /= np.linalg.norm(all_normals, axis=2, keepdims=True)
         rows = np.hstack((points[triangles].reshape(-1, 3), all_normals.reshape(-1, 3), np.repeat(tints, 3, 0)))
         _, kept, places = np.unique(np.round(rows, 5), axis=0, return_index=True, return_inverse=True)
-        self.triangles = np.vstack((self.triangles, places.reshape(-1, 3) + len(self.points))).astype(int)
-        self.points, self.normals, self.colours = (
-            np.vstack(pair) for pair in zip((self.points, self.normals, self.colours), np.split(rows[kept], (3, 6), axis=1)))
+        points, normals, colours = np.split(rows[kept], (3, 6), axis=1)
+        return self.append(points, normals, colours, places.reshape(-1, 3))
+
+    def append(self, points, normals, colours, triangles):
+        """Adds points and the triangles between them. `triangles` counts the new points from 0."""
+        self.triangles = np.vstack((self.triangles, triangles + len(self.points))).astype(int)
+        self.points = np.vstack((self.points, points))
+        self.normals = np.vstack((self.normals, normals))
+        self.colours = np.vstack((self.colours, colours))
         return self
 
     def loft(self, rings, colours):
@@ -91,11 +97,7 @@ class Solid:
         return self.loft(rings, colours)
 
     def join(self, other):
-        self.triangles = np.vstack((self.triangles, other.triangles + len(self.points))).astype(int)
-        self.points, self.normals, self.colours = (
-            np.vstack(pair) for pair in
-            ((self.points, other.points), (self.normals, other.normals), (self.colours, other.colours)))
-        return self
+        return self.append(other.points, other.normals, other.colours, other.triangles)
 
     def mirrored(self):
         """Returns the mirror image of this mesh on the other side of the character."""
@@ -106,9 +108,8 @@ class Solid:
 
     def save(self, path, name):
         """Saves the mesh as a model without a skeleton."""
-        values = {"POSITION": self.points, "NORMAL": self.normals}
-        data = [self.triangles.reshape(-1, 1).astype(np.uint16), *(value.astype(np.float32) for value in values.values()),
-                to_bytes(self.colours)]
+        data = [self.triangles.reshape(-1, 1).astype(np.uint16), self.points.astype(np.float32), self.normals.astype(np.float32),
+                pack_colours(self.colours)]
         document = {
             "asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}], "nodes": [{"mesh": 0, "name": name}],
             "materials": [{"name": CREATURE}],
@@ -162,7 +163,7 @@ class Part:
             same = abs(old / 65535 - np.array(linear(before))).max(1) < SAME_COLOUR
             if not same.any():
                 raise ValueError(f"no point has the colour {rgb(before)}")
-            values[same] = to_bytes(np.array(linear(after))[None])
+            values[same] = pack_colours(np.array(linear(after))[None])
         return self
 
     def add(self, solid, bone, is_shaded=False):
@@ -177,7 +178,7 @@ class Part:
             light = np.minimum(1, 1.15 * get_openness(surface, solid.points, solid.normals))[:, None]
             # The factor is meant for colours as a screen shows them, but the file contains linear values.
             colours[:, :3] *= (SHADE + (1 - SHADE) * light) ** 2.2
-        new = {"POSITION": solid.points, "NORMAL": solid.normals, "COLOR_0": to_bytes(colours),
+        new = {"POSITION": solid.points, "NORMAL": solid.normals, "COLOR_0": pack_colours(colours),
                "JOINTS_0": np.tile(only * place, (len(solid.points), 1)), "WEIGHTS_0": np.tile(only, (len(solid.points), 1))}
         self.triangles = np.vstack((self.triangles, solid.triangles + len(self.columns["POSITION"])))
         self.columns = {name: np.vstack((column, new[name].astype(column.dtype))) for name, column in self.columns.items()}
@@ -189,11 +190,6 @@ class Part:
         self.document["accessors"][self.primitive["attributes"]["POSITION"]].update(get_limits(self.columns["POSITION"]))
         self.data[self.primitive["indices"]] = self.triangles.reshape(-1, 1).astype(np.uint16)
         write_model(path, self.document, self.data)
-
-
-def to_bytes(colours):
-    """Returns linear colours in the form in which files contain them."""
-    return (np.clip(colours, 0, 1) * 65535 + 0.5).astype(np.uint16)
 
 
 def get_limits(points):

@@ -1,6 +1,6 @@
 """
-Draws characters in a pose, without Blender: portraits, and sheets to check clothes and weapons. The result has the same
-passes as `painting.render_passes`, and the same directions as glTF: x to the character's left, y up, z to its front.
+Draws characters in a pose, without Blender. The result has the same passes as `painting.render_passes`, except for the
+positions. The directions are those of glTF: x to the character's left, y up, z to its front.
 """
 
 import os
@@ -51,14 +51,12 @@ def pose(path, clip, moment, wear=()):
     document, data = read(os.path.join(RESOURCES, path))
     nodes = document["nodes"]
     values = {(i, key): np.array(node[key]) for i, node in enumerate(nodes) for key in ("translation", "rotation", "scale") if key in node}
-    for animation in document.get("animations", []):
-        if animation["name"] != clip:
-            continue
-        end = max(data[sampler["input"]].max() for sampler in animation["samplers"])
-        for channel in animation["channels"]:
-            sampler, target = animation["samplers"][channel["sampler"]], channel["target"]
-            times, keys = data[sampler["input"]][:, 0], data[sampler["output"]]
-            values[target["node"], target["path"]] = np.array([np.interp(moment * end, times, column) for column in keys.T])
+    animation = next(animation for animation in document["animations"] if animation["name"] == clip)
+    end = max(data[sampler["input"]].max() for sampler in animation["samplers"])
+    for channel in animation["channels"]:
+        sampler, target = animation["samplers"][channel["sampler"]], channel["target"]
+        times, keys = data[sampler["input"]][:, 0], data[sampler["output"]]
+        values[target["node"], target["path"]] = np.array([np.interp(moment * end, times, column) for column in keys.T])
 
     parents = {child: i for i, node in enumerate(nodes) for child in node.get("children", [])}
     transforms = {}
@@ -183,6 +181,7 @@ def render_passes(surface, eye, target, span, width, height, sun):
     points = mix_corners(surface.points)
     towards_sun = -np.array(sun) / np.linalg.norm(sun)
     sunlight = np.clip(normals @ towards_sun, 0, 1) * is_reached(surface, points + normals * SHADOW_TOLERANCE, sun)
+
     def to_image(values):
         image = np.zeros((height, width, 3))
         image[cover] = values if values.ndim == 2 else values[:, None]
