@@ -226,7 +226,19 @@ public sealed partial class ScriptsJourney
     public void A_click_on_the_name_in_the_news_about_a_friend_begins_a_message_to_the_friend()
     {
         EnterValley();
-        HeroControl.RunScript($"require('server').raise('Went', {{ name = 'Dov', place = {VALLEY} }})");
+        ClickNameInNews("Dov");
+
+        // The name stays visible while the player writes.
+        Input.Simulate.Type("Hello!");
+        Step(2);
+        Assert.True(IsShown("valley/say/receiver"));
+        Assert.Equal("To Dov alone:", SceneObject.Find("Windows/valley/say/receiver")!.GetComponent<Text>()!.Value);
+    }
+
+    /// <summary>Shows the news that a friend is in the valley, and clicks the friend's name there.</summary>
+    private void ClickNameInNews(string name)
+    {
+        HeroControl.RunScript($"require('server').raise('Went', {{ name = '{name}', place = {VALLEY} }})");
         Until(() => MessageText.EndsWith("</a> is in the valley."), "the news");
         Step(2);
 
@@ -234,11 +246,27 @@ public sealed partial class ScriptsJourney
         KxLinkText messages = SceneObject.Find("Windows/valley/messages/lines")!.GetComponent<KxLinkText>()!;
         UIVertex corner = messages.Generator.Vertices.Last(vertex => vertex.Color != (Color32)messages.Color);
         Click(messages.Transform.TransformPoint(corner.Position + new Vector3(-2, 2, 0)).AsVector2());
+    }
 
-        // The name stays visible while the player writes.
-        Input.Simulate.Type("Hello!");
+    [Fact]
+    public void A_rejected_message_to_all_doesnt_make_a_private_text_public()
+    {
+        EnterValley();
+        HeroControl.RunScript("require('play.chat').say = function(_, _, onReply) answer = onReply end");
+        Press(Key.Enter);
+        Input.Simulate.Type("Hi all!");
         Step(2);
-        Assert.True(IsShown("valley/say/receiver"));
+        Press(Key.Enter);
+        Step(2);
+
+        // The player begins a private message before the server has rejected the first one.
+        ClickNameInNews("Dov");
+        Input.Simulate.Type("secret");
+        Step(2);
+        HeroControl.RunScript("answer({ retcode = 306 })");
+        Step(2);
+
+        Assert.Equal("Hi all! secret", SceneObject.Find("Windows/valley/say")!.GetComponent<InputField>()!.Value);
         Assert.Equal("To Dov alone:", SceneObject.Find("Windows/valley/say/receiver")!.GetComponent<Text>()!.Value);
     }
 

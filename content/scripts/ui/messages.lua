@@ -164,14 +164,18 @@ function messageBox:stopWriting() self:setWriting(false) end
 -- Puts a message that the server hasn't accepted back into the field, before the text that the player has written since. Also opens the
 -- field, except if the player is moving the hero.
 local function restore(message)
-    local draft = drafts[message.heroName] or { text = "" }
-    local newText = current and current.field.Value or draft.text
-    local text = newText == "" and message.text or message.text .. " " .. newText
+    local draft = current and { text = current.field.Value, to = current.to } or drafts[message.heroName] or { text = "" }
+    local text, to = message.text, message.to
+    if draft.text ~= "" then
+        -- If one of the two texts is private, the whole text must stay private. Texts to two different players can't be joined.
+        if to and draft.to and to ~= draft.to then return end
+        text, to = text .. " " .. draft.text, to or draft.to
+    end
     if not current then
-        drafts[message.heroName] = { text = text, to = message.to }
+        drafts[message.heroName] = { text = text, to = to }
         return
     end
-    current.field.Value, current.to = text, message.to
+    current.field.Value, current.to = text, to
     if window.isBaseOnTop() and not hero.isSteered() then current:startWriting() end
 end
 
