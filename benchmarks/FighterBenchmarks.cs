@@ -40,7 +40,7 @@ public class FighterBenchmarks
     }
 
     [Benchmark]
-    public int ReadUnchanged() => mAttack.GetIntTotal();
+    public int ReadUnchanged() => mAttack.GetIntWithVariation();
 
     [Benchmark]
     public void Loop() => mRam.Loop();

@@ -241,7 +241,7 @@ public abstract partial class BaseEntity
     /// True if the name and the HUD are shown: the model is visible, and the entity is neither appearing nor jumping.
     /// </summary>
     private bool IsNameVisible =>
-        isActive && mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntTotal() == 0;
+        isActive && mEntityData.isInView && !IsStateOn(State.APPEAR) && mJumpId!.GetIntWithVariation() == 0;
 
     private Vector3 NamePosition => mModel.position + mModelConfig!.lifePos * mNameHeight + mExtraNamePos;
 

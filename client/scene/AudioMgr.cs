@@ -31,6 +31,7 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
             mMusic = GlobalContext.audioBgm.GetOrAdd<AudioSource>();
             mMusic.IsMusic = true;
         }
+        // The stored setting for music is called "voice".
         mIsMusicOpen = IsOn(Setting.IS_OPEN_VOICE);
         mIsAudioOpen = IsOn(Setting.IS_OPEN_SOUND);
 

@@ -68,9 +68,12 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
         mCacheCount++;
         if (GlobalContext.resMgr.IsNewLoadAssetFlag)
             go.SetActive(false);
-        // Objects that stay active move to a position that no camera can see.
         else
+        {
+            // The object stays active, so move it out of sight. Despite its name, VISIBLE_POS is far outside the view of
+            // every camera.
             go.Transform.LocalPosition = VISIBLE_POS;
+        }
         GlobalContext.AssignPoolRoot(go.Transform);
     }
 

@@ -191,12 +191,15 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     /// <summary>Called when the new scene has been loaded: creates the hero in it, and resumes all managers.</summary>
     public void UpdatePlayerInfo()
     {
+        // Update the player's record first, because the hero is created from it.
         PlayerInfo player = Player;
         if (!GlobalConstant.IS_NETWORK)
             SetArrivalPosition(player);
         if (SceneHelper.IsBanInScene(KxBanType.NoMount))
             player.UpdateProp("rideId", 0);
         Scene.CreateHero();
+
+        // All managers were paused during the change of scene. Prepare them for the new scene before they resume.
         NotifyAll(static flow => flow.DoChangeAfter());
         ResumeLoops();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnSceneLoaded, player.mapX, player.mapY, player.mapZ);
@@ -208,6 +211,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
                 changeController.isPaused = false;
             return;
         }
+        // Without a server, there is nothing to report, so the change of scene ends here.
         isFirstChangeScene = false;
         ChangeReset();
     }
@@ -219,9 +223,10 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     {
         if (!GlobalConstant.IS_NETWORK)
             return;
-        // End this change first, because the first event may start another one, which is refused while a change is
-        // running.
+        // The server has confirmed the arrival, so this call ends the current change.
         TryChangeScene();
+        // Now process the server's events for the new scene, which were held back during the change. They must come last,
+        // because one of them may start another change, which is refused while a change is running.
         GlobalContext.protoManager.specialPaused = false;
         GlobalContext.protoManager.StartSpecialProto();
         GlobalContext.appMgr.isLoadComplete = true;
@@ -235,10 +240,11 @@ public sealed class FlowManager : KxSingleton<FlowManager>
     {
         if (changeController is not { } change)
             return;
+        // Send the next request. This also ends the change if the server has refused it, which is checked below.
         change.DoLoop();
         bool isInOtherScene = change.isSceneEntered && change.sceneId != Scene.GetSceneData().levelId;
         bool hasFailed = change.IsCompleted() && !GlobalContext.appMgr.isLoadComplete;
-        // The hero can't return to the scene that is open here.
+        // The client still shows the scene from before the reconnect. If the hero can't return to it, log in again.
         if (isInOtherScene || hasFailed)
             GlobalContext.appMgr.Relogin(bReset: false);
     }

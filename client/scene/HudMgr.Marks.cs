@@ -34,6 +34,8 @@ public sealed partial class HudMgr
         {
             mSignObstaclesFrame = Time.Frame;
             mSignObstacles.Clear();
+            // A sign, which points at a friend or at something outside the screen, must not cover windows, the hero, or the
+            // names of other players. All other names aren't in the way, because they are hidden while a sign covers them.
             Canvas.AddCoveredAreas(mSignObstacles, givesWay: false);
             if (mHeroArea.Height > 0)
                 mSignObstacles.Add(ToPixels(mHeroArea));
@@ -87,16 +89,18 @@ public sealed partial class HudMgr
     /// </summary>
     private void FadeIn(KxHudMesh mark, in Rect area)
     {
-        bool canAppear = mark.Opacity > 0 || !IsBehindNumber(area);
+        bool canAppear = mark.Opacity > 0 || !IsCoveredByOtherText(area);
         if (canAppear)
             mark.Opacity = Math.Min(1, mark.Opacity + Time.RealDelta / FADE_TIME);
     }
 
     /// <summary>True if a damage number, or another text that isn't moved away from the marks, covers an area.</summary>
-    private bool IsBehindNumber(in Rect area)
+    private bool IsCoveredByOtherText(in Rect area)
     {
         foreach (KxHudMesh mesh in mHudMeshes.Values)
         {
+            // Names, health bars and marks are arranged so that they don't cover marks. The others, mostly damage numbers,
+            // aren't.
             bool isArranged = mesh.name is ENTITY_NAME or HEALTH_BAR_NAME or MARK_NAME;
             if (!isArranged && mesh.IsVisible && !LabelPlacement.AreApart(mesh.Area, area, gap: 0))
                 return true;
@@ -110,7 +114,7 @@ public sealed partial class HudMgr
     private Vector2 GetOffsetToFreePosition(in Rect area)
     {
         Vector2 corner = LabelPlacement.FindFreePosition(
-            area, GetScreenArea(), MARGIN * unitPerPixel, [mPanels, mMarkObstacles]);
+            area, GetScreenArea(), MARGIN * unitPerPixel, [mWindowsAndSigns, mMarkObstacles]);
         return corner - new Vector2(area.X, area.Y);
     }
 

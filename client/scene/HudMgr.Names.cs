@@ -54,7 +54,7 @@ public sealed partial class HudMgr
     /// <summary>
     /// The areas of windows and signs. A sign is an element of a canvas with <see cref="Canvas.GivesWay"/>.
     /// </summary>
-    private readonly List<Rect> mPanels = [];
+    private readonly List<Rect> mWindowsAndSigns = [];
     /// <summary>The area that the hero's body covers; empty if there is no hero.</summary>
     private Rect mHeroArea;
 
@@ -116,24 +116,25 @@ public sealed partial class HudMgr
         Rect labelArea = healthBar is null ? name.Area : GetUnion(name.Area, healthBar.Area);
         Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
 
-        bool isShown = !IsNameCovered(name, labelArea, priority);
-        float lift = 0;
+        // A name with a health bar or a mark moves up if other names are in the way. A name without them is hidden instead.
+        bool isCovered = IsNameCovered(name, labelArea, priority);
         bool canBeLifted = healthBar is not null || mark is not null;
-        // A name that is already in its place needs a smaller gap. Otherwise names in a crowd would blink.
-        if (isShown && canBeLifted)
+        float lift = 0;
+        if (!isCovered && canBeLifted)
             lift = GetRequiredLift(fullArea, GetRequiredGap(isInPlace: name.Lift <= 0));
         fullArea.Y += lift;
         labelArea.Y += lift;
-        if (!IsFullyOnScreen(name.Area, lift))
-            isShown = false;
 
-        // HasRoom doesn't change while a window or a wall hides the name, so that the name returns to its former place.
-        if (isShown)
+        // Check whether other names leave enough room. While something else hides the name, HasRoom keeps its last value,
+        // so that the name returns to its former place.
+        bool canBeSeen = !isCovered && IsFullyOnScreen(name.Area, lift);
+        if (canBeSeen)
         {
             float gap = GetRequiredGap(isInPlace: name.HasRoom);
             name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, fullArea, gap);
-            isShown = name.HasRoom;
         }
+
+        bool isShown = canBeSeen && name.HasRoom;
         if (isShown)
         {
             mNameObstacles.Add(fullArea);
@@ -169,13 +170,15 @@ public sealed partial class HudMgr
     {
         if (name.IsOwnerHidden)
             return true;
-        // Signs don't hide players' names: a sign that points at a friend lies at the position of the friend's name,
-        // and disappears when the name is visible.
-        List<Rect> panels = priority == PLAYER_PRIORITY ? mWindows : mPanels;
+        // Players' names are only hidden by windows, not by signs: a sign that points at a friend lies at the position of
+        // the friend's name, and disappears when the name is visible.
+        List<Rect> panels = priority == PLAYER_PRIORITY ? mWindows : mWindowsAndSigns;
         if (!IsFree(panels, labelArea, gap: 0))
             return true;
-        // Only the names of objects give way to the hero.
-        return !LabelPlacement.AreApart(mHeroArea, labelArea, gap: 0) && !IsCharacter(name.tagId);
+
+        // The hero's body hides the names of objects, but not those of characters.
+        bool overlapsHero = !LabelPlacement.AreApart(mHeroArea, labelArea, gap: 0);
+        return overlapsHero && !IsCharacter(name.tagId);
     }
 
     /// <summary>True if the whole name is on the screen after it has been moved up by <paramref name="lift"/>.</summary>
@@ -250,15 +253,18 @@ public sealed partial class HudMgr
     /// <summary>Updates the lists of areas that windows and signs cover.</summary>
     private void CollectPanels()
     {
-        CollectPanels(mWindows, givesWay: false);
-        CollectPanels(mPanels, givesWay: true);
-        mPanels.AddRange(mWindows);
+        CollectPanels(mWindows, areSigns: false);
+        CollectPanels(mWindowsAndSigns, areSigns: true);
+        mWindowsAndSigns.AddRange(mWindows);
     }
 
-    private static void CollectPanels(List<Rect> panels, bool givesWay)
+    /// <summary>Replaces a list by the areas of all signs or of all windows, in the HUD space.</summary>
+    private static void CollectPanels(List<Rect> panels, bool areSigns)
     {
         panels.Clear();
-        Canvas.AddCoveredAreas(panels, givesWay);
+        // Signs are on canvases that give way to other things on the screen. Windows don't.
+        Canvas.AddCoveredAreas(panels, givesWay: areSigns);
+        // Convert the areas from pixels to the HUD space.
         for (int i = 0; i < panels.Count; i++)
         {
             Vector2 low = ToHudSpace(new(panels[i].X, panels[i].Y));

@@ -26,6 +26,7 @@ public sealed partial class PerformManager
     private const int PLAYERS_WITHOUT_EFFECTS = 10;
     /// <summary>When the names are hidden, the player's stored limit of visible players is reduced to this number.</summary>
     private const int PLAYERS_WITHOUT_TITLES = 8;
+    private const float FULL_RESOLUTION = 1;
     /// <summary>The resolution of the world at the lowest quality, relative to the full width and height.</summary>
     private const float REDUCED_RESOLUTION = 0.7f;
     /// <summary>The code of the message that tells the player that the graphics have been reduced.</summary>
@@ -64,7 +65,9 @@ public sealed partial class PerformManager
         GlobalConstant.MAX_PLAYER = parameters?.GetInt("maxPlayer", -1) ?? -1;
         lowFpsCount = 0;
         mMaxLowFpsCount = INITIAL_MAX_LOW_COUNT;
-        if (MAX_EFFECT != 0 || parameters is null)
+        // The other limits are read only once. MAX_EFFECT is 0 until then.
+        bool isAlreadyLoaded = MAX_EFFECT != 0;
+        if (isAlreadyLoaded || parameters is null)
             return;
         MAX_EFFECT = parameters.GetInt("maxShowEffect", -1);
         LOW_FPS = parameters.GetInt("lowFps", -1);
@@ -73,9 +76,10 @@ public sealed partial class PerformManager
 
     private void CheckFrameRate()
     {
+        // One slow frame starts the low state, which lasts a while. Further slow frames during this time don't count.
         if (mLowState)
         {
-            UpdateLowState();
+            EndLowFpsStateIfOver();
             return;
         }
         if (curFps >= LOW_FPS)
@@ -84,6 +88,7 @@ public sealed partial class PerformManager
             return;
         }
 
+        // lowFpsCount is the number of low states. If there are too many, reduce the graphics.
         mLowState = true;
         lowFpsCount++;
         if (lowFpsCount <= mMaxLowFpsCount)
@@ -95,16 +100,17 @@ public sealed partial class PerformManager
             GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, GRAPHICS_REDUCED_CODE);
     }
 
-    /// <summary>Ends the low state when its time is over, and sets the time of the next one.</summary>
-    private void UpdateLowState()
+    /// <summary>Ends the state of a low frame rate when its time is over, and sets the time of the next one.</summary>
+    private void EndLowFpsStateIfOver()
     {
         if (holdLowTime > 0)
         {
             holdLowTime -= Time.Delta;
             return;
         }
-        holdLowTime = LOW_INTERVAL;
         mLowState = false;
+        // The next low state lasts this long.
+        holdLowTime = LOW_INTERVAL;
     }
 
     /// <summary>Reduces the quality and the number of other players by one step, or hides the names if nothing else is left.</summary>
@@ -113,9 +119,12 @@ public sealed partial class PerformManager
     {
         // If no other players are shown, their effects and pets are hidden too.
         bool areEffectsAndPetsHidden = mMaxPlayer <= 0 || (!mIsShowEffect && !mIsShowPet);
+        // The names above entities, which the settings call titles, are hidden only if nothing else can be reduced.
         bool canOnlyHideNames = mQuality <= LOW && mMaxPlayer <= MIN_SHOWN_PLAYERS && areEffectsAndPetsHidden;
-        if (canOnlyHideNames && !mIsShowTittle)
+        bool areNamesHidden = !mIsShowTittle;
+        if (canOnlyHideNames && areNamesHidden)
             return false;
+
         lowFpsCount = 0;
         if (canOnlyHideNames)
         {

@@ -31,7 +31,7 @@ public sealed partial class PerformManager
             AppendSceneStatistics(scene);
         if (GlobalContext.resMgr != null)
             fpsMsg.Append($"objs:{GlobalContext.resMgr.objCount} ABs:{GlobalContext.resMgr.abCount}\n");
-        fpsMsg.Append(sVersion ??= GetVersion());
+        fpsMsg.Append(sVersion ??= GetPackDateText());
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFpsUpdate, fpsMsg.ToString(), 0);
     }
 
@@ -49,7 +49,7 @@ public sealed partial class PerformManager
         fpsMsg.Append($"M:{GlobalContext.GetGamePoolCount()},c:{GlobalContext.GetModelRTCount()}\n");
     }
 
-    private static string GetVersion()
+    private static string GetPackDateText()
     {
         string date = GlobalContext.verMgr.publishDate;
         return date.Length < mDatePart.End.Value ? "" : $"pack at {date[mDatePart]}";

@@ -68,10 +68,11 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
     /// </summary>
     public override void DoChangeAfter()
     {
+        // The graphics may have been reduced in the last scene. In the new one, the player's own settings apply again.
         LoadLimits();
         mQuality = GetSetting(Setting.QUALITY_TYPE, MID);
         UpdateShaderLOD(mQuality);
-        Graphics.Fineness = 1;
+        Graphics.Fineness = FULL_RESOLUTION;
         mMaxPlayer = Math.Min(
             GlobalConstant.MAX_PLAYER, GetSetting(Setting.PLAYER_COUNTS, GlobalConstant.INIT_PLAYER));
         mIsShowTittle = IsOn(Setting.IS_SHOW_TITTLE, defaultValue: ON);
@@ -91,7 +92,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
         if (quality == mQuality)
             return;
         UpdateShaderLOD(quality);
-        Graphics.Fineness = 1;
+        Graphics.Fineness = FULL_RESOLUTION;
         mQuality = quality;
         UpdateScene();
         GlobalContext.eventDispatcher.Execute(KxEventType.OnQualityyChange, (long)quality);

@@ -18,7 +18,7 @@ public sealed partial class SceneManager
     public bool IsHero(long id) => mDataMgr is not null && mDataMgr.IsHero(id);
     public EntityData? GetEntityData(long id) => mDataMgr?.GetEntityData(id);
     public int GetEntityCount() => mDataMgr?.GetEntityCount() ?? 0;
-    public int GetPendingCount() => mDataMgr?.GetPendingCount() ?? 0;
+    public int GetPendingEntityCount() => mDataMgr?.GetPendingEntityCount() ?? 0;
     public int GetInViewCount() => mDataMgr?.GetInViewCount() ?? 0;
     public int GetInViewPlayerCount() => mDataMgr?.GetInViewPlayerCount() ?? 0;
     public int GetEntityCacheCount() => entities?.GetCacheCount() ?? 0;
@@ -27,7 +27,7 @@ public sealed partial class SceneManager
     /// </summary>
     public int GetAOICacheCount() => mAoiMgr?.GetCacheCount() ?? 0;
     /// <summary>Returns the number of server events that still have to be processed.</summary>
-    public int GetUnreadEventCount() => (mAoiMgr?.GetUndecodedCount() ?? 0) + GetPushCacheCount();
+    public int GetUnreadEventCount() => (mAoiMgr?.GetUndecodedEventCount() ?? 0) + GetPushCacheCount();
     public int GetPushCacheCount() => mPushMgr?.GetCacheCount() ?? 0;
     /// <inheritdoc cref="PushMgr.ProcessPendingKickOut"/>
     public void ProcessPendingKickOut() => mPushMgr?.ProcessPendingKickOut();
@@ -93,7 +93,7 @@ public sealed partial class SceneManager
 
     public void RegEntityData(long id) => mDataMgr?.RegEntityData(id);
     public void UnregEntityData(long id) => mDataMgr?.UnregEntityData(id);
-    public void CancelEntityData(long id) => mDataMgr?.CancelEntityData(id);
+    public void RemovePendingData(long id) => mDataMgr?.RemovePendingData(id);
 
     public void CreateHero() => mDataMgr?.CreateHero();
     public void CalcAroundList(PosData center, float radius) => mDataMgr?.CalcAroundList(center, radius);
@@ -131,8 +131,13 @@ public sealed partial class SceneManager
             UpdateEntityMode();
     }
 
-    public void UpdateEntityMode() =>
-        SendEvent(MgrEvent.OnShowEntityByMode, (long)(GetPhaseMode() ? EntityMode.SINGLE : EntityMode.NONE));
+    public void UpdateEntityMode()
+    {
+        // During a phase or a story, only the entities that the client simulates are shown. Their mode is SINGLE. NONE
+        // shows all entities.
+        EntityMode shownMode = GetPhaseMode() ? EntityMode.SINGLE : EntityMode.NONE;
+        SendEvent(MgrEvent.OnShowEntityByMode, (long)shownMode);
+    }
 
     public SceneObject? GetGO(string path, long id) => mCacheMgr?.GetGO(path, id);
     public SceneObject? GetOrLoadGO(string path, long id) => mCacheMgr?.GetOrLoadGO(path, id);

@@ -39,26 +39,37 @@ public sealed partial class SceneManager
     public bool UpdateLevelData(int levelId, long dungeonId) =>
         mDataMgr is not null && mDataMgr.UpdateLevelData(levelId, dungeonId);
 
+    // In the following names, "Dist" stands for distribution: the file that lists the entities of a level. It has a section
+    // ("sub key") for each type of entity, and a record class for each section.
+
     public string? GetDistFileSubKey(int entityType) => mDistributions.GetValueOrDefault(entityType);
     [Given]
     public string? GetDistCfgClassName(int entityType) =>
-        GetDistFileSubKey(entityType) is { } part ? ResourceDefine.distributeDefines[part] : null;
+        GetDistFileSubKey(entityType) is { } section ? ResourceDefine.distributeDefines[section] : null;
     public string GetDistConfigFileName() => "distribute/" + GetSceneData().levelId.ToString(CultureInfo.InvariantCulture);
     public string GetStoryConfigFileName(int storyId) => "story/" + storyId.ToString(CultureInfo.InvariantCulture);
 
-    public BaseDistributeConfig? GetDistConfig(string key, int entityType) =>
-        Configs.GetConfigData(GetDistConfigFileName(), key, GetDistFileSubKey(entityType)) as BaseDistributeConfig;
+    public BaseDistributeConfig? GetDistConfig(string key, int entityType)
+    {
+        string? section = GetDistFileSubKey(entityType);
+        return Configs.GetConfigData(GetDistConfigFileName(), key, section) as BaseDistributeConfig;
+    }
 
-    public List<KxConfig> GetDistConfigs(int entityType) =>
-        Configs.GetConfigDatas(GetDistConfigFileName(), GetDistFileSubKey(entityType));
+    /// <summary>Returns the records of all entities of a type that the level's distribution file lists.</summary>
+    public List<KxConfig> GetDistConfigs(int entityType)
+    {
+        string? section = GetDistFileSubKey(entityType);
+        return Configs.GetConfigDatas(GetDistConfigFileName(), section);
+    }
 
     public List<KxConfig> GetStoryConfigs(int storyId) => Configs.GetConfigDatas(GetStoryConfigFileName(storyId));
 
     /// <summary>Loads the configuration of the entities and stories in this level.</summary>
     public void LoadLevelConfig()
     {
-        foreach (var (subKey, record) in ResourceDefine.distributeDefines)
-            Configs.LoadDynamicConfig(GetDistConfigFileName(), record, subKey);
+        // The level's distribution file has a section for each type of entity.
+        foreach (var (section, recordClass) in ResourceDefine.distributeDefines)
+            Configs.LoadDynamicConfig(GetDistConfigFileName(), recordClass, section);
         foreach (int story in GetSceneData().mapConfig?.storyList ?? [])
             Configs.LoadDynamicConfig(GetStoryConfigFileName(story), nameof(StoryConfig), null);
     }

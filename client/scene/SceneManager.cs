@@ -85,6 +85,7 @@ public sealed partial class SceneManager : FrameSingleton<SceneManager>, IDataSc
         mManagers.Add(mTouchMgr = new TouchMgr(this));
         mManagers.Add(mResourceMgr = new ResourceMgr(this));
         mManagers.Add(new HeroMgr(this));
+        // The cache is in the other list because it must be cleared after all managers in this one. It needs no OnInit.
         mBeforeMgr.Add(mCacheMgr = new CacheMgr(this));
         if (GlobalConstant.IS_NETWORK)
         {

@@ -35,8 +35,8 @@ public sealed partial class SceneMgr
         bodyCenter += HERO_CLEARANCE * Vectors.NormalizeOrZero(eye - bodyCenter);
         // Test walls in both directions, because their meshes may have only one side. The ground has one side too, but it
         // doesn't hide the hero from a camera below it.
-        bool isHidden = IsBehindObstacle(SilhouetteLayers, eye, bodyCenter)
-            || IsBehindObstacle(ObstacleLayers, bodyCenter, eye)
+        bool isHidden = IsBehindSolidObstacle(SilhouetteLayers, eye, bodyCenter)
+            || IsBehindSolidObstacle(ObstacleLayers, bodyCenter, eye)
             || IsBehindGiant(eye, bodyCenter);
         float visibility = Math.Clamp(HeroVisibility + (isHidden ? -1 : 1) * Time.Delta / SILHOUETTE_FADE_TIME, 0, 1);
         if (visibility != HeroVisibility)
@@ -55,7 +55,7 @@ public sealed partial class SceneMgr
         Graphics.SetGlobal(VISIBILITY_PROPERTY, visibility);
     }
 
-    private bool IsBehindObstacle(int layers, Vector3 from, Vector3 to)
+    private bool IsBehindSolidObstacle(int layers, Vector3 from, Vector3 to)
     {
         Raycast(layers, from, to);
         bool isBehind = false;

@@ -80,6 +80,7 @@ public sealed class StaysAside : Behaviour
             return default;
         Vector3 heroMiddle = hero.coreData.position + HERO_MIDDLE * Vector3.UnitY;
         Vector3 target = MoveAwayFromHero(heroMiddle, camera.Transform, position);
+        // An entity that keeps its height (level) can't fly over others, so it moves around them.
         if (level)
             target = MoveAwayFromOthers(target);
         return target - position;

@@ -181,8 +181,13 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     /// <summary>
     /// True if a finger or a mouse button was lifted in this frame, and not earlier, for example during a change of scene.
     /// </summary>
-    private static bool WasLiftedNow(int finger) =>
-        GetTouch(finger, out _) || Input.GetMouseButtonUp(LEFT_BUTTON) || Input.GetMouseButtonUp(RIGHT_BUTTON);
+    private static bool WasLiftedNow(int finger)
+    {
+        // The caller knows that the finger isn't on the screen any more. Its touch is still listed in the frame in which it
+        // was lifted, but not later.
+        bool isTouchStillListed = GetTouch(finger, out _);
+        return isTouchStillListed || Input.GetMouseButtonUp(LEFT_BUTTON) || Input.GetMouseButtonUp(RIGHT_BUTTON);
+    }
 
     /// <summary>
     /// True while the left or the right mouse button is pressed. Either button continues a drag, so that the player can

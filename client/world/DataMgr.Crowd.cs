@@ -50,8 +50,10 @@ public sealed partial class DataMgr
             ResetShownPlayers();
         }
 
-        // The number of players from the list who can still be shown.
+        // mInHidePlayerList has all players in view who aren't in the list of shown players. This is the number of them who
+        // can still be shown.
         int freeSlots = Math.Clamp(mMaxPlayer - mInViewPlayerList.Count, 0, mInHidePlayerList.Count);
+        // If not all of them can be shown, the nearest ones come first.
         bool mustChoose = freeSlots > 0 && freeSlots < mInHidePlayerList.Count;
         if (mustChoose && heroData is { } hero)
         {
@@ -111,6 +113,7 @@ public sealed partial class DataMgr
         {
             if (GetEntityData(id) is not { } player)
                 continue;
+            // The caller chooses from mInHidePlayerList, so this player may be shown again at once.
             if (GetDriverOrSelf(player).isInView)
                 mInHidePlayerList.Add(player);
             else
@@ -135,6 +138,7 @@ public sealed partial class DataMgr
     /// </summary>
     private void RecordHeroFight(long hitter, long target)
     {
+        // IsHeroAbout is true for the hero, and for the hero's pets and bullets.
         long opponent;
         if (mScene.IsHeroAbout(hitter))
             opponent = target;

@@ -73,6 +73,7 @@ public sealed partial class DataMgr
         {
             case EntityType.Player:
                 isTeamMember = hero.IsTeamMember(data);
+                // CalcPlayerInView decides which of these players are shown.
                 if (data.isInHide && !data.isLeaving && GetDriverOrSelf(data).isInView)
                     mInHidePlayerList.Add(data);
                 break;

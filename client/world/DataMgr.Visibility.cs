@@ -60,6 +60,7 @@ public sealed partial class DataMgr
             float distance = position.GetDistance(center);
             if (distance >= radius)
                 continue;
+            // Despite its name, toHeroDis is the distance to the centre of the last search, which may be any entity.
             position.toHeroDis = distance;
             center.AddAround(id);
         }
@@ -83,6 +84,7 @@ public sealed partial class DataMgr
         {
             if (mEntityDatas.GetAt(i).Value is not PlayerData player)
                 continue;
+            // A passenger has the ID of its driver, and the number of its seat, which the server calls "passengerId".
             PropData props = player.coreProp;
             if (props.GetLongProp(PropDefine.driverId) == driver &&
                 props.GetIntProp(PropDefine.passengerId, withVariation: false) == seat)

@@ -24,7 +24,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     public bool IsHero(long id) => id == mHeroID;
     public int GetEntityCount() => mEntityDatas.Count;
     /// <summary>Returns the number of entities that are still being created.</summary>
-    public int GetPendingCount() => mRegDatas.Count;
+    public int GetPendingEntityCount() => mRegDatas.Count;
 
     public override void OnInit()
     {
@@ -150,9 +150,9 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         if (mEntityDatas.Remove(id, out EntityData? data))
             data.Destroy();
         else
-            CancelEntityData(id);
+            RemovePendingData(id);
     }
 
     /// <summary>Drops the data of an entity that won't be created. Registered data with the same ID is kept.</summary>
-    public void CancelEntityData(long id) => mRegDatas.Remove(id);
+    public void RemovePendingData(long id) => mRegDatas.Remove(id);
 }

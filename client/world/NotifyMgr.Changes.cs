@@ -124,6 +124,8 @@ public sealed partial class NotifyMgr
         mScene.SendEvent(MgrEvent.OnRoleChange, model.id);
         if (model.parent is not FightData fighter || fighter is BulletData)
             return;
+        // A buff with one of these effects transforms the fighter for a while. Scripts need the fighter's own model, not that
+        // of the transformation.
         BuffData buffs = fighter.buffData;
         if (buffs.IsHaveEffect(BuffEffectType.CosPlay) || buffs.IsHaveEffect(BuffEffectType.CosPlayProp))
             return;
@@ -163,6 +165,8 @@ public sealed partial class NotifyMgr
         if (fighter is not HeroData && !fighter.IsSingleMode())
             return;
 
+        // Scripts receive one pair. Its value is the type of the change, which decides what the key means: the new speed of
+        // all cooldowns, or the ID of the skill whose cooldown has changed.
         KxListValue changes = KxKeyValuePool.GetListValue();
         KxListValue values = KxKeyValuePool.GetListValue();
         string key = cooldown.cdType == CDHandleType.SPEED

@@ -19,11 +19,12 @@ public static partial class ProtoHelper
         args.Insert("skill", data.skillID);
         args.Insert("pos", Vector3ToSpObj(data.pos));
         args.Insert("forward", Vector3ToSpObj(data.forward));
+        // The message calls the seed of the random numbers "time".
         args.Insert("time", data.seed);
-        args.Insert("tars", GetServerIds(data.targetList));
+        args.Insert("tars", GetIdsKnownToServer(data.targetList));
         args.Insert("step", data.step);
         args.Insert("bullet", data.bullet);
-        args.Insert("eids", GetServerIds(data.reqList));
+        args.Insert("eids", GetIdsKnownToServer(data.reqList));
         SendProto("skill", args);
     }
 
@@ -35,13 +36,14 @@ public static partial class ProtoHelper
     [Given]
     public static void QueryPlayerListData(int[]? targets, FightData attackData, AoiSkillData skillData)
     {
+        // First replace the skill's targets. Then request the properties of all fighters for which they are outdated.
         skillData.targetList ??= [];
         List<long> fighters = skillData.targetList;
         fighters.Clear();
         if (targets is not { Length: > 0 })
             return;
-        SpObject ids = GetObj();
-        AddIfOutdated(ids, attackData);
+        SpObject requestedIds = GetObj();
+        AddIfPropertiesOutdated(requestedIds, attackData);
         foreach (int target in targets)
         {
             // 0 stands for an attack without a target.
@@ -50,28 +52,28 @@ public static partial class ProtoHelper
             else if (attackData.scene.GetEntityData(target) is FightData fighter)
             {
                 fighters.Add(target);
-                AddIfOutdated(ids, fighter);
+                AddIfPropertiesOutdated(requestedIds, fighter);
             }
         }
 
-        if (ids.AsTable()!.Count > 0)
-            QueryAttributes(ids);
+        if (requestedIds.AsTable()!.Count > 0)
+            QueryAttributes(requestedIds);
         else
-            ids.DestroyObj();
+            requestedIds.DestroyObj();
     }
 
     /// <summary>Adds a fighter to the request if its properties are outdated and weren't requested a moment ago.</summary>
-    private static void AddIfOutdated(SpObject ids, FightData fighter)
+    private static void AddIfPropertiesOutdated(SpObject requestedIds, FightData fighter)
     {
         PropData props = fighter.propertyData;
         if (!props.IsNeedReq() || !props.CanReq())
             return;
-        ids.Append(fighter.id);
+        requestedIds.Append(fighter.id);
         props.SetReqTime();
     }
 
     /// <summary>Returns only the IDs that the server knows.</summary>
-    private static SpObject GetServerIds(List<long>? ids)
+    private static SpObject GetIdsKnownToServer(List<long>? ids)
     {
         SpObject serverIds = GetObj();
         if (ids is null)

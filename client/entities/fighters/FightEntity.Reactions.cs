@@ -323,7 +323,7 @@ public abstract partial class FightEntity
     private void OnSpeedChange(KxData data)
     {
         if (data is PropBaseData speed)
-            mMove?.SetSpeed(Math.Max(0, speed.GetFloatTotal()) * mSpeedFactor);
+            mMove?.SetSpeed(Math.Max(0, speed.GetFloatWithVariation()) * mSpeedFactor);
     }
 
     /// <summary>

@@ -78,7 +78,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     {
         mRecoverTime = Time.ExactNow;
         long health = props.GetLongProp(PropDefine.hp);
-        long maxHealth = props.GetLongTotal(PropDefine.hpMax);
+        long maxHealth = props.GetLongWithVariation(PropDefine.hpMax);
         if (health > 0 && health < maxHealth)
             // "awayRecover" is a percentage of the maximum health.
             props.AddVar(PropDefine.hp, mMonsterConfig.awayRecover * 0.01f * maxHealth);

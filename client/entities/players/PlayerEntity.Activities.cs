@@ -153,7 +153,7 @@ public partial class PlayerEntity
     /// <summary>Starts or ends a gesture. If one is already playing, it starts again.</summary>
     private void OnEmojiChange(KxData data)
     {
-        bool isOn = data is PropBaseData emote && emote.GetIntTotal() != 0;
+        bool isOn = data is PropBaseData emote && emote.GetIntWithVariation() != 0;
         if (isOn)
             StopMove();
         SetActivity(data, ParamConst.B_EMOJI);
@@ -170,7 +170,7 @@ public partial class PlayerEntity
     {
         if (data is not PropBaseData activity)
             return;
-        bool isOn = activity.GetIntTotal() != 0;
+        bool isOn = activity.GetIntWithVariation() != 0;
         if (isOn)
             UnRide();
         SetParamValue(param, isOn);

@@ -50,7 +50,7 @@ public partial class PlayerEntity
     {
         if (data is not PropBaseData ride)
             return;
-        bool isRiding = ride.GetIntTotal() == RIDING;
+        bool isRiding = ride.GetIntWithVariation() == RIDING;
         if (isRiding && mPlayerData.isFilteredOut)
             return;
         mIsRidePending = isRiding && !CanRide;

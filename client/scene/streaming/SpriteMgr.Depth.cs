@@ -45,7 +45,7 @@ public sealed partial class SpriteMgr
             mDepthSceneGOs.Add(entry);
     }
 
-    private void UpdateCameraDepth()
+    private void EnableOrDisableDepthTexture()
     {
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null || Time.Frame - mDepthGOLastUpdateFrame < DEPTH_GO_UPDATE_INTERVAL)

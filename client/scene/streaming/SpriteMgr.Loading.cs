@@ -65,7 +65,7 @@ public sealed partial class SpriteMgr
         }
     }
 
-    private void StartLoading()
+    private void RecordLoadStart()
     {
         mIsDone = false;
         mLoadStartTime = Time.RealNow;
@@ -218,7 +218,7 @@ public sealed partial class SpriteMgr
     /// Returns the template of an object. If it isn't loaded yet, starts to load it, moves the object back in the queue
     /// and returns null. A template that doesn't exist is logged once.
     /// </summary>
-    private Template? GetTemplate(SceneGOInfoExt entry)
+    private Template? GetTemplateOrStartLoad(SceneGOInfoExt entry)
     {
         string path = entry.prefab;
         if (GlobalContext.resMgr.GetCacheObj(path) is Template template)
@@ -232,7 +232,8 @@ public sealed partial class SpriteMgr
         }
         else if (load is not null)
         {
-            // The routine has finished, but there is no template. Null means that this has been logged.
+            // Objects whose template is still loading aren't tried, so the routine has finished without a template. Null
+            // means that this has been logged.
             mTemplateLoads[path] = null;
             LogHelper.Warning($"SpriteMgr: the template {path} of {entry.goPath} doesn't exist");
         }
@@ -242,7 +243,7 @@ public sealed partial class SpriteMgr
     private bool TryCreateObject(SceneGOInfoExt entry)
     {
         Transform? parent = GetParent(entry);
-        Template? template = parent == null ? null : GetTemplate(entry);
+        Template? template = parent == null ? null : GetTemplateOrStartLoad(entry);
         if (template == null)
             return false;
 

@@ -52,6 +52,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
 
     public override void OnAfter()
     {
+        // The scene has changed. Until the camera has settled, objects are loaded even at a low frame rate.
         mEnabled = true;
         mIsArriving = true;
         mArrivalFrame = Time.Frame;
@@ -68,7 +69,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
             return;
         UpdateCenterChunk();
         LoadPendingObjects();
-        UpdateCameraDepth();
+        EnableOrDisableDepthTexture();
     }
 
     /// <summary>Loads the list of a scene's objects. This works before or after the scene itself has been loaded.</summary>
@@ -81,7 +82,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         foreach ((string path, KxConfig record) in records)
             if (record is SceneGoInfo info)
                 AddObject(new SceneGOInfoExt(info, path));
-        StartLoading();
+        RecordLoadStart();
     }
 
     /// <summary>Sets the values that decide which chunks are needed. Null or 0 leaves a value unchanged.</summary>
@@ -115,7 +116,7 @@ public sealed partial class SpriteMgr(SceneManager scene) : BaseMgr(scene, nameo
         mSceneGOLoadList.Clear();
         // Without a previous center, all chunks are checked again.
         UpdateChunkLoading(IntPair.None);
-        StartLoading();
+        RecordLoadStart();
     }
 
     /// <summary>Clears the list of objects. Created objects stay in the scene, and the next list uses them again.</summary>

@@ -40,7 +40,7 @@ public static partial class KxLuaWrapper
         if (SceneHelper.GetEntityData(id) is not { } data)
             return;
         data.isDead = false;
-        data.propertyData.SetProp(PropDefine.hp, data.coreProp.GetLongTotal(PropDefine.hpMax));
+        data.propertyData.SetProp(PropDefine.hp, data.coreProp.GetLongWithVariation(PropDefine.hpMax));
         data.dieHandler.ClearKiller();
     }
 

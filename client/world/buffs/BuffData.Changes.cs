@@ -30,6 +30,7 @@ public sealed partial class BuffData
     {
         if (!mBuffDic.TryGetValue(buffId, out BuffInfo? buff))
         {
+            // This method takes milliseconds, too, but the elapsed time comes first.
             AddBuff(buffId, layer, elapsed, duration, creator);
             return;
         }
@@ -45,7 +46,9 @@ public sealed partial class BuffData
     /// </summary>
     public void AddBuff(int buffId)
     {
-        if (!isSingle)
+        // The server sends the buffs of all fighters that the client doesn't simulate itself.
+        bool isControlledByClient = isSingle;
+        if (!isControlledByClient)
             return;
         if (GetConfig(buffId) is not { } config)
         {

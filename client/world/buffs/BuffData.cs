@@ -127,10 +127,10 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, isAtOnce: true,
         {
             BuffInfo buff = mBuffList[i];
             buff.Loop(mIsCosPlay);
-            if (buff.mode == EntityMode.SINGLE && HasEnded(buff))
+            if (buff.mode == EntityMode.SINGLE && MustEndEarly(buff))
                 buff.removeState = true;
         }
-        // HasEnded has handled the hits since the last loop.
+        // MustEndEarly has handled the hits since the last loop.
         mHurtState = false;
         for (int i = 0; i < mBuffList.Count;)
         {
@@ -172,10 +172,12 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, isAtOnce: true,
     }
 
     /// <summary>Returns whether a buff that the client has added must end before its time.</summary>
-    private bool HasEnded(BuffInfo buff)
+    private bool MustEndEarly(BuffInfo buff)
     {
+        // When the server takes over the fighter, all buffs end that the client has added.
+        bool isControlledByServer = !isSingle;
         bool isEndedByHit = mHurtState && buff.config.isRemoveBeHit;
-        return !isSingle || isEndedByHit || IsPropertyUsedUp(buff);
+        return isControlledByServer || isEndedByHit || IsPropertyUsedUp(buff);
     }
 
     /// <summary>Returns whether a buff ends because a property that it depends on has reached 0.</summary>

@@ -119,6 +119,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
             layer = Math.Min(layer + 1, config.maxLayer);
         else
         {
+            // The time starts again below. The buff then lasts its full duration plus the time that still remained.
             float remainingTime = duration - passTime;
             duration += remainingTime;
         }
@@ -140,7 +141,9 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         // frame.
         for (int i = 0; i < mEffectList.Count; i++)
         {
-            // An effect may add its own buff again, which sets isCosPlay. So check it before each effect.
+            // A buff that began during a transformation (isCosPlay) repeats its effects only during one, and any other buff
+            // only without one. Check this before each effect, because an effect may add its own buff again, which sets
+            // isCosPlay.
             if (isTransformed != isCosPlay)
                 break;
             mEffectList[i].Loop(endTime);
@@ -173,7 +176,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
 
     /// <param name="value">The type or the ID of the buff that the effect must prevent.</param>
     private bool HasDefenseEffect(int effectType, int value) => mEffectList.Exists(effect =>
-        effect.effectType == effectType && int.TryParse(effect.effectValue, out int refused) && refused == value);
+        effect.effectType == effectType && int.TryParse(effect.effectValue, out int prevented) && prevented == value);
 
     /// <summary>Starts the effects. Loops by index, because an effect may remove or restart its own buff.</summary>
     private void StartEffect()
@@ -181,6 +184,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
         isActive = true;
         for (int i = 0; i < mEffectList.Count; i++)
             mEffectList[i].Start(mStartTime + config.waitTime);
+        // If an effect has ended this buff, the entity must not show it any more.
         if (mIsCreate)
             Notify(BuffEvent.Active, config.keepEffectId);
     }

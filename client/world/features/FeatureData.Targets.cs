@@ -46,13 +46,13 @@ public sealed partial class FeatureData
         fighter.GetAroundFriend(radius).Find(friend => friend is PetData pet && pet.belongID == fighter.id);
 
     private static List<FightData> GetAttackTargets<T>(FightData fighter, float radius) where T : FightData =>
-        ToFighters<T>(fighter, fighter.GetAttackList(radius, checkHide: true));
+        GetEntities<T>(fighter, fighter.GetAttackList(radius, checkHide: true));
 
     private static List<FightData> GetNearbyMonsters(FightData fighter, float radius) =>
-        ToFighters<MonsterData>(fighter, fighter.GetAllAround(radius));
+        GetEntities<MonsterData>(fighter, fighter.GetAllAround(radius));
 
-    /// <summary>Returns the fighters of type T at these positions.</summary>
-    private static List<FightData> ToFighters<T>(FightData fighter, List<PosData> positions) where T : FightData =>
+    /// <summary>Returns those entities of type T that the positions belong to. Each position has the ID of its entity.</summary>
+    private static List<FightData> GetEntities<T>(FightData fighter, List<PosData> positions) where T : FightData =>
         [.. positions.Select(position => fighter.scene.GetEntityData(position.id)).OfType<T>()];
 
     private static List<FightData> PickRandom(FightData fighter, List<FightData> targets) =>

@@ -24,9 +24,10 @@ public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, is
         mMovement = movement;
         if (parent is not BaseCoreData owner)
             return;
-        // The box follows its owner at this horizontal distance.
+        // Despite its name, mMult is the horizontal offset from the owner to the box. A box that moves with its owner keeps it.
         mMult = (bounds.Center - owner.position) with { Y = 0 };
         mBox = bounds;
+        // Make the box much higher, so that no entity can jump over an attack.
         if (bounds.Extents != default)
             mBox.Extents += new Vector3(0, EXTRA_HEIGHT, 0);
     }
@@ -45,6 +46,7 @@ public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, is
     /// <param name="box">This box at the end of the path.</param>
     private bool IntersectsPath(Bounds box, Bounds other)
     {
+        // The box is at the end of its path now, so the middle of the path is half the movement behind it.
         Vector3 halfPath = mMovement / 2;
         Vector3 middle = box.Center - halfPath;
         var boxAroundPath = new Bounds(middle, box.Extents + Vector3.Abs(halfPath));

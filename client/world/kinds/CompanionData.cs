@@ -113,6 +113,7 @@ public sealed class DeputyData(BaseCoreData coreData) : FightData(coreData, Camp
 public sealed class BulletData(BaseCoreData coreData) : FightData(coreData, Camp.Player)
 {
     public long belongID => Core.belongID;
+    /// <summary>Always true, because nothing can attack a bullet.</summary>
     public override bool isForbid => true;
 
     private BulletCoreData Core => (BulletCoreData)coreData;
@@ -133,6 +134,7 @@ public sealed class BulletData(BaseCoreData coreData) : FightData(coreData, Camp
     {
         if (target.id == belongID)
             return false;
+        // If the owner were a bullet, too, the search for the owner could go on for ever.
         EntityData? owner = scene.GetEntityData(belongID);
         return owner is not (null or BulletData) && owner.IsEnemy(target);
     }

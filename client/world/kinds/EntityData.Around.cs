@@ -30,7 +30,7 @@ public partial class EntityData
 
     private bool CanAttack(EntityData target, bool checkHide)
     {
-        if (target.isForbid || !IsModeCompatible(target, withBullets: true))
+        if (target.isForbid || !CanInteractWith(target, withBullets: true))
             return false;
         if (checkHide && target.IsHideState())
             return false;
@@ -38,7 +38,7 @@ public partial class EntityData
             return false;
         // Other players can't be attacked while they see their own version of the scene: a phase or a story.
         if (target is PlayerData player and not HeroData &&
-            (player.phaseData.GetIntTotal() == 1 || player.storyData.GetIntTotal() == 1))
+            (player.phaseData.GetIntWithVariation() == 1 || player.storyData.GetIntWithVariation() == 1))
             return false;
         return IsEnemy(target);
     }
@@ -48,7 +48,7 @@ public partial class EntityData
     /// controls can do so only if the latter is the hero.
     /// </summary>
     /// <param name="withBullets">True to treat the hero's bullets like the hero.</param>
-    protected bool IsModeCompatible(EntityData other, bool withBullets)
+    protected bool CanInteractWith(EntityData other, bool withBullets)
     {
         if (GetMode() == other.GetMode())
             return true;

@@ -118,7 +118,7 @@ public partial class EntityData : KxData
     /// <summary>Like <see cref="isInHide"/>, but always false for entities that take part in a story.</summary>
     public bool isFilteredOut => mIsInHide && !isInStory;
 
-    public bool isInStory => storyData.GetIntTotal() == 1;
+    public bool isInStory => storyData.GetIntWithVariation() == 1;
 
     public override void OnCreate()
     {
@@ -193,7 +193,7 @@ public partial class EntityData : KxData
     public PosData GetPosData() => coreData.posData;
 
     /// <summary>Returns whether the entity is dead and moves around as a soul.</summary>
-    public bool IsSoulState() => mSoulProp.GetIntTotal() == 1;
+    public bool IsSoulState() => mSoulProp.GetIntWithVariation() == 1;
     /// <summary>
     /// Returns whether the entity is hidden, for example by a buff. The player may still see it, for example as a team
     /// member.

@@ -49,16 +49,17 @@ public static partial class EntityUtil
         int level = isBuffMonster ? data.coreProp.GetIntProp(PropDefine.level, withVariation: true) : config.monsterLevel;
         props.SetProp(PropDefine.level, level);
 
-        // For other fighters that the server controls, it also sends the speed and the health.
-        if (!data.IsSingleMode() && !isBuffMonster)
+        // The server sends the speed and the health of the monsters that it controls. If it controls a fighter that a buff
+        // has turned into a monster, it sends only the health, so the client sets the speed.
+        bool isControlledByServer = !data.IsSingleMode();
+        if (isControlledByServer && !isBuffMonster)
             return;
         monsterPropParser ??= new();
         DefalutParser formulas = monsterPropParser;
         SetFormulaLevels(formulas, config, props, data.scene);
         props.SetProp(PropDefine.speed, formulas.ParseToInt(config.base_speed));
 
-        // The server sends the health of all fighters that it controls.
-        if (!data.IsSingleMode())
+        if (isControlledByServer)
             return;
         int health = config.isUseFormula ? formulas.ParseToInt(config.base_hpMax) : DEFAULT_HP;
         props.SetProp(PropDefine.hpMax, health);

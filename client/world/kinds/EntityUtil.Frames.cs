@@ -34,6 +34,7 @@ public static partial class EntityUtil
     /// </summary>
     public static List<KeyData> GetBulletKeyFrames(ModelConfig model, BulletConfig bullet)
     {
+        // Bullets with the same model share the key frames, which are those of the first bullet that needs them.
         if (!mBulletKeyDic.TryGetValue(model.modelId, out List<KeyData>? keys))
         {
             keys = [];
@@ -88,7 +89,8 @@ public static partial class EntityUtil
         var attack = bulletId > 0 ? (step, 0, bulletId, 0) : (step, exprId, 0, modelId);
         if (mHitBoxDic.TryGetValue(attack, out List<HitBoxStruct>? hits))
             return hits;
-        // Unknown attacks aren't stored, so that a faulty server can't fill the memory with them.
+        // A check box is a moment at which the attack finds its targets. A hit box is a moment at which they are hit. Unknown
+        // attacks aren't stored, so that a faulty server can't fill the memory with them.
         var (checkBoxes, hitBoxes) = FindBoxes(exprId, bulletId, modelId);
         if (checkBoxes is null || hitBoxes is null)
             return [];
@@ -97,13 +99,16 @@ public static partial class EntityUtil
 
         hits = [];
         mHitBoxDic.Add(attack, hits);
+        // The targets of this check box are hit until the next check box finds new ones.
         float start = checkBoxes[step - 1].time;
         float end = step < checkBoxes.Length ? checkBoxes[step].time : float.PositiveInfinity;
         foreach (HitBoxStruct hit in hitBoxes)
         {
             if (hit.time < start || hit.time > end)
                 continue;
-            hit.SetDelayCount((int)MathF.Floor((hit.time - start) / FRAME_TIME) - NETWORK_DELAY_FRAMES);
+            // The server reports the damage at the check box. The message arrives a few frames later, so wait fewer frames.
+            int framesUntilHit = (int)MathF.Floor((hit.time - start) / FRAME_TIME);
+            hit.SetDelayCount(framesUntilHit - NETWORK_DELAY_FRAMES);
             hits.Add(hit);
         }
         return hits;

@@ -23,6 +23,7 @@ public static partial class EntityUtil
     /// <summary>Compares the client's result for a hit with the server's, and logs a difference.</summary>
     public static void LogDamage(TestDamageInfo info)
     {
+        // This method is called twice for each hit: with the client's result and with the server's.
         bool hasBothResults = mDamageDic.Remove((info.eid, info.timeSeed), out TestDamageInfo? other);
         if (!hasBothResults)
         {
@@ -31,7 +32,9 @@ public static partial class EntityUtil
             mDamageDic.Add((info.eid, info.timeSeed), info);
             return;
         }
-        if (Math.Abs((long)other!.revenge - info.revenge) <= REVENGE_ROUNDING && other.damage == info.damage)
+        // "Revenge" is returned damage. Client and server round it differently.
+        bool isRevengeEqual = Math.Abs((long)other!.revenge - info.revenge) <= REVENGE_ROUNDING;
+        if (isRevengeEqual && other.damage == info.damage)
             return;
         LogHelper.Error("[error] damage is not equal !! please check the data !");
         other.Log();

@@ -20,7 +20,7 @@ public static partial class EntityUtil
     /// Words in the path of a model, and the default model for each word. The first word that the path contains
     /// decides.
     /// </summary>
-    private static readonly (string Word, Func<int> GetModel)[] mPathModels =
+    private static readonly (string Word, Func<int> GetModel)[] mDefaultModelsByPathWord =
     [
         ("boss", GetDefaultBossID),
         ("monster", () => GetDefaultModelID(EntityType.Monster)),
@@ -51,7 +51,7 @@ public static partial class EntityUtil
 
     public static int GetDefaultModelIDByPath(string path)
     {
-        foreach (var (word, getModel) in mPathModels)
+        foreach (var (word, getModel) in mDefaultModelsByPathWord)
         {
             if (path.Contains(word, StringComparison.Ordinal))
                 return getModel();
@@ -69,8 +69,11 @@ public static partial class EntityUtil
         return mMaigicDic.GetValueOrDefault((showType, profession));
     }
 
-    public static int GetRandomMagic(List<MagicalConfig>? list) =>
-        list is null ? 0 : list[RandomHelper.RandomInt(list.Count)].id;
+    public static int GetRandomMagic(List<MagicalConfig>? list)
+    {
+        // The tables call all items that an entity can wear "magic". 0 stands for no item.
+        return list is null ? 0 : list[RandomHelper.RandomInt(list.Count)].id;
+    }
 
     public static int[] GetPetRandomMagicList() => [GetRandomMagic(GetMagicList(MagicType.PET, 0))];
 

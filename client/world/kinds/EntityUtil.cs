@@ -38,13 +38,14 @@ public static partial class EntityUtil
     {
         mIsPropNotifyLoaded = true;
         entityPropNotiftDic.Clear();
-        string[] parameters = GetParameterValues("entityPropNotify");
-        for (int i = 0; i < parameters.Length; i++)
+        // Each value is the name of another parameter, which lists the properties for one type of entity.
+        string[] listNames = GetParameterValues("entityPropNotify");
+        for (int i = 0; i < listNames.Length; i++)
         {
             int entityType = i + 1;
-            bool hasProperties = parameters[i] is not ("" or "0");
+            bool hasProperties = listNames[i] is not ("" or "0");
             if (hasProperties)
-                entityPropNotiftDic.Add(entityType, [.. GetParameterValues(parameters[i])]);
+                entityPropNotiftDic.Add(entityType, [.. GetParameterValues(listNames[i])]);
         }
     }
 

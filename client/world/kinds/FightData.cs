@@ -42,7 +42,7 @@ public class FightData(
 
     public override Camp camp
     {
-        get => (Camp)mCampProp.GetIntTotal();
+        get => (Camp)mCampProp.GetIntWithVariation();
         set => coreProp.SetProp(PropDefine.campId, (int)value);
     }
 
@@ -50,6 +50,7 @@ public class FightData(
     {
         base.OnCreate();
         mCampProp = coreProp.GetProp(PropDefine.campId)!;
+        // changeProp has the properties of a transformation. Scripts receive only a part of them.
         changeProp.SetNotifyType(PropNotifyType.PART);
         AddData(cosPlayData);
         AddData(damage);
@@ -61,6 +62,7 @@ public class FightData(
         AddData(gestData);
         AddData(changeProp);
         AddData(clickData);
+        // The client never requests the properties of a transformation from the server.
         changeProp.SetUseLocal(true);
     }
 
@@ -155,7 +157,7 @@ public class FightData(
         {
             if (scene.GetEntityData(around) is not FightData data)
                 continue;
-            if (data.IsSoulState() || !IsModeCompatible(data, withBullets: false))
+            if (data.IsSoulState() || !CanInteractWith(data, withBullets: false))
                 continue;
             bool isWanted = type switch
             {

@@ -71,6 +71,7 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         {
             if (activity == PropDefine.rideId)
                 continue;
+            // The server may have put the activity into the record when the hero arrived. That value is outdated now.
             bool hasChanged = props.Remove(activity);
             if (hasChanged)
                 Player.props?.Remove(activity);
@@ -91,9 +92,13 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         isShowEffect = true;
         AddData(stickData);
         AddData(jumpPartData);
+        // Scripts receive the experience after every assignment, even if the number is the same.
         coreProp.GetProp(PropDefine.exp)!.alwaysUpdate = true;
+        // The server sends changes of the hero's properties without a request.
         coreProp.SetUseLocal(true);
+        // Scripts also receive all properties of a transformation.
         changeProp.SetNotifyType(PropNotifyType.ALL);
+        // While aysnState is true, every change of the position or the direction calls the handlers.
         coreData.posData.aysnState = true;
         coreData.forwardData.aysnState = true;
     }

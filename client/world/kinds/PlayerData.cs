@@ -84,9 +84,12 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
         int peaceLevel = GetParameter("pkOpenLevel");
         if (target.IsInSafeArea() || GetLevel(this) <= peaceLevel || GetLevel(target) <= peaceLevel)
             return false;
+        // This list has the attackers that this player may strike back at.
         if (mFightBackList.Contains(target.id))
             return !IsSameGang(target);
-        if (coreProp.GetIntProp(PropDefine.evil, withVariation: true) >= GetParameter("evilValueThreshold"))
+        // A player with too much "evil" may only strike back.
+        bool isTooEvil = coreProp.GetIntProp(PropDefine.evil, withVariation: true) >= GetParameter("evilValueThreshold");
+        if (isTooEvil)
             return false;
         PkMode mode = GetPkMode(this);
         switch (mode)

@@ -21,6 +21,7 @@ public sealed class LootData(BaseCoreData coreData) : EntityData(coreData, Camp.
 {
     public readonly LootStateHandler lootState = new();
 
+    /// <summary>Always true, because nothing can attack loot.</summary>
     public override bool isForbid => true;
 
     public override void OnCreate()

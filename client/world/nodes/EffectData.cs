@@ -52,7 +52,7 @@ public sealed class EffectData() : KxData(DataDefine.Effect, isAtOnce: true, isU
         if (!IsRelevant(args))
             return;
 
-        // An argument that no request has set yet is equal to its own position, from 1.
+        // Handlers always receive six arguments. The default value of each is its position, from 1.
         if (dataParams.Length == 0)
             dataParams = [1, 2, 3, 4, 5, 6];
         int count = Math.Min(args.Length - FIRST_PARAM, PARAM_COUNT);
@@ -67,7 +67,8 @@ public sealed class EffectData() : KxData(DataDefine.Effect, isAtOnce: true, isU
     {
         SpecialEffect.WhiteScreen or SpecialEffect.RadialBlur => IsHero(),
         SpecialEffect.BehitColor => IsHero() || IsHeroPet(),
-        // The second argument of a shake is true if it is shown even if it doesn't concern the hero.
+        // The elements are the effect, the target, and the arguments of the effect. If the second argument of a shake is
+        // true, it is shown even if it doesn't concern the hero.
         SpecialEffect.ShakeCamera => args is [_, _, _, true, ..] || IsHero(),
         _ => true,
     };

@@ -31,7 +31,8 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     /// </summary>
     private List<OnDataNotify>? mUnbound;
     private bool mIsDirty;
-    private int mDepth;
+    /// <summary>The number of calls of <see cref="OnNotify"/> that are calling handlers now. See <see cref="MAX_DEPTH"/>.</summary>
+    private int mNotifyDepth;
     private bool mIsEndlessLoop;
 
     public string name { get; set; } = name;
@@ -68,14 +69,14 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     {
         if (!mIsDirty || mIsEndlessLoop)
             return;
-        if (mDepth == MAX_DEPTH)
+        if (mNotifyDepth == MAX_DEPTH)
         {
             mIsEndlessLoop = true;
             LogHelper.Error($"The handlers of \"{name}\" of entity {id} change it again and again.");
             return;
         }
 
-        mDepth++;
+        mNotifyDepth++;
         try
         {
             for (int i = 0; i < mNotify?.Count; i++)
@@ -86,8 +87,8 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         }
         finally
         {
-            mDepth--;
-            if (mDepth == 0)
+            mNotifyDepth--;
+            if (mNotifyDepth == 0)
             {
                 RemoveUnboundHandlers();
                 mIsEndlessLoop = false;
@@ -121,11 +122,13 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
     /// <summary>Removes a handler. It isn't called any more, even if other handlers are being called at the moment.</summary>
     public void UnBind(OnDataNotify handler)
     {
-        if (mDepth == 0)
+        bool isCallingHandlers = mNotifyDepth > 0;
+        if (!isCallingHandlers)
         {
             mNotify?.Remove(handler);
             return;
         }
+        // The loop in OnNotify would skip a handler if the list became shorter now. So only mark this one.
         bool isBound = mNotify?.Contains(handler) == true && mUnbound?.Contains(handler) != true;
         if (!isBound)
             return;
@@ -211,7 +214,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         for (int i = 0; i < mChilds?.Count; i++)
             mChilds[i].Destroy();
         mChilds?.Clear();
-        if (mDepth == 0)
+        if (mNotifyDepth == 0)
             mNotify?.Clear();
         else
         {

@@ -92,12 +92,12 @@ public sealed class PropBaseData : KxData
     /// </summary>
     public object totalValue => valueType switch
     {
-        PropValueType.INT => Box(Math.Max(0, GetIntTotal())),
+        PropValueType.INT => Box(Math.Max(0, GetIntWithVariation())),
         PropValueType.LONG => Box(mLongValue),
         PropValueType.BOOL => Box(mBoolValue),
         PropValueType.STRING => mStringValue,
-        _ when isNeedFix => PropDefine.RealValue(Math.Max(0, GetFloatTotal())),
-        _ => Box(Math.Max(0, GetFloatTotal())),
+        _ when isNeedFix => PropDefine.RealValue(Math.Max(0, GetFloatWithVariation())),
+        _ => Box(Math.Max(0, GetFloatWithVariation())),
     };
 
     public int GetIntValue() => mIntValue;
@@ -107,9 +107,9 @@ public sealed class PropBaseData : KxData
     public bool GetBoolValue() => mBoolValue;
 
     /// <summary>Returns the value plus the variation.</summary>
-    public int GetIntTotal() => (int)Math.Clamp(mIntValue + (long)mVar, int.MinValue, int.MaxValue);
-    public long GetLongTotal() => mLongValue + (long)mVar;
-    public float GetFloatTotal() => mFloatValue + mVar;
+    public int GetIntWithVariation() => (int)Math.Clamp(mIntValue + (long)mVar, int.MinValue, int.MaxValue);
+    public long GetLongWithVariation() => mLongValue + (long)mVar;
+    public float GetFloatWithVariation() => mFloatValue + mVar;
 
     public override string ToStr() => $"\t\t{id} : {name} = {mValue ?? "null"}";
 

@@ -64,7 +64,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
             return null;
         if (prop.maxRelativeKey.Length > 0)
         {
-            long maximum = GetLongTotal(prop.maxRelativeKey);
+            long maximum = GetLongWithVariation(prop.maxRelativeKey);
             // The first assignment converts the value to a number, which the second one limits.
             prop.value = value;
             prop.value = Math.Min(prop.GetLongValue(), maximum);
@@ -117,7 +117,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
         PropBaseData? prop = GetProp(name);
         if (prop is null)
             return 0;
-        return withVariation ? prop.GetIntTotal() : prop.GetIntValue();
+        return withVariation ? prop.GetIntWithVariation() : prop.GetIntValue();
     }
 
     public float GetFloatProp(string name, bool withVariation)
@@ -125,7 +125,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
         PropBaseData? prop = GetProp(name);
         if (prop is null)
             return 0;
-        return withVariation ? prop.GetFloatTotal() : prop.GetFloatValue();
+        return withVariation ? prop.GetFloatWithVariation() : prop.GetFloatValue();
     }
 
     public long GetLongProp(string name) => GetProp(name)?.GetLongValue() ?? 0;
@@ -133,7 +133,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
     /// <summary>
     /// Returns the value plus the variation, but never less than 0. Used for maximum values, which buffs can change.
     /// </summary>
-    public long GetLongTotal(string name) => Math.Max(0, GetProp(name)?.GetLongTotal() ?? 0);
+    public long GetLongWithVariation(string name) => Math.Max(0, GetProp(name)?.GetLongWithVariation() ?? 0);
 
     public bool GetBoolProp(string name) => GetProp(name)?.GetBoolValue() ?? false;
     public string GetStringProp(string name) => GetProp(name)?.GetStringValue() ?? "";
@@ -158,15 +158,15 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
             return 0;
         value = MathF.Ceiling(value);
         long change = (long)value;
-        // Health and shield have the name of their maximum in maxRelativeKey.
-        bool isLimited = prop.maxRelativeKey.Length > 0;
-        if (isLimited)
+        // Only health and shield have a maximum.
+        string maximumName = prop.maxRelativeKey;
+        if (maximumName.Length > 0)
             return AddToLimitedValue(prop, change);
 
         prop.variation += value;
-        // A maximum has the name of the value that it limits in minRelativeKey.
-        bool isMaximum = prop.minRelativeKey.Length > 0;
-        if (isMaximum && GetProp(prop.minRelativeKey) is { } limited)
+        // If this property is itself the maximum of health or shield, that value changes, too.
+        string limitedName = prop.minRelativeKey;
+        if (limitedName.Length > 0 && GetProp(limitedName) is { } limited)
             AdaptToMaximum(limited, name, change);
         return value;
     }
@@ -178,7 +178,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
         long before = prop.GetLongValue();
         if (before == 0 && prop.name == PropDefine.hp)
             return 0;
-        long after = Math.Max(0, Math.Min(before + change, GetLongTotal(prop.maxRelativeKey)));
+        long after = Math.Max(0, Math.Min(before + change, GetLongWithVariation(prop.maxRelativeKey)));
         prop.value = after;
         return after - before;
     }
@@ -202,7 +202,7 @@ public sealed partial class PropData() : KxData(DataDefine.Prop, isAtOnce: true,
             // A higher maximum adds twice as much to the shield.
             value += maximumChange >= 1 ? 2 * maximumChange : maximumChange;
         }
-        limited.value = Math.Max(0, Math.Min(value, GetLongTotal(maximumName)));
+        limited.value = Math.Max(0, Math.Min(value, GetLongWithVariation(maximumName)));
     }
 
     [Given]

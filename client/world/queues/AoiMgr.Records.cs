@@ -42,7 +42,7 @@ public sealed partial class AoiMgr
 
     private void AddEntity(SpObject record, long id)
     {
-        if (mScene.GetEntityCount() + mScene.GetPendingCount() >= MAX_ENTITIES)
+        if (mScene.GetEntityCount() + mScene.GetPendingEntityCount() >= MAX_ENTITIES)
         {
             LogHelper.Warning($"There is no room for more than {MAX_ENTITIES} entities.");
             return;
@@ -93,7 +93,7 @@ public sealed partial class AoiMgr
     {
         data.isDead = false;
         data.dieHandler.ClearKiller();
-        long health = data.coreProp.GetLongTotal(PropDefine.hpMax);
+        long health = data.coreProp.GetLongWithVariation(PropDefine.hpMax);
         if (data.coreData.etype == EntityType.Hero)
         {
             // This way, the properties are also saved in the player's record.
@@ -119,6 +119,7 @@ public sealed partial class AoiMgr
     /// <summary>Sets those of the properties for health and shield that the event has.</summary>
     private void OnEntityInterest(SpObject record, EntityData data)
     {
+        // The event has the current health and shield of an entity. In this mode, the client calculates them itself.
         if (mScene.oldAsynMode)
             return;
         StringBuilder? log = GlobalConstant.IS_DEBUG_FIGHT ? new($"{data.id} prop aysn ! ") : null;

@@ -83,7 +83,7 @@ public sealed partial class AoiMgr : BaseMgr
     /// Returns the number of events that still have to be decoded. Decoded events that still wait don't count, because
     /// they take hardly any time.
     /// </summary>
-    public int GetUndecodedCount() => mMsgCaches.Count;
+    public int GetUndecodedEventCount() => mMsgCaches.Count;
     /// <summary>Returns the number of all waiting events, including those that are already decoded.</summary>
     public int GetCacheCount() => mMsgCaches.Count + mEventQueues.Values.Sum(queue => queue.Count);
 

@@ -60,9 +60,11 @@ public sealed partial class PushMgr
     /// <returns>True if there is nothing more to show.</returns>
     public bool HandlerOneDamagePack(DamageInfo hit)
     {
+        // The result true means that the hit is finished, false that it must be handled again in the next frame.
         if (mScene.GetEntityData(hit.eid) is not FightData target)
             return true;
         bool isHeroHit = hit.eid == mScene.GetHeroID();
+        // "Revenge" is returned damage. A positive number heals the target, so it is shown as healing.
         if (hit.revenge != 0)
         {
             DamageType hurtType = isHeroHit ? DamageType.HERO_HURT : DamageType.HURT;
@@ -104,6 +106,7 @@ public sealed partial class PushMgr
         catch (Exception e)
         {
             EventReader.LogError($"PushMgr: the damage to {hit.eid} can't be shown", e);
+            // Count the hit as finished. Otherwise it would fail again in every frame.
             return true;
         }
     }

@@ -70,6 +70,7 @@ public sealed partial class PushMgr
         long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
+        // Both players store the permission: the hero may strike back at this player, even in a peaceful mode.
         hero.AddFightBack(id);
         if (mScene.GetEntityData(id) is not PlayerData player)
             return;
@@ -82,6 +83,7 @@ public sealed partial class PushMgr
         long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
+        // The hero may no longer strike back at this player. Both players have stored the permission.
         hero.RemoveFightBack(id);
         if (mScene.GetEntityData(id) is not PlayerData player)
             return;
@@ -95,6 +97,7 @@ public sealed partial class PushMgr
         long id = record.GetRequired("eid").AsLong();
         if (mScene.GetHeroData() is not { } hero)
             return;
+        // Both players store the permission: this player may strike back at the hero.
         hero.AddBeFightBack(id);
         (mScene.GetEntityData(id) as PlayerData)?.AddFightBack(hero.id);
     }
@@ -103,6 +106,7 @@ public sealed partial class PushMgr
     {
         if (mScene.GetHeroData() is not { } hero)
             return;
+        // These players may no longer strike back at the hero. Both sides have stored the permission.
         foreach (long id in ProtoHelper.ToLongArrays(record["eids"]) ?? [])
         {
             hero.RemoveBeFightBack(id);
@@ -128,6 +132,7 @@ public sealed partial class PushMgr
     /// <summary>Compares the server's damage with the client's.</summary>
     private void OnTestLogAttackInfo(SpObject record)
     {
+        // The client calculates damage itself only in this mode.
         if (!mScene.oldAsynMode || !GlobalConstant.IS_DEBUG_FIGHT)
             return;
         if (!GlobalConstant.IS_CHECK_FIGHT)

@@ -101,18 +101,18 @@ public class BaseCoreData() : KxData(DataDefine.Core, isAtOnce: true, isUpNotify
     /// Copies this data to another object, except what belongs to one entity only, such as the ID. Does nothing if the
     /// other object has another type.
     /// </summary>
-    public virtual void Copy(BaseCoreData? newData)
+    public virtual void Copy(BaseCoreData? destination)
     {
-        if (newData is null)
+        if (destination is null)
             return;
-        newData.etype = etype;
-        newData.configID = configID;
-        newData.nickName = nickName;
-        newData.prof = prof;
-        newData.level = level;
-        newData.position = position;
-        newData.forward = forward;
-        newData.rotation = rotation;
+        destination.etype = etype;
+        destination.configID = configID;
+        destination.nickName = nickName;
+        destination.prof = prof;
+        destination.level = level;
+        destination.position = position;
+        destination.forward = forward;
+        destination.rotation = rotation;
     }
 
     /// <summary>Turns the entity in a direction. If the direction is zero, the entity keeps its rotation.</summary>

@@ -16,9 +16,9 @@ public sealed class DoodadCoreData : DistributeCoreData
         ParseText(data["extra"], "DoodadExtraInfo", ParseExtra);
     }
 
-    public override void Copy(BaseCoreData? newData)
+    public override void Copy(BaseCoreData? destination)
     {
-        if (newData is not DoodadCoreData other)
+        if (destination is not DoodadCoreData other)
             return;
         base.Copy(other);
         other.config = config;

@@ -80,6 +80,7 @@ public sealed class SkillCDData() : KxData(DataDefine.SkillCD, isAtOnce: true, i
 
     public void SetCD(int skill, float seconds)
     {
+        // For this type of change, "speed" is the length of the cooldown.
         speed = seconds;
         Change(skill, CDHandleType.SET_CD);
     }

@@ -51,7 +51,7 @@ internal abstract class Fighter : WorldEntity
     public abstract int ModelId { get; }
 
     /// <summary>The highest health that the entity can have with its current buffs.</summary>
-    public int MaxHealth => int.CreateSaturating(Data.propertyData.GetLongTotal(PropDefine.hpMax));
+    public int MaxHealth => int.CreateSaturating(Data.propertyData.GetLongWithVariation(PropDefine.hpMax));
 
     public int Health
     {

@@ -21,6 +21,7 @@ public sealed class ValleyTests : StageTest
         Mesh ground = SceneObject.Find("map/ground")!.GetComponent<MeshCollider>()!.Mesh!;
         Assert.Single(FindPieces(ground));
 
+        // This mesh also contains the stones on the ledges. The edge of the land is its only larger piece.
         Mesh brink = SceneObject.Find("map/meadow/brink")!.GetComponent<MeshRenderer>()!.Mesh!;
         HashSet<Vector3> edge = Assert.Single(FindPieces(brink), piece => piece.Count > STONE_CORNERS);
         Assert.True(edge.Min(corner => corner.Y) < CLOUD_HEIGHT);

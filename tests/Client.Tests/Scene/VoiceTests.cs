@@ -34,7 +34,8 @@ public sealed class VoiceTests : EntityDataTest
         CreateHero();
         Step();
 
-        // "SetAppInfo" has no app ID and no key, because the test has no table with parameters.
+        // "SetAppInfo" has no app ID and no key, because the test has no table with parameters. Messages can be 90 seconds long.
+        // In mode 2, the service also converts them to text.
         Assert.Equal(
             [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
             mService.Requests[..6]);

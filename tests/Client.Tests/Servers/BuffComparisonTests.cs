@@ -273,7 +273,7 @@ public sealed class BuffComparisonTests : FightTest
     private static string Describe(FightData data, bool withAllProperties = true)
     {
         PropData properties = data.propertyData;
-        string text = $"life {properties.GetLongProp(PropDefine.hp)} of {properties.GetLongTotal(PropDefine.hpMax)}";
+        string text = $"life {properties.GetLongProp(PropDefine.hp)} of {properties.GetLongWithVariation(PropDefine.hpMax)}";
         if (withAllProperties)
             text += $", speed {properties.GetVar(PropDefine.speed)}, attack {properties.GetVar(PropDefine.atk)}";
         IEnumerable<int> effects = Enumerable.Range(1, BuffEffectType.AddTypeSkillPower).Where(data.buffData.IsHaveEffect);

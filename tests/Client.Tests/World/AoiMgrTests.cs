@@ -22,6 +22,7 @@ public sealed class AoiMgrTests : ServerEventTest
     {
         const int COUNT = 300;
         var player = AddEntity<PlayerData>(ID, EntityType.Player);
+        // The first event sets a health of 1, the second one 2 and so on. So the health shows how many were handled.
         for (int health = 1; health <= COUNT; health++)
             AddHealthEvent(ID, health);
 
@@ -84,9 +85,10 @@ public sealed class AoiMgrTests : ServerEventTest
     [Fact]
     public void Late_events_do_not_overwrite_the_record_that_the_next_scene_has_sent()
     {
-        const long HEALTH = 900, TEAM = 9;
-        AddHealthEvent(HERO, 7);
-        Server.AddEvent(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord(("teamId", 7L))));
+        const int OLD_HEALTH = 7;
+        const long OLD_TEAM = 8, HEALTH = 900, TEAM = 9;
+        AddHealthEvent(HERO, OLD_HEALTH);
+        Server.AddEvent(AOIType.EntityInfoChanged, HERO, ("extraAttr", ServerEvents.CreateRecord(("teamId", OLD_TEAM))));
         Server.Send();
 
         Player.UpdateProps(new Dictionary<string, object?> { ["hp"] = HEALTH, ["teamId"] = TEAM });
@@ -108,7 +110,7 @@ public sealed class AoiMgrTests : ServerEventTest
         SendAndRun(frames: 20);
 
         Assert.Equal(0, Scene.GetAOICacheCount());
-        Assert.Equal(MAX_ENTITIES, Scene.GetEntityCount() + Scene.GetPendingCount());
+        Assert.Equal(MAX_ENTITIES, Scene.GetEntityCount() + Scene.GetPendingEntityCount());
     }
 
     /// <summary>
@@ -497,9 +499,12 @@ public sealed class AoiMgrTests : ServerEventTest
         UseSkill(301, targets: 5);
         Assert.Equal(0, hero.coreProp.GetLongProp(PropDefine.fightID));
 
+        // The list of targets begins with the target that the fighter has selected, or with 0 if there is none. The hero then
+        // takes over the next target.
+        const int NO_SELECTED_TARGET = 0, TARGET = 6;
         hero.SetFollowAttack(ID);
-        UseSkill(302, 0, 6);
-        Assert.Equal(6, hero.coreProp.GetLongProp(PropDefine.fightID));
+        UseSkill(302, NO_SELECTED_TARGET, TARGET);
+        Assert.Equal(TARGET, hero.coreProp.GetLongProp(PropDefine.fightID));
     }
 
     private void UseSkill(int skill, params int[] targets)

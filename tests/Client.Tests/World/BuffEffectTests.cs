@@ -4,11 +4,35 @@ using Kestrun.Data;
 namespace Kestrun.Tests;
 
 /// <summary>
-/// The effects of buffs. There is one buff for each type of effect, and its ID and type are the number of that type. Some
-/// other buffs have IDs from 101 on. All of them last ten seconds.
+/// The effects of buffs. The ID of each buff is also its type. All buffs last ten seconds.
 /// </summary>
 public sealed class BuffEffectTests : FighterTest
 {
+    // Buffs. Those whose ID is the number of a type of effect come first.
+
+    /// <summary>Adds a tenth of the attack until the buff ends.</summary>
+    private const int MORE_ATTACK = BuffEffectType.PropChangeRevert;
+    /// <summary>Adds a tenth of the attack, which the fighter keeps after the end of the buff.</summary>
+    private const int MORE_ATTACK_FOR_GOOD = BuffEffectType.PropChange;
+    private const int STUN = BuffEffectType.Stun;
+    private const int HIDE = BuffEffectType.Hide;
+    /// <summary>Removes all buffs of the type <see cref="STUN"/>.</summary>
+    private const int REMOVE_STUN = BuffEffectType.RemoveBuff;
+    /// <summary>Removes the buff with the ID <see cref="HIDE"/>.</summary>
+    private const int REMOVE_HIDING = BuffEffectType.RemoveBuffID;
+    /// <summary>Gives the fighter the model of <see cref="MONSTER"/>, but not the properties.</summary>
+    private const int MODEL_TRANSFORMATION = BuffEffectType.CosPlay;
+    /// <summary>Gives the fighter the model and the properties of <see cref="MONSTER_WITH_PROPS"/>.</summary>
+    private const int FULL_TRANSFORMATION = BuffEffectType.CosPlayProp;
+    /// <summary>Replaces <see cref="SKILL"/> by <see cref="REPLACEMENT"/>.</summary>
+    private const int CHANGE_SKILL = BuffEffectType.ChangeSkill;
+    /// <summary>Cooldowns run twice as fast: the speed is the heartbeat of 1, divided by the value of 0.5.</summary>
+    private const int FAST_COOLDOWNS = BuffEffectType.SpeedUpCD;
+    /// <summary>Adds 1.5 to the power of <see cref="SKILL"/>.</summary>
+    private const int STRONGER_SKILL = BuffEffectType.AddSkillPower;
+    private const int LOCK_MOVE = BuffEffectType.LockMove;
+    private const int FORBID_SPRINT = BuffEffectType.ForbidSprint;
+
     /// <summary>Adds 5 to the attack every second.</summary>
     private const int GROWING_ATTACK = 101;
     private const int SECOND_HIDE = 102;
@@ -18,7 +42,9 @@ public sealed class BuffEffectTests : FighterTest
     private const int POISON = 104;
     /// <summary>Restores 30 points of health.</summary>
     private const int HEALING = 105;
+    /// <summary>Replaces <see cref="SKILL"/> by <see cref="SECOND_REPLACEMENT"/>.</summary>
     private const int SECOND_CHANGE_SKILL = 106;
+    /// <summary>Cooldowns run four times as fast.</summary>
     private const int FASTER_COOLDOWNS = 107;
     /// <summary>Adds 200 to the maximum health.</summary>
     private const int MORE_MAX_HEALTH = 108;
@@ -45,19 +71,19 @@ public sealed class BuffEffectTests : FighterTest
     /// <summary>The effect of each buff, as in the tables.</summary>
     private static readonly Dictionary<int, string> mEffects = new()
     {
-        [BuffEffectType.PropChange] = """ "effectType": 1, "effectValue1": "atk = atk * 0.1" """,
-        [BuffEffectType.PropChangeRevert] = """ "effectType": 2, "effectValue1": "atk = atk * 0.1" """,
-        [BuffEffectType.Stun] = """ "effectType": 5 """,
-        [BuffEffectType.RemoveBuff] = """ "effectType": 6, "effectValue1": "5" """,
-        [BuffEffectType.CosPlay] = """ "effectType": 10, "effectValue1": "21" """,
-        [BuffEffectType.CosPlayProp] = """ "effectType": 11, "effectValue1": "22" """,
-        [BuffEffectType.Hide] = """ "effectType": 12 """,
-        [BuffEffectType.ChangeSkill] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "201" """,
-        [BuffEffectType.SpeedUpCD] = """ "effectType": 14, "effectValue1": "0.5", "heartbeat": 1 """,
-        [BuffEffectType.AddSkillPower] = """ "effectType": 17, "effectValue1": "101", "effectValue2": "1.5" """,
-        [BuffEffectType.LockMove] = """ "effectType": 18 """,
-        [BuffEffectType.ForbidSprint] = """ "effectType": 19 """,
-        [BuffEffectType.RemoveBuffID] = """ "effectType": 20, "effectValue1": "12" """,
+        [MORE_ATTACK_FOR_GOOD] = """ "effectType": 1, "effectValue1": "atk = atk * 0.1" """,
+        [MORE_ATTACK] = """ "effectType": 2, "effectValue1": "atk = atk * 0.1" """,
+        [STUN] = """ "effectType": 5 """,
+        [REMOVE_STUN] = """ "effectType": 6, "effectValue1": "5" """,
+        [MODEL_TRANSFORMATION] = """ "effectType": 10, "effectValue1": "21" """,
+        [FULL_TRANSFORMATION] = """ "effectType": 11, "effectValue1": "22" """,
+        [HIDE] = """ "effectType": 12 """,
+        [CHANGE_SKILL] = """ "effectType": 13, "effectValue1": "101", "effectValue2": "201" """,
+        [FAST_COOLDOWNS] = """ "effectType": 14, "effectValue1": "0.5", "heartbeat": 1 """,
+        [STRONGER_SKILL] = """ "effectType": 17, "effectValue1": "101", "effectValue2": "1.5" """,
+        [LOCK_MOVE] = """ "effectType": 18 """,
+        [FORBID_SPRINT] = """ "effectType": 19 """,
+        [REMOVE_HIDING] = """ "effectType": 20, "effectValue1": "12" """,
         [GROWING_ATTACK] = """ "effectType": 2, "effectValue1": "atk = 5", "heartbeat": 1 """,
         [SECOND_HIDE] = """ "effectType": 12 """,
         [UNKNOWN_MONSTER] = """ "effectType": 10, "effectValue1": "999" """,
@@ -78,7 +104,7 @@ public sealed class BuffEffectTests : FighterTest
     {
         ReplaceTable("buff", CreateTable(id => $$"""
             { "id": {{id}}, "type": {{id}}, "maxLayer": 1, "duration": 10, "buffEffectId": {{id}},
-              "isRemovePropertyZero": "{{(id == BuffEffectType.CosPlayProp ? "hp" : "")}}" }
+              "isRemovePropertyZero": "{{(id == FULL_TRANSFORMATION ? "hp" : "")}}" }
             """));
         ReplaceTable("buff_effect", CreateTable(id => $$"""
             [ { "buffEffectId": {{id}}, "layer": 1, {{mEffects[id]}} } ]
@@ -116,6 +142,7 @@ public sealed class BuffEffectTests : FighterTest
     public void A_buff_that_removes_others_does_not_remove_itself(int effectType, string value, int waitTime)
     {
         const int BUFF = 3;
+        // The buff's ID and type are 3. It ends when the fighter transforms (isRemoveEnterChange).
         ReplaceTable("buff", $$"""
             { "3": { "id": 3, "type": 3, "isRemoveEnterChange": true, "waitTime": {{waitTime}},
               "maxLayer": 1, "duration": 9, "buffEffectId": 3 } }
@@ -138,13 +165,14 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void A_buff_changes_a_property_for_good_or_until_it_ends()
     {
-        // A tenth of the attack, rounded up.
+        // Each buff adds a tenth of the attack, rounded up. GetVar returns what buffs have added.
         const int CHANGE = ATTACK / 10 + 1;
 
-        mMonster.buffData.AddBuff(BuffEffectType.PropChangeRevert);
-        mMonster.buffData.AddBuff(BuffEffectType.PropChange);
+        mMonster.buffData.AddBuff(MORE_ATTACK);
+        mMonster.buffData.AddBuff(MORE_ATTACK_FOR_GOOD);
         Assert.Equal(2 * CHANGE, mMonster.coreProp.GetVar("atk"));
 
+        // Both buffs end after 10 seconds, but only one of the changes.
         Wait(11);
         Assert.Equal(CHANGE, mMonster.coreProp.GetVar("atk"));
     }
@@ -167,12 +195,14 @@ public sealed class BuffEffectTests : FighterTest
     {
         MonsterData monster = CreateMonster(SERVER_ID);
         monster.coreProp.SetUseLocal(false);
-        AddServerBuff(monster, BuffEffectType.PropChangeRevert);
+        AddServerBuff(monster, MORE_ATTACK);
         Assert.Equal(0, monster.coreProp.GetVar("atk"));
 
-        monster.coreProp.UpdateFightProps(new() { ["atk"] = 2000 });
+        const int CURRENT_ATTACK = 2000;
+        monster.coreProp.UpdateFightProps(new() { ["atk"] = CURRENT_ATTACK });
 
-        Assert.Equal(2000 / 10, monster.coreProp.GetVar("atk"));
+        // The buff adds a tenth of the current attack.
+        Assert.Equal(CURRENT_ATTACK / 10, monster.coreProp.GetVar("atk"));
     }
 
     [Fact]
@@ -180,7 +210,7 @@ public sealed class BuffEffectTests : FighterTest
     {
         mMonster.coreProp.SetProp("rideId", 3);
 
-        mMonster.buffData.AddBuff(BuffEffectType.Stun);
+        mMonster.buffData.AddBuff(STUN);
 
         Assert.True(mMonster.buffData.IsHaveEffect(BuffEffectType.Stun));
         Assert.True(mMonster.skillHandler.stopAttack);
@@ -188,11 +218,12 @@ public sealed class BuffEffectTests : FighterTest
     }
 
     [Theory]
-    [InlineData(BuffEffectType.Hide, SECOND_HIDE, "hideState")]
-    [InlineData(BuffEffectType.LockMove, BuffEffectType.ForbidSprint, "isFobidSprint")]
-    [InlineData(BuffEffectType.ForbidSprint, BuffEffectType.LockMove, "isFobidSprint")]
+    [InlineData(HIDE, SECOND_HIDE, "hideState")]
+    [InlineData(LOCK_MOVE, FORBID_SPRINT, "isFobidSprint")]
+    [InlineData(FORBID_SPRINT, LOCK_MOVE, "isFobidSprint")]
     public void A_state_ends_with_the_last_buff_that_causes_it(int first, int second, string property)
     {
+        // While at least one of the two buffs is active, the property is true.
         mMonster.buffData.AddBuff(first);
         mMonster.buffData.AddBuff(second);
 
@@ -204,19 +235,22 @@ public sealed class BuffEffectTests : FighterTest
     }
 
     [Theory]
-    [InlineData(BuffEffectType.CosPlay, BuffEffectType.CosPlayProp)]
-    [InlineData(BuffEffectType.CosPlayProp, BuffEffectType.CosPlay)]
+    [InlineData(MODEL_TRANSFORMATION, FULL_TRANSFORMATION)]
+    [InlineData(FULL_TRANSFORMATION, MODEL_TRANSFORMATION)]
     public void After_the_last_transformation_the_fighter_has_its_own_model_and_properties_again(int first, int second)
     {
         mMonster.buffData.AddBuff(first);
         mMonster.buffData.AddBuff(second);
+        // The fighter uses another set of properties, and its own model is stored in "beforeID".
         Assert.Same(mMonster.changeProp, mMonster.mCurProp);
         Assert.NotEqual(MAX_HEALTH, mMonster.changeProp.GetLongProp("hpMax"));
         Assert.Equal(MODEL, mMonster.cosPlayData.beforeID);
 
+        // It is still transformed by the second buff.
         mMonster.buffData.RemoveBuff(first);
         Assert.NotEqual(MODEL, mMonster.outlook.curModel);
 
+        // Now it has its own model and its own set of properties again.
         mMonster.buffData.RemoveBuff(second);
         Assert.Equal(MODEL, mMonster.outlook.curModel);
         Assert.Equal(0, mMonster.cosPlayData.beforeID);
@@ -227,10 +261,10 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void A_change_from_before_a_transformation_is_undone_in_the_fighters_own_properties()
     {
-        mMonster.buffData.AddBuff(BuffEffectType.PropChangeRevert);
-        mMonster.buffData.AddBuff(BuffEffectType.CosPlayProp);
+        mMonster.buffData.AddBuff(MORE_ATTACK);
+        mMonster.buffData.AddBuff(FULL_TRANSFORMATION);
 
-        mMonster.buffData.RemoveBuff(BuffEffectType.PropChangeRevert);
+        mMonster.buffData.RemoveBuff(MORE_ATTACK);
 
         Assert.Equal(0, mMonster.coreProp.GetVar("atk"));
         Assert.Equal(0, mMonster.changeProp.GetVar("atk"));
@@ -245,7 +279,7 @@ public sealed class BuffEffectTests : FighterTest
         MonsterData monster = CreateMonster(SERVER_ID);
         monster.coreProp.SetProp("level", LEVEL);
 
-        AddServerBuff(monster, BuffEffectType.CosPlayProp);
+        AddServerBuff(monster, FULL_TRANSFORMATION);
 
         Assert.Equal(HEALTH, monster.mCurProp.GetLongProp("hp"));
         Assert.Equal(MAX_HEALTH, monster.mCurProp.GetLongProp("hpMax"));
@@ -266,12 +300,11 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void Cooldowns_are_faster_until_the_buff_ends()
     {
-        mMonster.buffData.AddBuff(BuffEffectType.SpeedUpCD);
+        mMonster.buffData.AddBuff(FAST_COOLDOWNS);
         Assert.Equal(CDHandleType.SPEED, mMonster.skillCDData.cdType);
-        // The heartbeat of 1, divided by the value of 0.5.
-        Assert.Equal(1 / 0.5f, mMonster.skillCDData.speed);
+        Assert.Equal(2, mMonster.skillCDData.speed);
 
-        mMonster.buffData.RemoveBuff(BuffEffectType.SpeedUpCD);
+        mMonster.buffData.RemoveBuff(FAST_COOLDOWNS);
         Assert.Equal(1, mMonster.skillCDData.speed);
     }
 
@@ -280,10 +313,10 @@ public sealed class BuffEffectTests : FighterTest
     /// <param name="firstValue">The value that the first buff sets.</param>
     /// <param name="normalValue">The value without any buff.</param>
     [Theory]
-    [InlineData(BuffEffectType.ChangeSkill, REPLACEMENT, SECOND_CHANGE_SKILL, SECOND_REPLACEMENT, -1)]
-    // The speed is the heartbeat of 1, divided by the buff's value of 0.5 or 0.25.
-    [InlineData(BuffEffectType.SpeedUpCD, 2, FASTER_COOLDOWNS, 4, 1)]
-    [InlineData(BuffEffectType.CosPlay, MONSTER, BuffEffectType.CosPlayProp, MONSTER_WITH_PROPS, 0)]
+    [InlineData(CHANGE_SKILL, REPLACEMENT, SECOND_CHANGE_SKILL, SECOND_REPLACEMENT, -1)]
+    // The cooldowns run two or four times as fast.
+    [InlineData(FAST_COOLDOWNS, 2, FASTER_COOLDOWNS, 4, 1)]
+    [InlineData(MODEL_TRANSFORMATION, MONSTER, FULL_TRANSFORMATION, MONSTER_WITH_PROPS, 0)]
     public void Of_two_buffs_that_change_the_same_value_the_newest_applies(
         int first, float firstValue, int second, float secondValue, float normalValue)
     {
@@ -313,8 +346,8 @@ public sealed class BuffEffectTests : FighterTest
 
         float GetValue() => first switch
         {
-            BuffEffectType.ChangeSkill => mMonster.gestData.GetSkill(SKILL),
-            BuffEffectType.SpeedUpCD => mMonster.skillCDData.speed,
+            CHANGE_SKILL => mMonster.gestData.GetSkill(SKILL),
+            FAST_COOLDOWNS => mMonster.skillCDData.speed,
             _ => mMonster.cosPlayData.monsterID,
         };
     }
@@ -323,7 +356,7 @@ public sealed class BuffEffectTests : FighterTest
     public void After_any_sequence_of_buffs_the_fighter_is_the_same_as_before()
     {
         // Leave out buffs that change the fighter for good, and the one that logs an error.
-        int[] buffs = [.. mEffects.Keys.Except([BuffEffectType.PropChange, UNKNOWN_MONSTER, POISON])];
+        int[] buffs = [.. mEffects.Keys.Except([MORE_ATTACK_FOR_GOOD, UNKNOWN_MONSTER, POISON])];
         for (int seed = 0; seed < 100; seed++)
         {
             MonsterData monster = CreateMonster();
@@ -445,7 +478,7 @@ public sealed class BuffEffectTests : FighterTest
     [InlineData(LESS_HEALTH)]
     [InlineData(MORE_HEALTH)]
     [InlineData(POISON)]
-    [InlineData(BuffEffectType.CosPlayProp)]
+    [InlineData(FULL_TRANSFORMATION)]
     public void Buffs_do_not_change_health_that_the_server_has_sent(int buff)
     {
         const long SERVER_MAX_HEALTH = 900;
@@ -469,14 +502,14 @@ public sealed class BuffEffectTests : FighterTest
         {
             Wait(monster, 1.1f);
             Assert.Equal(health, monster.mCurProp.GetLongProp("hp"));
-            Assert.Equal(SERVER_MAX_HEALTH, monster.mCurProp.GetLongTotal("hpMax"));
+            Assert.Equal(SERVER_MAX_HEALTH, monster.mCurProp.GetLongWithVariation("hpMax"));
         }
     }
 
     /// <summary>A transformed fighter has two sets of properties. Scripts show the last health that they receive.</summary>
     [Theory]
-    [InlineData(BuffEffectType.CosPlayProp, MORE_MAX_HEALTH)]
-    [InlineData(MORE_MAX_HEALTH, BuffEffectType.CosPlayProp)]
+    [InlineData(FULL_TRANSFORMATION, MORE_MAX_HEALTH)]
+    [InlineData(MORE_MAX_HEALTH, FULL_TRANSFORMATION)]
     public void Scripts_always_receive_the_health_that_is_in_use(int first, int second)
     {
         object? received = null;
@@ -516,9 +549,9 @@ public sealed class BuffEffectTests : FighterTest
         const int ENDING = 3, TRANSFORMATION = 4;
         ReplaceTable("buff", $$"""
             {
-              "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": {{BuffEffectType.Stun}} },
+              "3": { "id": 3, "type": 3, "maxLayer": 1, "duration": 5, "buffEffectId": {{STUN}} },
               "4": { "id": 4, "type": 4, "waitTime": {{waitTime}}, "maxLayer": 1, "duration": 5,
-                     "buffEffectId": {{BuffEffectType.CosPlay}} }
+                     "buffEffectId": {{MODEL_TRANSFORMATION}} }
             }
             """);
         List<BuffEvent> events = [];
@@ -563,16 +596,17 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void A_buff_can_remove_others_by_type_or_ID()
     {
-        mMonster.buffData.AddBuff(BuffEffectType.Stun);
-        mMonster.buffData.AddBuff(BuffEffectType.Hide);
+        mMonster.buffData.AddBuff(STUN);
+        mMonster.buffData.AddBuff(HIDE);
 
-        mMonster.buffData.AddBuff(BuffEffectType.RemoveBuff);
-        mMonster.buffData.AddBuff(BuffEffectType.RemoveBuffID);
+        mMonster.buffData.AddBuff(REMOVE_STUN);
+        mMonster.buffData.AddBuff(REMOVE_HIDING);
 
-        Assert.False(mMonster.buffData.IsHaveBuff(BuffEffectType.Hide, layer: 0));
+        // A buff is removed at once if its ID is given.
+        Assert.False(mMonster.buffData.IsHaveBuff(HIDE, layer: 0));
         // Buffs of a type are removed in the next loop.
         mMonster.buffData.Loop();
-        Assert.False(mMonster.buffData.IsHaveBuff(BuffEffectType.Stun, layer: 0));
+        Assert.False(mMonster.buffData.IsHaveBuff(STUN, layer: 0));
     }
 
     [Fact]
@@ -612,11 +646,11 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void A_skill_is_stronger_until_the_buff_ends()
     {
-        // The buff's row adds 1.5 to the power of this skill.
-        mMonster.buffData.AddBuff(BuffEffectType.AddSkillPower);
+        // The buff adds 1.5 to the power of this skill.
+        mMonster.buffData.AddBuff(STRONGER_SKILL);
         Assert.Equal(1.5f, mMonster.gestData.GetSkillPower(SKILL, 1));
 
-        mMonster.buffData.RemoveBuff(BuffEffectType.AddSkillPower);
+        mMonster.buffData.RemoveBuff(STRONGER_SKILL);
         Assert.Equal(0, mMonster.gestData.GetSkillPower(SKILL, 1));
     }
 }

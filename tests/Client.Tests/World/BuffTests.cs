@@ -100,6 +100,7 @@ public sealed class BuffTests : FighterTest
         mEvents.Clear();
         Wait(buffs, 0.5f);
         Assert.Equal([(BuffEvent.DEL, STACKING)], mEvents);
+        // Without the buffs, the fighter isn't immovable any more.
         Assert.False(buffs.IsHaveEffect(BuffEffectType.Endure));
     }
 
@@ -234,6 +235,7 @@ public sealed class BuffTests : FighterTest
         Assert.True(HasBuff(buffs, STACKING));
         Wait(buffs, 0.1f);
         Assert.False(HasBuff(buffs, STACKING));
+        // Without the buffs, the fighter isn't immovable any more.
         Assert.False(buffs.IsHaveEffect(BuffEffectType.Endure));
     }
 

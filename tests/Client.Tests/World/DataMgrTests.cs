@@ -89,6 +89,7 @@ public sealed class DataMgrTests : EntityDataTest
             { "{{SINGLE_PLAYER_LEVEL}}": { "id": {{SINGLE_PLAYER_LEVEL}}, "sceneId": 1, "singleScene": true } }
             """);
         ReplaceBuffTables(BUFF);
+        // When the hero is created, the feature adds the buff to it.
         ReplaceTable("feature", """{ "1": [{ "id": 1, "triggerOccasion": "CREATE", "executeChance": 10000, "trueEffect": 1 }] }""");
         ReplaceTable("feature_effect", """{ "1": { "id": 1, "type": "ADD_BUFF", "value": "1", "effectTarget": "SELF" } }""");
         Scene.UpdateLevelData(SINGLE_PLAYER_LEVEL, dungeonId: 0);
@@ -129,10 +130,11 @@ public sealed class DataMgrTests : EntityDataTest
         HeroData hero = Scene.GetHeroData()!;
         Assert.True(Scene.IsHero(hero.id));
         Assert.Equal(PROFESSION, hero.coreData.prof);
+        // "playerId" is the hero's row in the tables. Each profession has a row with its own number.
         Assert.Equal(PROFESSION, Player.playerId);
         Assert.Equal(new Vector3(3, 0, 5), hero.coreData.position);
 
-        // The pet is created after the hero, 2 metres away.
+        // In offline play, every hero gets the same pet. It is created after the hero, 2 metres away.
         var pet = (PetData)Scene.GetEntityData(hero.id + 1)!;
         Assert.True(Scene.IsHeroPet(pet.id));
         Assert.Equal(PET, pet.coreData.configID);
@@ -210,7 +212,8 @@ public sealed class DataMgrTests : EntityDataTest
     }
 
     /// <summary>
-    /// If the client simulates the hero (SINGLE), it computes the hero's attributes itself, except in a phase.
+    /// If the client simulates the hero (SINGLE), it computes the hero's attributes itself. A phase, in which the player is
+    /// alone in a place for a while, is an exception.
     /// </summary>
     [Theory]
     [InlineData(EntityMode.MULT, false, true)]

@@ -149,13 +149,15 @@ public sealed class EntityDataTests : EntityDataTest
         node.Trigger(effect, target, STRENGTH, isForAll);
 
         Assert.Equal(isShown ? 1 : 0, calls);
-        // Arguments that weren't sent are equal to their position.
+        // There are always six arguments. Only the first two were sent here. Each of the others has its default value, which is
+        // its position in the list.
         Assert.Equal(isShown ? [STRENGTH, isForAll, 3, 4, 5, 6] : [], node.dataParams);
     }
 
     [Fact]
     public void The_hero_gets_its_properties_and_items_from_the_players_record()
     {
+        // An item of the sample game, and its model.
         const int SWORD = 2, SWORD_MODEL = 11;
         Player.magicalList = [SWORD];
         Player.UpdateProps(new Dictionary<string, object?> { ["hpMax"] = 500, ["hp"] = 400L });
@@ -192,23 +194,24 @@ public sealed class EntityDataTests : EntityDataTest
         hero.isDead = false;
         List<string> numbers = [];
         hero.damage.Bind(_ => numbers.Add($"{hero.damage.type} {hero.damage.value}"));
-        // Health is restored every 5 seconds, so the first tick is due.
+        // Health is restored every 5 seconds, so the first time has already come.
         Step(10, 1);
 
-        // The client restores no health while the server controls the hero.
+        // The client restores health only if it calculates fights itself (oldAsynMode) and also simulates the hero.
         hero.OnUpdateReversion();
         Scene.oldAsynMode = true;
         hero.OnUpdateReversion();
         Assert.Empty(numbers);
 
-        // Each tick restores 3 points, up to the maximum. The second call has no effect, because it comes too early.
         hero.SetMode(EntityMode.SINGLE);
         for (int i = 0; i < 4; i++)
         {
             hero.OnUpdateReversion();
+            // This call comes too early, so it has no effect.
             hero.OnUpdateReversion();
             Step(5, 1);
         }
+        // Each time restores 3 points, up to the maximum: from 95 to 98, and then to 100.
         Assert.Equal(["CURE 3", "CURE 2"], numbers);
     }
 

@@ -39,8 +39,10 @@ public sealed class EntityUtilTests : SceneTest
     public void A_monster_that_the_client_simulates_gets_its_properties_from_the_tables()
     {
         const int LEVEL = 4, PLAYER_LEVEL = 5;
+        // The client simulates entities without an ID from the server.
+        const long NO_ID = 0, SERVER_ID = 77;
         SceneManager scene = CreateScene();
-        FightData simulated = CreateMonster(scene, id: 0), controlledByServer = CreateMonster(scene, id: 77);
+        FightData simulated = CreateMonster(scene, NO_ID), controlledByServer = CreateMonster(scene, SERVER_ID);
 
         // Without a formula for the health, the monster has the default health.
         MonsterConfig row = new() { monsterLevel = LEVEL, base_speed = "speed = 3" };
@@ -48,11 +50,13 @@ public sealed class EntityUtilTests : SceneTest
         Assert.Equal(EntityUtil.DEFAULT_HP, simulated.coreProp.GetLongProp(PropDefine.hp));
         Assert.Equal(LEVEL, simulated.coreProp.GetIntProp(PropDefine.level, withVariation: true));
 
+        // With a formula, the health depends on the player's level.
         MonsterConfig rowWithFormula = new() { isUseFormula = true, base_hpMax = "hpMax = 300 + playerLv * 60" };
         simulated.coreProp.SetProp(PropDefine.playerLv, PLAYER_LEVEL);
         EntityUtil.ParseMonsterProp(rowWithFormula, simulated, isForce: false, isBuffMonster: false);
         Assert.Equal(300 + PLAYER_LEVEL * 60, simulated.coreProp.GetLongProp(PropDefine.hp));
 
+        // If the server controls the monster, only the server sets the health.
         GlobalConstant.IS_NETWORK = true;
         EntityUtil.ParseMonsterProp(rowWithFormula, controlledByServer, isForce: true, isBuffMonster: false);
         Assert.Equal(0, controlledByServer.coreProp.GetLongProp(PropDefine.hpMax));
@@ -112,6 +116,8 @@ public sealed class EntityUtilTests : SceneTest
 
         List<KeyData> keys = EntityUtil.GetActionKeyFrames(model, action);
 
+        // Of the key frames at the same time, the check box, which finds the targets, comes first. Each key frame also has its
+        // index in the list of the action.
         Assert.Equal(
             [
                 (KeyFrameType.CHECK_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.1f, 0), (KeyFrameType.HIT_BOX, 0.3f, 1),

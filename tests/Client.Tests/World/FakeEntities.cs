@@ -77,7 +77,7 @@ internal sealed class FakeEntities : IEntityRegistry
         mRequests.Clear();
         foreach ((long, bool) other in others)
             mRequests.Enqueue(other);
-        mScene.CancelEntityData(id);
+        mScene.RemovePendingData(id);
     }
 
     private void Create(long id)

@@ -35,8 +35,13 @@ public sealed class FeatureTargetTests : FighterTest
         mFighters.Add(name, fighter);
     }
 
-    /// <summary>The event has "monster" as its target, and a list of three fighters: "friend", "rival" and "monster".</summary>
+    /// <summary>
+    /// "player" and "friend" are a team, and "pet" belongs to "player". Their enemies are the player "rival", "monster" and
+    /// "far monster", which is 9 metres away. All others stand at the same position. The event has "monster" as its target,
+    /// and a list of three fighters: "friend", "rival" and "monster".
+    /// </summary>
     /// <param name="fighter">The fighter with the feature.</param>
+    /// <param name="radius">The distance in metres in which targets are searched.</param>
     /// <param name="expected">The names of the targets, with commas between them.</param>
     [Theory]
     [InlineData(EffectTargetType.SELF, "monster", 5, "monster")]

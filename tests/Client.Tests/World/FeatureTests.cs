@@ -68,9 +68,11 @@ public sealed class FeatureTests : FighterTest
     private static void TriggerOwnEvent(FeatureData features, FeaTriggerType type) =>
         features.Trigger(type, target: null, targets: null);
 
-    /// <summary>Removes the buff that features add.</summary>
-    /// <returns>True if the monster had the buff, so that the feature has started since the last call.</returns>
-    private bool TakeBuff()
+    /// <summary>
+    /// Returns whether a feature has given the monster the buff since the last call. Also removes the buff, so that the next
+    /// call notices a new one.
+    /// </summary>
+    private bool HasAddedBuffSinceLastCheck()
     {
         bool hasBuff = mMonster.buffData.IsHaveBuff(BUFF, layer: 0);
         mMonster.buffData.RemoveBuff(BUFF);
@@ -82,16 +84,16 @@ public sealed class FeatureTests : FighterTest
     {
         FeatureData features = CreateMonsterWith(WITH_COOLDOWN);
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
-        Assert.True(TakeBuff());
+        Assert.True(HasAddedBuffSinceLastCheck());
 
         // The cooldown lasts 3 seconds.
         Step(1, 2.9f);
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
 
         Step(1, 0.2f);
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
-        Assert.True(TakeBuff());
+        Assert.True(HasAddedBuffSinceLastCheck());
     }
 
     [Fact]
@@ -105,24 +107,24 @@ public sealed class FeatureTests : FighterTest
             features.Charge(ChargeType.SELF_HURT);
             features.Charge(ChargeType.SELF_CURE);
             TriggerOwnEvent(features, FeaTriggerType.USE_SKILL);
-            Assert.False(TakeBuff());
+            Assert.False(HasAddedBuffSinceLastCheck());
 
             features.Charge(ChargeType.SELF_CURE);
             TriggerOwnEvent(features, FeaTriggerType.USE_SKILL);
-            Assert.True(TakeBuff());
+            Assert.True(HasAddedBuffSinceLastCheck());
         }
     }
 
     [Fact]
     public void Each_entry_of_a_feature_reacts_to_its_own_event()
     {
-        // The first entry reacts to the creation.
+        // The first entry reacts to the creation and adds OTHER_BUFF. The second one reacts to a hit and adds BUFF.
         FeatureData features = CreateMonsterWith(WITH_TWO_ENTRIES);
         Assert.True(mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
 
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
-        Assert.True(TakeBuff());
+        Assert.True(HasAddedBuffSinceLastCheck());
     }
 
     [Fact]
@@ -131,16 +133,16 @@ public sealed class FeatureTests : FighterTest
         FeatureData features = CreateMonsterWith(REGULAR);
         Step(1, 3);
         features.Loop();
-        Assert.True(TakeBuff());
+        Assert.True(HasAddedBuffSinceLastCheck());
 
         // The interval is 2 seconds.
         Step(1, 1.9f);
         features.Loop();
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
 
         Step(1, 0.2f);
         features.Loop();
-        Assert.True(TakeBuff());
+        Assert.True(HasAddedBuffSinceLastCheck());
     }
 
     [Fact]
@@ -155,7 +157,7 @@ public sealed class FeatureTests : FighterTest
         // If the event has a list of targets, the single target is ignored.
         features.Trigger(FeaTriggerType.TARGET_HURT, mMonster, [first, second]);
         Assert.True(second.buffData.IsHaveBuff(BUFF, layer: 0));
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
     }
 
     /// <summary>
@@ -163,20 +165,24 @@ public sealed class FeatureTests : FighterTest
     /// the feature adds <see cref="BUFF"/>. Otherwise it removes <see cref="OTHER_BUFF"/>.
     /// </summary>
     /// <param name="first">The first parameter of the condition.</param>
-    /// <param name="target">The fighter that the condition is about.</param>
+    /// <param name="target">The fighter that the condition is about: the monster itself, or the target of the event.</param>
     [Theory]
+    // The fighter must have the buff with this ID. The second parameter is the layer, and the buff has only one.
     [InlineData(true, "HAVE_BUFF", "2", "")]
-    // The second parameter is the layer, and the buff has only one.
     [InlineData(false, "HAVE_BUFF", "2", "2")]
     [InlineData(false, "HAVE_BUFF", "two", "")]
     // The event has no target.
     [InlineData(false, "HAVE_BUFF", "2", "", "TARGET")]
+    // OTHER_BUFF has the type 8.
     [InlineData(true, "HAVE_BUFF_TYPES", "8", "")]
+    // The monster's attack must be at least that of the fighter, which is the monster itself here.
     [InlineData(true, "PROP_BIGGER", "atk", "")]
+    // The property must be at least the result of the formula. The name before "=" has no meaning.
     [InlineData(true, "PROP_COMPARE", "hpMax", "twice = hp * 2")]
     [InlineData(false, "PROP_COMPARE", "hp", "hpMax * 0.6")]
     [InlineData(true, "SKILL", "301", "")]
     [InlineData(true, "USE_TYPE_SKILL", "1", "")]
+    // More than 0 fighters must be within 5 metres of the event's target, but the event has none.
     [InlineData(false, "COUNT_TARGET", "0", "5")]
     // The client doesn't know this condition.
     [InlineData(false, "IS_LOVER_IN_TEAM", "", "")]
@@ -195,7 +201,7 @@ public sealed class FeatureTests : FighterTest
 
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
 
-        Assert.Equal(isMet, TakeBuff());
+        Assert.Equal(isMet, HasAddedBuffSinceLastCheck());
         Assert.Equal(isMet, mMonster.buffData.IsHaveBuff(OTHER_BUFF, layer: 0));
     }
 
@@ -207,7 +213,7 @@ public sealed class FeatureTests : FighterTest
         features.SetCosPlay(true);
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
 
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
     }
 
     [Fact]
@@ -219,7 +225,7 @@ public sealed class FeatureTests : FighterTest
         TriggerOwnEvent(features, FeaTriggerType.SELF_HURT);
         mMonster.SetMode(EntityMode.SINGLE);
 
-        Assert.False(TakeBuff());
+        Assert.False(HasAddedBuffSinceLastCheck());
     }
 
     [Fact]

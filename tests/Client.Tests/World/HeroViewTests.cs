@@ -316,6 +316,8 @@ public sealed class HeroViewTests : FighterTest
     {
         MonsterData far = CreateMonster(), near = CreateMonster();
         mEntities.ProcessRequests();
+        // The camera looks along the z axis from -10, so the hero is the nearest entity. Only capsules receive taps. Boxes are
+        // used for hits in fights.
         CreateBody<CapsuleCollider>(HERO, -8);
         CreateBody<BoxCollider>(near.id, -6);
         CreateBody<CapsuleCollider>(near.id, -5);

@@ -54,9 +54,10 @@ public sealed class HitTests : SceneTest
     {
         SceneManager scene = CreateScene();
         FightData hitter = CreateFighter(scene), first = CreateFighter(scene), second = CreateFighter(scene);
+        FightData undamaged = CreateFighter(scene);
         HitBoxData attack = hitter.coreData.attackBox;
         List<(long Target, long Hitter, int Damage)> hits = [];
-        foreach (FightData target in (FightData[])[first, second])
+        foreach (FightData target in (FightData[])[first, second, undamaged])
         {
             BeHitBoxData box = target.coreData.behitBox;
             box.Bind(_ =>
@@ -71,7 +72,8 @@ public sealed class HitTests : SceneTest
         // The attack already has this target, so this damage is ignored.
         attack.AddDamage(first.id, 7, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
         attack.AddDamage(second.id, 50, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
-        attack.AddDamage(hitter.id, 0, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
+        // A target without damage isn't hit.
+        attack.AddDamage(undamaged.id, 0, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
         // The first target has already taken 40 %.
         attack.GetDamage(first.id)!.GetDamage(0.4f);
         attack.ClearDamage();
@@ -132,12 +134,16 @@ public sealed class HitTests : SceneTest
             { "{{BULLET}}": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }], "hitBox": [{ "time": 0.3 }, { "time": 0.8 }] } }
             """);
 
+        // The first check box belongs to the hit after 0.3 seconds, and the second one to the hit after 0.8 seconds.
         HitBoxStruct second = EntityUtil.GetHitBoxList(2, SKILL, BULLET, MODEL).Single();
         HitBoxStruct first = EntityUtil.GetHitBoxList(1, SKILL, BULLET, MODEL).Single();
 
-        // The first hit comes 3 frames after its check box, and the second one 9 frames. The message takes 4 of them.
-        Assert.Equal(3 - 4, first.GetDelayCount());
-        Assert.Equal(9 - 4, second.GetDelayCount());
+        // There are 30 frames in a second, so a hit 0.1 seconds after its check box comes 3 frames later. The server's message
+        // already takes 4 frames, so the client waits 4 frames less. If the result is negative, it doesn't wait at all.
+        const int MESSAGE_FRAMES = 4;
+        int framesToFirstHit = 3, framesToSecondHit = 3 * 3;
+        Assert.Equal(framesToFirstHit - MESSAGE_FRAMES, first.GetDelayCount());
+        Assert.Equal(framesToSecondHit - MESSAGE_FRAMES, second.GetDelayCount());
     }
 
     private static FightData CreateFighter(SceneManager scene, int type = EntityType.Player)

@@ -125,6 +125,7 @@ public sealed class LevelTests : EntityDataTest
         Assert.Equal("Finn", robot.nickName);
         Assert.Equal(position, robot.distData.bornPos);
 
+        // Scripts can't create a second hero.
         Assert.Null(SceneHelper.CreateEntityCoreData(EntityType.Hero, 1, isRobot: false, ""));
         // Without a name of its own, a doodad has the name in the tables.
         Assert.Equal("Old gate", SceneHelper.CreateEntityCoreData(EntityType.Doodad, 1, isRobot: false, "")!.nickName);
@@ -135,10 +136,12 @@ public sealed class LevelTests : EntityDataTest
     {
         List<string> events = RecordEvents(MgrEvent.OnShowEntityByMode);
         Scene.SetStoryMode(isStoryMode: true, isUpdateEntity: false);
+        // This updates which entities are shown. The story still counts as a phase, so only simulated ones (SINGLE) are.
         Scene.SetPhaseMode(isPhaseMode: false);
         Assert.Equal([$"OnShowEntityByMode {(int)EntityMode.SINGLE}"], events);
         Assert.True(Scene.GetPhaseMode());
 
+        // "storyData" is 1 for entities that take part in the story.
         Assert.Equal(1, CreateMonster(5).storyData.GetIntValue());
         // This monster has only data yet, but no entity.
         Scene.CreateEntity(new MonsterCoreData { id = 6, etype = EntityType.Monster });

@@ -18,9 +18,11 @@ public sealed class NodeTests : WorldTest
     [Fact]
     public void A_node_calls_its_handlers_at_once_or_in_the_next_loop()
     {
+        // Only the root waits for the next loop. A change of "value" also counts as a change of its parent, which is "set". A
+        // change of "set" doesn't count as one of the root.
         KxData root = CreateNode("root", isAtOnce: false);
-        KxData set = CreateNode("set");
-        KxData value = CreateNode("value", isUpNotify: true);
+        KxData set = CreateNode("set", isAtOnce: true, isUpNotify: false);
+        KxData value = CreateNode("value", isAtOnce: true, isUpNotify: true);
         root.Create();
         root.AddData(set);
         set.AddData(value);
@@ -33,7 +35,8 @@ public sealed class NodeTests : WorldTest
         root.DirtyData();
         Assert.Empty(mCalls);
 
-        // The handlers of a root are called in every loop.
+        // Two changes cause only one call, in the next loop. The second call comes without a change, because the handlers of a
+        // root are called in every loop.
         root.Loop();
         root.Loop();
         Assert.Equal(["root", "root"], mCalls);
@@ -115,9 +118,13 @@ public sealed class NodeTests : WorldTest
         node.Bind(_ => throw new IOException());
 
         Assert.Throws<IOException>(node.DirtyData);
-        root.Loop();
-        Assert.Throws<IOException>(node.DirtyData);
+        Assert.Equal(["node"], mCalls);
 
+        // The loop doesn't call the handlers again.
+        root.Loop();
+        Assert.Equal(["node"], mCalls);
+
+        Assert.Throws<IOException>(node.DirtyData);
         Assert.Equal(["node", "node"], mCalls);
     }
 

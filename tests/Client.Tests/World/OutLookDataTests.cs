@@ -60,6 +60,7 @@ public sealed class OutLookDataTests : SceneTest
     public void Each_item_sets_the_part_of_the_model_that_belongs_to_its_slot()
     {
         mLook.UpdateModelID(PROFESSION);
+        // 0 stands for no item.
         mLook.ParseMagic([COAT, SWORDS, MOUNT, 0, FOLLOWING_ITEM], isUpdate: true);
 
         AssertCoat(COAT_HEAD, COAT_BODY);
@@ -83,14 +84,15 @@ public sealed class OutLookDataTests : SceneTest
     }
 
     [Fact]
-    public void Unknown_items_and_those_for_another_profession_are_left_out()
+    public void Unknown_items_and_those_for_another_profession_are_not_worn()
     {
         mLook.curModel = OTHER_PROFESSION;
         mLook.ParseMagic([UNKNOWN_ITEM, SWORDS, COAT, OTHER_COAT], isUpdate: true);
 
-        // Of two items for the same slot, the last one is worn. The effects of both are shown.
-        AssertCoat(OTHER_HEAD, OTHER_BODY);
+        // The swords only fit PROFESSION.
         AssertWeapons(0, 0);
+        // Coats fit all professions. Of two coats, the last one is worn, but the effects of both are shown.
+        AssertCoat(OTHER_HEAD, OTHER_BODY);
         Assert.Equal(0, mLook.rideModelId);
         Assert.Equal([COAT_EFFECT, OTHER_EFFECT_1, OTHER_EFFECT_2], mLook.effectList);
         Assert.Equal(
@@ -98,14 +100,16 @@ public sealed class OutLookDataTests : SceneTest
     }
 
     [Fact]
-    public void An_item_for_a_profession_fits_if_an_earlier_item_sets_the_model_of_that_profession()
+    public void After_an_item_that_changes_the_profession_items_for_the_new_profession_fit()
     {
         mLook.curModel = OTHER_PROFESSION;
 
+        // The first item changes the model to that of PROFESSION. The swords only fit this profession.
         mLook.ParseMagic([PET_LOOK, SWORDS], isUpdate: true);
 
-        AssertCoat(0, 0);
         AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
+        // There is no coat and no mount.
+        AssertCoat(0, 0);
         Assert.Equal(0, mLook.rideModelId);
     }
 

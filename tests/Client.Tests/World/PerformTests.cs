@@ -39,7 +39,9 @@ public sealed class PerformTests : SceneTest
     [Fact]
     public void Slow_frames_reduce_the_graphics_step_by_step()
     {
-        // Only every second slow frame counts. The first step takes six of them, and each further step one more.
+        // Only every second slow frame counts. The first step comes with the sixth of them, and each further step needs one more.
+        // A step lowers the quality and the number of players. If that number is low enough, their effects
+        // and pets are hidden, too.
         Step(10, SLOW_FRAME);
         Assert.Empty(mEvents);
         Step(2, SLOW_FRAME);
@@ -47,6 +49,7 @@ public sealed class PerformTests : SceneTest
         Assert.Equal(PerformManager.MID, Performance.GetQuality());
         Assert.False(Performance.CanShowPlayerEffect());
 
+        // The next step reaches the lowest quality and number of players. After that, only the names can still be hidden.
         mEvents.Clear();
         Step(100, SLOW_FRAME);
         Assert.Equal([$"quality {PerformManager.LOW}", "players 5", MESSAGE, "no names", MESSAGE], mEvents);
@@ -78,12 +81,14 @@ public sealed class PerformTests : SceneTest
     [Fact]
     public void A_low_number_of_players_in_the_settings_is_not_changed()
     {
+        // Slow frames never reduce the number of players below 5, and the player has chosen an even lower one.
         Performance.UpdateSetting((int)PerformManager.SettingType.PlayerCount, 3);
         Performance.SetQuality(PerformManager.LOW);
         mEvents.Clear();
 
         Step(100, SLOW_FRAME);
 
+        // The first step hides the effects and pets of other players, and the second one the names. Each ends with a message.
         // There is no event about the number of players.
         Assert.Equal(["no effects", "no pets", MESSAGE, "no names", MESSAGE], mEvents);
     }
@@ -118,7 +123,7 @@ public sealed class PerformTests : SceneTest
     }
 
     [Fact]
-    public void The_frame_rate_and_other_numbers_are_sent_once_a_second()
+    public void The_frame_rate_and_other_numbers_are_sent_in_every_eleventh_frame()
     {
         GlobalContext.verMgr = VersionMgr.Instance;
         string text = "";
@@ -129,6 +134,7 @@ public sealed class PerformTests : SceneTest
         Assert.Empty(text);
 
         Step(1, 0.1f);
+        // A frame takes 0.1 seconds. The scene has no effects and no entities, and nothing is kept for later use.
         Assert.StartsWith("fps:10 effect:0 value:", text);
         Assert.Contains("\nentity:0/0/0/0/0,M:0,c:0\n", text);
     }

@@ -70,12 +70,16 @@ public sealed class PropTests : SceneTest
     /// <param name="actualChange">The change that AddVar returns.</param>
     /// <param name="after">The value of the limited property at the end.</param>
     [Theory]
+    // The health can't fall below 0 or rise above 1000.
     [InlineData("hp", 10, "hp", -30.5f, -10, 0)]
-    [InlineData("hp", 10, "hp", 0.2f, 1, 11)]
     [InlineData("hp", 990, "hp", 50, 10, 1000)]
-    // A change of the maximum changes the health by the same value, and the shield by twice a positive one.
+    // 0.2 is rounded up to 1.
+    [InlineData("hp", 10, "hp", 0.2f, 1, 11)]
+    // The health changes by the same value as its maximum.
     [InlineData("hp", 900, "hpMax", 100, 100, 1000)]
+    // The maximum would be -200 now, which counts as 0.
     [InlineData("hp", 900, "hpMax", -1200, -1200, 0)]
+    // A higher maximum adds twice as much to the shield.
     [InlineData("shield", 50, "shieldMax", 100, 100, 250)]
     public void Adding_to_health_or_shield_keeps_them_within_their_limits(
         string limited, int before, string property, float added, float actualChange, int after)
@@ -96,6 +100,7 @@ public sealed class PropTests : SceneTest
         const long HEALTH = 5_000_000_000;
         mProps.Parse(new() { ["hpMax"] = HEALTH, ["hp"] = HEALTH });
 
+        // The health changes together with its maximum.
         mProps.AddVar("hpMax", 100);
         Assert.Equal(HEALTH + 100, mProps.GetLongProp("hp"));
         // The scripts receive the maximum as a 32-bit number.
@@ -139,13 +144,14 @@ public sealed class PropTests : SceneTest
     [Fact]
     public void Changes_in_quick_succession_are_sent_to_the_scripts_together()
     {
-        // Six frames are the delay of 0.2 seconds, after which the changes are sent.
+        // Changes are sent when there was no further change for six frames (0.2 seconds).
         const int FEWER_FRAMES_THAN_DELAY = 4;
         mProps.SetNotifyType(PropNotifyType.ALL);
         mProps.GenAysnList();
 
         mProps.SetProp("level", 3);
         Step(FEWER_FRAMES_THAN_DELAY);
+        // This starts the delay again.
         mProps.SetProp("level", 4);
         Step(FEWER_FRAMES_THAN_DELAY);
         Assert.False(mProps.IsNeedAsyn());

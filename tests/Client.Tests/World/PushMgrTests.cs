@@ -67,7 +67,7 @@ public sealed class PushMgrTests : ServerEventTest
     [InlineData("damage 1000 isCrit 1 pvpAttr 7", "1: 600 WX_HURT, 6: 400 WX_HURT")]
     [InlineData("damage 1000 isBlock 1", "1: 600 HURT, 1: 600 BLOCK, 6: 400 HURT, 6: 400 BLOCK")]
     [InlineData("damage 1000 isDodge 1 isBlock 1", "1: 0 DODGE, 6: 0 DODGE")]
-    // Returned damage isn't divided, and is shown at once.
+    // Returned damage ("revenge") isn't divided between the two hits. Each of them shows all of it, in the first frame.
     [InlineData("revenge -3", "1: -3 HURT, 1: -3 HURT")]
     [InlineData("revenge 3", "1: 3 CURE, 1: 3 CURE")]
     public void Damage_is_shown_when_each_hit_of_the_attack_lands(string values, string numbers)
@@ -229,7 +229,8 @@ public sealed class PushMgrTests : ServerEventTest
         Assert.Equal(KxData.FIRST_LOCAL_ID, id);
         Assert.Equal(EntityMode.SINGLE, core.mode);
         Assert.Equal(new Vector3(1, 2, 3), core.position);
-        // "titleId" is left out, because it must be a 32-bit number.
+        // SendDeputy also sends a gang and a title, and all deputies have the same speed. "titleId" is left out, because it must
+        // be a 32-bit number.
         Assert.Equal(["gangId 12", "speed 5", "titleArgs x"],
             core.propExtras!.Select(prop => $"{prop.Key} {prop.Value}").Order());
     }

@@ -98,6 +98,8 @@ public sealed class ScriptDataTests : EntityDataTest
         // Scripts don't receive changes of this type.
         heroCooldowns.Change(SKILL, CDHandleType.CLEAR);
 
+        // The value in "skillCds" is the type of the change. Its key is the skill whose cooldown has started, or the new speed of
+        // all cooldowns.
         Assert.Equal(
             [
                 $"{(int)KxDataType.Entity}: id={simulated.id} skillCds={{{SKILL}={(int)CDHandleType.START}}}",

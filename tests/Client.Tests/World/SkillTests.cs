@@ -38,6 +38,7 @@ public sealed class SkillTests : SceneTest
         const int REPLACEMENT = 101, REPLACED = 102, NONE = -1;
         GestSkillData skills = CreateUserOfSkill(REPLACEMENT, special: "", values: "").gestData;
 
+        // When the replacement is used, the cooldown of the replaced skill must start once, too. So reading the entry removes it.
         skills.AddCDSkill(REPLACEMENT, REPLACED);
 
         Assert.Equal(REPLACED, skills.GetCDSkill(REPLACEMENT));
@@ -93,6 +94,7 @@ public sealed class SkillTests : SceneTest
         Wait(user, 0.2f);
         Assert.Single(bullets);
 
+        // The delay before the second bullet starts now.
         Wait(user, secondDelay - 0.1f);
         Assert.Single(bullets);
         Wait(user, 0.2f);

@@ -42,20 +42,30 @@ public sealed class SteeringTests : EntityDataTest
     [Fact]
     public void During_a_skill_the_hero_follows_joystick_and_taps_at_the_skills_speed()
     {
+        // The skill's speed is 4 metres per second.
         StartSkill("ControlByStick", "[4]");
         Assert.Equal(1, mHero.aoiSkillData.canMove);
 
         Scene.JoystickControl(Vector3.UnitX);
         mHero.Loop();
+        Assert.Equal(["DIR <1, 0, 0> 4"], mCommands);
+
+        // A released joystick has no direction, so there is no new command.
+        mCommands.Clear();
         Scene.JoystickControl(default);
         mHero.Loop();
+        Assert.Empty(mCommands);
+
+        // Only a tap sets a target, and not the end of another walk.
         Tap(new(7, 0, 0));
         EndWalk(new(8, 0, 0));
-        mHero.ClearSpecialSkill();
-        Tap(new(9, 0, 0));
+        Assert.Equal(["POINT <7, 0, 0> 4"], mCommands);
 
         // The end of the skill stops the hero. After that, the skill ignores taps.
-        Assert.Equal(["DIR <1, 0, 0> 4", "POINT <7, 0, 0> 4", "DIR <0, 0, 0> 4"], mCommands);
+        mCommands.Clear();
+        mHero.ClearSpecialSkill();
+        Tap(new(9, 0, 0));
+        Assert.Equal(["DIR <0, 0, 0> 4"], mCommands);
     }
 
     [Fact]
@@ -96,11 +106,13 @@ public sealed class SteeringTests : EntityDataTest
     [Fact]
     public void A_skill_can_move_the_hero_without_turning_it()
     {
+        // Despite its name, this skill doesn't rotate the hero. Its speed is 2.5 metres per second.
         StartSkill("MoveRotate", "[2.5]");
         mHero.stickDirection = Vector3.UnitX;
         mHero.Loop();
         mHero.stickDirection = default;
         mHero.Loop();
+        // While "isFaceOn" is false, the hero doesn't turn in the direction in which it moves.
         Assert.False(mHero.moveHandler.isFaceOn);
 
         mHero.ClearSpecialSkill();

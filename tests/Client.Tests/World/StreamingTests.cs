@@ -150,7 +150,8 @@ public sealed class StreamingTests : PackedTest
         OpenLevel();
         Step(10);
 
-        // One chunk in each direction. The new distance is used when the quality changes.
+        // Show one chunk in each direction. The other two arguments change nothing. The new range is used when the quality
+        // changes.
         mScene.SetChunkLoadParams(cameraTransform: null, viewDist: 0, loadRange: 1);
         Performance.SetQuality(PerformManager.HIGH);
 
@@ -174,6 +175,7 @@ public sealed class StreamingTests : PackedTest
         AddTrees(-5, 5);
         OpenLevel();
 
+        // The load range is the number of chunks in each direction. The other two arguments change nothing.
         mScene.SetChunkLoadParams(cameraTransform: null, viewDist: 0, loadRange: int.MaxValue);
         Step(30);
         Assert.Equal(ALL_TREES, GetShownObjects().Length);
@@ -197,7 +199,10 @@ public sealed class StreamingTests : PackedTest
         OpenLevel();
 
         Until(() => GetShownObjects() is ["tree"], "the tree");
+
+        // The missing objects cause no error in the next frames.
         Step(10);
+        Assert.Equal(["tree"], GetShownObjects());
     }
 
     [Fact]

@@ -91,8 +91,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     private void RevertModel()
     {
         CosPlayData cosPlay = mSelfData.cosPlayData;
-        // If the server controls the fighter, the health that it sends already includes the next hit. The client must
-        // not subtract that hit again.
+        // If aysnHp is true, the client doesn't subtract the next hit from the fighter's health. If the server controls the
+        // fighter, the health that it sends after the transformation already includes that hit.
         cosPlay.aysnHp = !mSelfData.IsSingleMode();
         cosPlay.monsterID = 0;
         cosPlay.afterID = 0;
@@ -121,21 +121,27 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
     /// </summary>
     private void ChangeProps(MonsterConfig monster, bool isDead)
     {
+        // From now on, the fighter uses the changed properties. The monster's values are stored there.
         PropData own = mSelfData.coreProp, changed = mSelfData.changeProp;
         CosPlayData cosPlay = mSelfData.cosPlayData;
         mSelfData.mCurProp = changed;
         EntityUtil.ParseMonsterProp(monster, mSelfData, isForce: true, isBuffMonster: true);
+
+        // Only the server knows the monster's health if it controls the fighter. Until it sends that, nothing changes.
         long ownMax = own.GetLongProp(PropDefine.hpMax);
         if (!mSelfData.IsSingleMode())
             changed.SetProp(PropDefine.hpMax, ownMax);
 
-        long max = changed.GetLongProp(PropDefine.hpMax);
         // If the monster has another maximum, the fighter starts with the monster's full health.
+        long max = changed.GetLongProp(PropDefine.hpMax);
         bool hasOtherMax = max != ownMax;
         long health = hasOtherMax ? max : own.GetLongProp(PropDefine.hp);
         changed.SetProp(PropDefine.hp, isDead ? 0L : health);
+
+        // The fighter's own properties get the monster's maximum, too. RevertProps restores the original one.
         if (hasOtherMax)
         {
+            // If this is 0, no earlier transformation has replaced the maximum.
             if (cosPlay.beforeHpMax == 0)
                 cosPlay.beforeHpMax = ownMax;
             own.SetProp(PropDefine.hpMax, max);
@@ -152,9 +158,11 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         if (cosPlay.beforeHpMax > 0)
             own.SetProp(PropDefine.hpMax, cosPlay.beforeHpMax);
         cosPlay.beforeHpMax = 0;
+        // The end of a transformation restores the full health, unless the server decides about the health.
         if (!own.IsSetByServer(PropDefine.hp))
-            own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongTotal(PropDefine.hpMax));
+            own.SetProp(PropDefine.hp, isDead ? 0L : own.GetLongWithVariation(PropDefine.hpMax));
         SendHealthToScripts(own);
+        // In this mode, the server sends properties only on request.
         if (mSelfData.IsServerObj() && mSelfData.scene.oldAsynMode)
             ProtoHelper.QueryPlayerData(mSelfData.id);
     }

@@ -5,7 +5,9 @@ namespace Kestrun.Data;
 /// <summary>Makes one skill or all skills of a type stronger, or replaces a skill.</summary>
 public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
-    /// <summary>The skill or the type of skills that the effect changes.</summary>
+    /// <summary>
+    /// The skill or the type of skills that the effect changes. All such changes are stored in the fighter's gestData.
+    /// </summary>
     private int mGestSkill;
     private float mPower;
 
@@ -17,6 +19,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
+                // Several buffs may replace the same skill. Only the newest of them applies.
                 ApplyNewest(ReplacesSameSkill);
                 break;
             case BuffEffectType.AddSkillPower:
@@ -33,6 +36,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
+                // Other buffs may still replace the same skill. In this case, the newest of them applies now.
                 bool isStillReplaced = ApplyNewest(ReplacesSameSkill);
                 if (!isStillReplaced)
                     mSelfData.gestData.RemoveSkill(mGestSkill);

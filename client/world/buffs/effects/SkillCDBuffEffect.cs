@@ -11,6 +11,7 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     public override void Excute()
     {
         base.Excute();
+        // Several buffs may change the speed. ApplyNewest finds the newest one and calls its ApplyAsNewest.
         if (effectType == BuffEffectType.SpeedUpCD)
             ApplyNewest(ChangesCooldownSpeed);
         else
