@@ -90,6 +90,7 @@ public sealed partial class AppMgr
             Stop();
             isReconnecting = false;
             mHasLeftGame = true;
+            // This resets the managers. It is necessary in any case, also if this method's own bReset is false.
             GlobalContext.Relogin(bReset: true);
             GlobalContext.performManager.ApplyNetworkSetting();
             GlobalContext.chainNodeMgr.Relogin();
@@ -185,12 +186,14 @@ public sealed partial class AppMgr
     /// </summary>
     public void OnNetworkError()
     {
-        // This lost connection is already being handled.
+        // True while a lost connection is already being handled.
         if (mIsTrying)
             return;
-        // The server's reason may still wait in the scene. Then this call handles the lost connection completely,
-        // because it leads to OnKickOut.
-        if (mErrorType == NO_ERROR_TYPE && GlobalContext.sceneManager != null)
+        // The server may have sent the reason for the lost connection, and this event may still wait in the scene. If
+        // so, ProcessPendingKickOut calls OnKickOut, which calls this method again. The inner call handles everything
+        // and sets mIsTrying, so nothing is left to do here.
+        bool isReasonUnknown = mErrorType == NO_ERROR_TYPE;
+        if (isReasonUnknown && GlobalContext.sceneManager != null)
             GlobalContext.sceneManager.ProcessPendingKickOut();
         if (mIsTrying)
             return;
@@ -222,6 +225,8 @@ public sealed partial class AppMgr
         controller.DoReset();
         if (bSend)
         {
+            // This doesn't block: the first loop sends the request, and the second one completes the controller without
+            // a reply.
             while (!controller.IsCompleted())
                 controller.DoLoop();
         }

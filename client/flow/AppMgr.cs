@@ -37,7 +37,7 @@ public sealed partial class AppMgr : KxSingleton<AppMgr>
     {
         // A phone may end a paused application at any time. That must not count as a failed start of an update.
         if (isPaused && GlobalContext.verMgr != null)
-            GlobalContext.verMgr.EndVersionTrial();
+            GlobalContext.verMgr.StopCountingFailures();
         if (GlobalContext.currContextType == ContextType.Game)
             GlobalContext.eventDispatcher.Execute(isPaused ? KxEventType.OnPause : KxEventType.OnResume, []);
     }

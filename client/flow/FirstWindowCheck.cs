@@ -19,7 +19,7 @@ internal sealed class FirstWindowCheck : Behaviour
         events.Listen(KxEventType.OnChangeSceneStart, (long _) =>
         {
             if (!GlobalConstant.IS_NETWORK && GlobalContext.verMgr != null)
-                GlobalContext.verMgr.BeginVersionTrial();
+                GlobalContext.verMgr.StartCountingFailures();
         });
         events.Listen(KxEventType.OnLoginWindow, (object?[] _) => StartCheck(KxEventType.OnLoginWindow));
         events.Listen(KxEventType.OnRoleWindow, (object?[] _) => StartCheck(KxEventType.OnRoleWindow));
@@ -70,13 +70,15 @@ internal sealed class FirstWindowCheck : Behaviour
         yield return GlobalContext.resMgr.WaitForFileChecks();
         if (canRestartAtOnce)
         {
+            // This restarts the game only if an update is in use.
             bool isRestarting = GlobalContext.verMgr.TryRestartWithoutUpdate();
             if (isRestarting)
                 yield break;
         }
 
+        // Either the player is playing already and must agree to a restart, or no update is in use. Without an update, a
+        // restart alone may not help. The error may be in a cached script, so also read all scripts again.
         yield return CommonHelper.WaitForRetry(problem);
-        // The error may be in a cached script, so read all scripts again.
         LuaManager.RemoveLuaCaches();
         bool isRestartingWithoutUpdate = GlobalContext.verMgr.TryRestartWithoutUpdate();
         if (!isRestartingWithoutUpdate)

@@ -65,7 +65,7 @@ public abstract class FlowController
     /// Returns true while the controller is paused or a reply is missing. If the reply takes too long, this pauses the
     /// controller and calls <see cref="OnTimeout"/>.
     /// </summary>
-    protected bool CheckWaiting()
+    protected bool HandleTimeoutAndCheckIfWaiting()
     {
         bool isReplyOverdue = mSending && CheckTimeout(ReplyTimeout);
         if (!isReplyOverdue)

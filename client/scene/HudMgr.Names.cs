@@ -168,7 +168,7 @@ public sealed partial class HudMgr
     /// <summary>True if the camera can't see the entity, or if a window, a sign or the hero is in front of its name.</summary>
     private bool IsNameCovered(KxHudMesh name, in Rect labelArea, int priority)
     {
-        if (name.IsOwnerHidden)
+        if (name.IsOwnerOutOfSight)
             return true;
         // Players' names are only hidden by windows, not by signs: a sign that points at a friend lies at the position of
         // the friend's name, and disappears when the name is visible.

@@ -45,17 +45,17 @@ public sealed partial class HudMgr
         {
             mLastCheckedIndex = (mLastCheckedIndex + 1) % mNamesAndBars.Count;
             KxHudMesh mesh = mNamesAndBars[mLastCheckedIndex];
-            mesh.IsOwnerHidden = IsOwnerHidden(mesh, camera);
+            mesh.IsOwnerOutOfSight = IsOwnerOutOfSight(mesh, camera);
         }
 
         // Only health bars fade here. PlaceName fades the names.
         float step = Time.RealDelta / FADE_TIME;
         foreach (KxHudMesh mesh in mNamesAndBars)
             if (mesh.name == HEALTH_BAR_NAME)
-                mesh.Opacity = Math.Clamp(mesh.Opacity + (mesh.IsOwnerHidden ? -step : step), 0, 1);
+                mesh.Opacity = Math.Clamp(mesh.Opacity + (mesh.IsOwnerOutOfSight ? -step : step), 0, 1);
     }
 
-    private bool IsOwnerHidden(KxHudMesh mesh, Camera camera)
+    private bool IsOwnerOutOfSight(KxHudMesh mesh, Camera camera)
     {
         if (SceneHelper.IsHero(mesh.tagId))
             return false;

@@ -92,6 +92,7 @@ public sealed class HttpTask(
             return;
         Loadlength = mStopLength + Request.BytesReceived;
         mCurTime = Time.RealNow;
+        // Length and time both count from the first request, so parts before a pause are included in both.
         Speed = Loadlength * 1000 / Math.Max(1, downloadedMilliseconds);
         if (Request.IsDone && Request.Error is null)
             SuccessLoad();

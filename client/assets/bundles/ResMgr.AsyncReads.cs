@@ -138,7 +138,9 @@ public sealed partial class ResMgr
         var read = new AssetRead(this, data);
         // Run the read as a routine of its own. If it fails or is stopped, this routine still continues.
         yield return StartRoutine(read.Run(isSync));
-        if (hasRequester && data == mReadForRequester)
+        // In the meantime, ClearNotifyDatas may have cancelled the event for the requester.
+        bool isStillRequested = hasRequester && data == mReadForRequester;
+        if (isStillRequested)
             NotifyRequester(data, isLoaded: read.FoundAssets.Length > 0);
     }
 

@@ -161,31 +161,31 @@ public sealed partial class ResMgr
 
         var openings = new List<Routine?>();
         foreach (string name in wanted.Except(held).ToArray())
-            openings.Add(KxCoroutine.Execute(OpenDependency(abName, held, name, isSync)));
+            openings.Add(KxCoroutine.Execute(OpenDependency(dependentName: abName, held, name, isSync)));
         // Waiting for a routine that has ended already takes no frame.
         foreach (Routine? opening in openings)
             yield return opening;
     }
 
     /// <summary>A routine that opens one dependency of a bundle.</summary>
-    /// <param name="user">The bundle that depends on <paramref name="abName"/>.</param>
-    /// <param name="held">The user's list of dependencies, to which this one is added.</param>
-    private IEnumerator OpenDependency(string user, List<string> held, string abName, bool isSync)
+    /// <param name="dependentName">The bundle that depends on <paramref name="abName"/>.</param>
+    /// <param name="held">The list of dependencies that the dependent bundle uses. This one is added to it.</param>
+    private IEnumerator OpenDependency(string dependentName, List<string> held, string abName, bool isSync)
     {
         // The dependency is waiting for this bundle itself. The two would wait for each other forever.
-        if (IsWaitingFor(abName, user))
+        if (IsWaitingFor(abName, dependentName))
             yield break;
-        List<string>? awaited = mRunningLoads.GetValueOrDefault(user)?.AwaitedBundles;
+        List<string>? awaited = mRunningLoads.GetValueOrDefault(dependentName)?.AwaitedBundles;
         awaited?.Add(abName);
         yield return LoadGameAB(abName, isDependency: true, isSync, isLoadDependencyAB: true);
         awaited?.Remove(abName);
         if (!IsAbLoaded(abName))
             yield break;
 
-        // In the meantime, the bundle that needs the dependency may have been closed, or another routine may have added
-        // the same dependency.
-        bool isUserOpen = mHeldDependencies.GetValueOrDefault(user) == held;
-        if (isUserOpen && !held.Contains(abName))
+        // In the meantime, the dependent bundle may have been closed, or another routine may have added the same
+        // dependency. Closing a bundle removes its list, and opening it again creates a new one.
+        bool isDependentOpen = mHeldDependencies.GetValueOrDefault(dependentName) == held;
+        if (isDependentOpen && !held.Contains(abName))
             held.Add(abName);
         else
             UnloadAB(abName, unloadAllLoadedObjects: false, isDependency: true, isUnloadDependency: true);

@@ -128,7 +128,7 @@ public sealed partial class ResMgr
 
         // Clear this cache only now, because the running scripts could still load other scripts from it.
         luaCaches.Clear();
-        GlobalContext.verMgr.EndVersionTrial();
+        GlobalContext.verMgr.StopCountingFailures();
         GlobalContext.appMgr.Relogin(bReset: true);
     }
 }

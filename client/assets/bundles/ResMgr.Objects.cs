@@ -50,8 +50,8 @@ public sealed partial class ResMgr
         LoadResource(path, typeof(T), bNeedCache, bUseDefault: false, notifyData, isSync) as T;
 
     /// <summary>
-    /// Returns an asset if its bundle is open. Otherwise starts to load the asset and returns null; an event reports
-    /// the result to the requester.
+    /// Returns an asset if it is in the cache, or if its bundle is open and <paramref name="isSync"/> is true. Otherwise
+    /// starts to load the asset and returns null; an event reports the result to the requester.
     /// </summary>
     /// <param name="bUseDefault">Has no effect.</param>
     /// <param name="notifyData">The requester's ID; 0 if no event is needed.</param>
@@ -152,6 +152,7 @@ public sealed partial class ResMgr
         foreach (string key in mObjCaches.Keys)
         {
             bool isBundleOpen = IsAbLoaded(GetABCacheKeyByAssetPath(key));
+            // Closing a bundle usually destroys its assets. So don't keep those of a closed bundle: they are read again.
             if (!kept.Contains(key) || !isBundleOpen)
                 mNeedRemovePaths.Add(key);
         }

@@ -20,8 +20,10 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
     private const string ASSETS_FOLDER = "Assets/";
     private const string SCENE_EXTENSION = ".scene";
 
+    // The parameter table can change these two limits, although their names are those of constants.
     private int AB_MAX_LOADING_COUNT = 500;
     private int ASSET_MAX_LOADING_COUNT = 500;
+    /// <summary>1 to deactivate pooled objects; 2 to leave them active.</summary>
     private int mNewLoadAssetFlag = 1;
 
     public string manifestName => AB_MANIFEST_NAME;
@@ -109,6 +111,7 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         AB_MAX_LOADING_COUNT = ReadPositive("maxABLoadingCount", AB_MAX_LOADING_COUNT);
         ASSET_MAX_LOADING_COUNT = ReadPositive("maxAssetLoadingCount", ASSET_MAX_LOADING_COUNT);
         maxLoadAssetCount = ReadPositive("maxLoadingEntityGameObject", maxLoadAssetCount);
+        // This flag is 1 for "on" and 2 for "off".
         mNewLoadAssetFlag = ReadPositive("newLoadEntityGOFlag", mNewLoadAssetFlag);
         LogHelper.Info($"..............AB_MAX_LOADING_COUNT:{AB_MAX_LOADING_COUNT} " +
             $"ASSET_MAX_LOADING_COUNT:{ASSET_MAX_LOADING_COUNT} maxLoadAssetCount:{maxLoadAssetCount} " +

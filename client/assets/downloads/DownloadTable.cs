@@ -37,8 +37,8 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     /// </summary>
     private readonly HashSet<string> mNamesInProgress = [];
     private readonly List<SWebClient> mTransfers = [];
-    /// <summary>Transfers that have ended, and whose files are being checked and saved.</summary>
-    private readonly HashSet<SWebClient> mEndedTransfers = [];
+    /// <summary>The transfers that have ended, and whose files are now being checked and saved.</summary>
+    private readonly HashSet<SWebClient> mTransfersToSave = [];
     /// <summary>The number of failures and the time of the next try, for each file that has failed.</summary>
     private readonly Dictionary<string, (int Count, double RetryTime)> mFailures = [];
     /// <summary>Downloaded files that the main thread hasn't handled yet.</summary>
@@ -79,7 +79,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         }
     }
 
-    /// <summary>Adds batch files, whose transfers the main thread starts with <see cref="ContinueBatch"/>.</summary>
+    /// <summary>Adds batch files, whose transfers the main thread starts with <see cref="StartNextBatchTransfer"/>.</summary>
     public void AddBatch(DownloadBatch batch, List<FileInfoStruct> files)
     {
         lock (mLock)
@@ -159,21 +159,22 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
     }
 
     /// <summary>Starts the transfer of the next batch file, if one may start now.</summary>
-    /// <returns>False if all batch files are downloaded.</returns>
-    public bool ContinueBatch(int maxTransfers)
+    /// <param name="isBatchFinished">True if all batch files are downloaded.</param>
+    public void StartNextBatchTransfer(int maxTransfers, out bool isBatchFinished)
     {
         lock (mLock)
         {
-            // No further transfer may start now. The caller asks again in the next frame.
+            isBatchFinished = false;
+            // No further transfer may start now. The caller tries it again in the next frame.
             if (mTransfers.Count >= maxTransfers)
-                return true;
+                return;
             // No transfer is running or planned any more. Start again with any files that are still unfinished.
             if (mBatchFilesToStart.Count == 0 && mNamesInProgress.Count == 0)
                 mBatchFilesToStart.AddRange(mUnfinishedBatchFiles);
             FileInfoStruct? file = TakeNextReadyFile(mBatchFilesToStart);
             if (file is not null)
                 StartTransfer(file, isBackground: false);
-            return mUnfinishedBatchFiles.Count > 0;
+            isBatchFinished = mUnfinishedBatchFiles.Count == 0;
         }
     }
 
@@ -189,7 +190,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             // A transfer that was cancelled isn't in this list any more.
             bool isKnown = mTransfers.Remove(client);
             if (isKnown)
-                mEndedTransfers.Add(client);
+                mTransfersToSave.Add(client);
             return isKnown;
         }
     }
@@ -203,7 +204,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         FileInfoStruct file = client.fileInfo;
         lock (mLock)
         {
-            mEndedTransfers.Remove(client);
+            mTransfersToSave.Remove(client);
             mFinishedFiles.Enqueue(file);
             mNamesInProgress.Remove(file.name);
             mFailures.Remove(file.name);
@@ -229,9 +230,10 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         FileInfoStruct file = client.fileInfo;
         lock (mLock)
         {
-            bool wasCancelled = !mEndedTransfers.Remove(client);
+            bool wasCancelled = !mTransfersToSave.Remove(client);
             if (wasCancelled)
             {
+                // A cancelled transfer isn't a failure that must be logged.
                 mNamesInProgress.Remove(file.name);
                 return false;
             }
@@ -245,12 +247,11 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
                 PlanNextTry(client, failureCount);
             }
 
-            if (failureCount <= MAX_SILENT_FAILURES)
-                return false;
+            bool mustLog = failureCount > MAX_SILENT_FAILURES;
             bool isPlayerWaiting = !client.isInChildThread;
-            if (isPlayerWaiting || isGivenUp)
+            if (mustLog && (isPlayerWaiting || isGivenUp))
                 mProblem = (file.name, messageId);
-            return true;
+            return mustLog;
         }
     }
 
@@ -290,10 +291,11 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
                 client.Dispose();
             }
             mTransfers.Clear();
-            // Files that are being saved can't be cancelled any more, so they stay reserved.
+            // Saving a file can't be cancelled. Until that has ended, no new transfer of the file may start.
             mNamesInProgress.Clear();
-            mNamesInProgress.UnionWith(mEndedTransfers.Select(client => client.fileInfo.name));
-            mEndedTransfers.Clear();
+            mNamesInProgress.UnionWith(mTransfersToSave.Select(client => client.fileInfo.name));
+            // If the file can't be saved, OnTransferFailed finds no entry here, and therefore plans no other try.
+            mTransfersToSave.Clear();
             mBatchFilesToStart.Clear();
             mUnfinishedBatchFiles.Clear();
             mProblem = null;

@@ -51,7 +51,7 @@ public sealed partial class HttpDownloadMgr
         finally
         {
             if (bundleNames is not null)
-                KxCoroutine.Execute(OnDwonloadAbListFinish(bundleNames, id, isNeedRecoverDownloadMisssAB: true));
+                KxCoroutine.Execute(OnDwonloadAbListFinish(bundleNames, id, wasDownloaded: true));
         }
     }
 }

@@ -26,11 +26,11 @@ public sealed partial class HttpDownloadMgr
     {
         if (names is null || names.Count == 0)
             return 0;
-        string[] wanted = GetUnloadedBundles(names);
+        string[] wanted = GetUnloadedBundlesWithDependencies(names);
         if (wanted.Length == 0)
         {
             if (downloadId != 0)
-                OnLoadAbListFinish(downloadId, isNeedRecoverDownloadMisssAB: false);
+                OnLoadAbListFinish(downloadId, wasDownloaded: false);
             return 0;
         }
 
@@ -39,7 +39,7 @@ public sealed partial class HttpDownloadMgr
         if (files.Count == 0)
         {
             // All files are on this device, so only load the bundles.
-            KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, isNeedRecoverDownloadMisssAB: false));
+            KxCoroutine.Execute(OnDwonloadAbListFinish(names, id, wasDownloaded: false));
             return id;
         }
         if (mIsDownloadingABList)
@@ -84,35 +84,36 @@ public sealed partial class HttpDownloadMgr
         }
         else if (mNeedLoadAfterDownDic.Remove(downloadId, out List<string>? names))
         {
-            yield return OnDwonloadAbListFinish(names, downloadId, isNeedRecoverDownloadMisssAB: true);
+            yield return OnDwonloadAbListFinish(names, downloadId, wasDownloaded: true);
         }
     }
 
     /// <summary>
     /// A routine that loads a list's bundles after their download, and then reports the end of the list.
     /// </summary>
-    /// <param name="isNeedRecoverDownloadMisssAB">True if the list may have paused the background download.</param>
-    public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool isNeedRecoverDownloadMisssAB)
+    /// <param name="wasDownloaded">True if files of the list had to be downloaded; false if all were on this device.</param>
+    public IEnumerator OnDwonloadAbListFinish(List<string> names, long uid, bool wasDownloaded)
     {
         // Wait for a frame. The caller of DownLoadAbList must know the list's ID before the event with this ID arrives.
         yield return null;
         ResMgr bundles = GlobalContext.resMgr;
         yield return KxCoroutine.Execute(bundles.LoadABs(
             [.. names], bundles.loadABsUId, isDependency: false, isSync: false, isLoadDependencyAB: true));
-        OnLoadAbListFinish(uid, isNeedRecoverDownloadMisssAB);
+        OnLoadAbListFinish(uid, wasDownloaded);
     }
 
     /// <summary>
     /// Reports the end of a list, and starts the next one. After the last list, the background download goes on.
     /// </summary>
-    public void OnLoadAbListFinish(long downloadId, bool isNeedRecoverDownloadMisssAB)
+    public void OnLoadAbListFinish(long downloadId, bool wasDownloaded)
     {
         LogHelper.Info($"callback lua id:{downloadId}____count{mDownloadQueue.Count}____{mIsDownloadingABList}");
         GlobalContext.eventDispatcher.Execute(KxEventType.OnAllAbListDownloaded, downloadId);
-        if (isNeedRecoverDownloadMisssAB)
+        // The download of a list pauses the background download.
+        if (wasDownloaded)
             mMustResumeMissingABs = true;
         // A list that needs no download can end while another list is being downloaded. Then the next list has to wait.
-        bool isOtherListRunning = mIsDownloadingABList && !isNeedRecoverDownloadMisssAB;
+        bool isOtherListRunning = mIsDownloadingABList && !wasDownloaded;
         if (!isOtherListRunning)
         {
             mIsDownloadingABList = false;
@@ -137,8 +138,11 @@ public sealed partial class HttpDownloadMgr
         ResumeMissingABs();
     }
 
-    /// <summary>Returns the full names of those bundles that aren't open, each followed by its dependencies.</summary>
-    private static string[] GetUnloadedBundles(List<string> names)
+    /// <summary>
+    /// Returns the full names of those bundles that aren't open, each followed by all its dependencies. Some of these
+    /// may be open already.
+    /// </summary>
+    private static string[] GetUnloadedBundlesWithDependencies(List<string> names)
     {
         ResMgr bundles = GlobalContext.resMgr;
         var found = new List<string>();

@@ -26,14 +26,14 @@ public sealed partial class HttpDownloadMgr
         mMainThreadBatch = batch;
         mTable.AddBatch(batch, files);
         UpdateProgressInfo();
-        bool isUnfinished = true;
-        while (isUnfinished)
+        bool isFinished = false;
+        while (!isFinished)
         {
             yield return null;
             // Another call may have cancelled this batch and started a new one.
             if (mMainThreadBatch != batch)
                 yield break;
-            isUnfinished = mTable.ContinueBatch(MAX_DOWNLOAD_COUNT);
+            mTable.StartNextBatchTransfer(MAX_DOWNLOAD_COUNT, out isFinished);
         }
         mMainThreadBatch = null;
     }

@@ -15,7 +15,8 @@ public sealed partial class HttpDownloadMgr
     private static string GetUrl(FileInfoStruct file)
     {
         AppMgr app = GlobalContext.appMgr;
-        // The server's newest version may have other content than the package, which the player has chosen.
+        // After an update has failed several times, the player can choose to play with the files of the package. Files
+        // of the server's newest version may have other content, so download those of the package's version then.
         string root = GlobalContext.verMgr.IsPackageChosen ? app.curResFilesRootUrl : app.serverResFilesRootUrl;
         return $"{root}/{file.localFilePath}";
     }
@@ -134,10 +135,11 @@ public sealed partial class HttpDownloadMgr
     /// </summary>
     private void SlowDownTransfer()
     {
+        // 0 means that every transfer which receives data is too fast.
         int allowedSpeed = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
         if (GlobalContext.performManager.IsLowFps())
         {
-            // While the frame rate is low, any speed counts as too fast.
+            // While the frame rate is low, even a speed of 0 counts as too fast.
             allowedSpeed = -1;
         }
         int overSpeedCount = mTable.UpdateOverSpeedCount(allowedSpeed, mMaxOverSpeedTimes);

@@ -66,6 +66,7 @@ public sealed class VersionFile
 
         [JsonIgnore]
         public bool isCore => (fileType & FileType.CORE) != 0;
+        /// <summary>True if the file is essential: the player can't play without it.</summary>
         [JsonIgnore]
         public bool isEss => (fileType & FileType.ESS) != 0;
         [Given]

@@ -23,6 +23,7 @@ public sealed partial class VersionMgr
     /// <param name="isNeedCheckMD5">True to ignore a download with another content.</param>
     public bool IsFileInSd(VersionFile.FileInfoStruct fileInfo, bool isNeedCheckMD5)
     {
+        // This reads the record of downloads (mRecordFileInSd), unless that was done before.
         CheckAppFile();
         lock (mLock)
         {

@@ -13,9 +13,8 @@ namespace Kestrun.Game;
 /// the package's content. The version may be fine, because the game can't distinguish a crash from a player who kills
 /// it.</item>
 /// </list>
-/// A failure only counts during a <em>trial</em> of the version. A trial runs while the game loads files: at the start,
-/// after the update, and offline also when it changes the scene. It doesn't run while the game waits for a server,
-/// which can take any time.
+/// Failures are only counted while the game loads files: at the start, after the update, and offline also when it
+/// changes the scene. They aren't counted while the game waits for a server, which can take any time.
 /// </content>
 public sealed partial class VersionMgr
 {
@@ -33,14 +32,15 @@ public sealed partial class VersionMgr
     /// <summary>True if the open bundles may belong to another version than the one that this start uses.</summary>
     private bool mAreOpenBundlesOutdated;
     /// <summary>
-    /// The downloaded version that was last on trial. A trial runs while the game loads the files of a version.
+    /// The downloaded version whose failures are counted. Stays the same while the game uses the package's files.
     /// </summary>
     private ulong mTriedVersion;
     /// <summary>
     /// How often the version in <see cref="mTriedVersion"/> has failed since the player last entered a scene with it.
     /// </summary>
     private int mTriedVersionFailures;
-    private bool mIsOnTrial;
+    /// <summary>True while the end of the game, or a new start, counts as a failure of the version in use.</summary>
+    private bool mIsCountingFailures;
     /// <summary>
     /// True if the player has chosen to play with the package's content. The choice lasts until the game ends.
     /// </summary>
@@ -80,49 +80,51 @@ public sealed partial class VersionMgr
     /// Decides whether the game ignores the downloads and begins with the package's files. Must be called at the
     /// beginning of each start and of each new login.
     /// </summary>
-    public void BeginStart()
+    public void ChooseFilesForStart()
     {
-        // A trial that is still running belongs to the last login, which has therefore failed.
-        if (mIsOnTrial)
+        // The last login hasn't reached the end of the counting, so it has failed.
+        if (mIsCountingFailures)
             mTriedVersionFailures++;
-        // A marker that is still open belongs to the last login. A marker that only exists on the disk belongs to an
-        // earlier run of the game.
+        // The marker file exists from the beginning of a start until its first window is open. If it is still open here,
+        // the last login of this run is unfinished. If it only exists on the disk, an earlier run of the game is.
         bool isLastStartUnfinished = mStartMarker is not null;
         if (!isLastStartUnfinished)
-            isLastStartUnfinished = OpenStartMarker();
+            OpenStartMarker(out isLastStartUnfinished);
 
         // The downloads may be the reason for an unfinished start. Ignore them until the server has been asked for a newer
         // version. Without updates the game would never use them again, so then one unfinished start isn't enough.
         bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
         bool hadStartedWithPackageOnly = mHasStartedWithPackageOnly;
         mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
-        // If one of the last two starts ignores the downloads, the other one may use other versions of the same bundles.
+        // Bundles stay open when the player logs in again. If the last start or this one ignores the downloads, the open
+        // bundles may be of another version than the files that this start uses.
         mAreOpenBundlesOutdated = hadStartedWithPackageOnly || mHasStartedWithPackageOnly;
         if (mHasStartedWithPackageOnly)
             LogHelper.Info("The last start failed. This one begins with the package's files.");
     }
 
     /// <summary>
-    /// Begins a trial of the version in use. If the game dies, hangs or starts again during the trial, that counts as a
-    /// failure of the version.
+    /// From now on, if the game dies, hangs or starts again, this counts as a failure of the version in use. Must be
+    /// called before the game loads files that a faulty update may have changed.
     /// </summary>
-    public void BeginVersionTrial()
+    public void StartCountingFailures()
     {
+        // The marker file stores the number of failures, so that the next start of the game can read it.
         if (mStartMarker is null)
-            OpenStartMarker();
+            OpenStartMarker(out _);
         if (IsUsingUpdate && VersionInUse != mTriedVersion)
         {
             mTriedVersion = VersionInUse;
             mTriedVersionFailures = 0;
         }
-        mIsOnTrial = IsUsingUpdate;
+        mIsCountingFailures = IsUsingUpdate;
         WriteStartMarker();
     }
 
-    /// <summary>Ends the trial. From now on, nothing counts as a failure of the version in use.</summary>
-    public void EndVersionTrial()
+    /// <summary>From now on, nothing counts as a failure of the version in use.</summary>
+    public void StopCountingFailures()
     {
-        mIsOnTrial = false;
+        mIsCountingFailures = false;
         WriteStartMarker();
     }
 
@@ -134,7 +136,7 @@ public sealed partial class VersionMgr
     {
         if (hasEnteredScene && IsUsingUpdate)
             mTriedVersionFailures = 0;
-        EndVersionTrial();
+        StopCountingFailures();
         if (mTriedVersionFailures == 0)
             DeleteStartMarker();
     }
@@ -150,8 +152,8 @@ public sealed partial class VersionMgr
     {
         if (!IsUsingUpdate)
             return false;
-        // A restart during a trial counts as a failure, so begin a trial first.
-        BeginVersionTrial();
+        // A restart only counts as a failure while failures are counted.
+        StartCountingFailures();
         LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and restarts.");
         AppManager.Restart();
         return true;
@@ -170,7 +172,7 @@ public sealed partial class VersionMgr
     public void ChoosePackage() => mIsPackageChosen = true;
 
     /// <summary>
-    /// Ends the trial without a failure of the version, because the player has closed the game. If the game was still
+    /// Stops counting without a failure of the version, because the player has closed the game. If the game was still
     /// looking for updates, the marker file stays: the version in use may be what prevented the update.
     /// </summary>
     public override void Uninit()
@@ -178,36 +180,35 @@ public sealed partial class VersionMgr
         bool isBeforeUpdate = GlobalContext.isUpdateEnabled && currentResVersion == 0;
         if (mTriedVersionFailures == 0 && !isBeforeUpdate)
             DeleteStartMarker();
-        EndVersionTrial();
+        StopCountingFailures();
         mStartMarker?.Close();
     }
 
     /// <summary>
     /// Creates the marker file, or opens the one of an earlier start and reads which version has failed how often.
     /// </summary>
-    /// <returns>True if an earlier start of the same package has left the file.</returns>
-    private bool OpenStartMarker()
+    /// <param name="isEarlierStartUnfinished">True if an earlier start of the same package has left the file.</param>
+    private void OpenStartMarker(out bool isEarlierStartUnfinished)
     {
         mStartMarker = new StartMarkerFile(CommonHelper.PathCombine(AppManager.sdAbPath, START_MARKER_NAME));
         mPackageId = GetPackageId();
         // The text consists of the version, its number of failures, and the ID of the package.
         string[] parts = mStartMarker.PreviousText.Split(' ', count: 3);
-        bool isOfThisPackage = parts.Length == 3 && parts[2] == mPackageId;
-        if (!isOfThisPackage)
-            return false;
+        isEarlierStartUnfinished = parts.Length == 3 && parts[2] == mPackageId;
+        if (!isEarlierStartUnfinished)
+            return;
         if (ulong.TryParse(parts[0], CultureInfo.InvariantCulture, out ulong version) &&
             int.TryParse(parts[1], CultureInfo.InvariantCulture, out int failures))
         {
             mTriedVersion = version;
             mTriedVersionFailures = failures;
         }
-        return true;
     }
 
     private void WriteStartMarker()
     {
         // Count the failure in advance, because a game that dies can't do it any more.
-        int failures = mIsOnTrial ? mTriedVersionFailures + 1 : mTriedVersionFailures;
+        int failures = mIsCountingFailures ? mTriedVersionFailures + 1 : mTriedVersionFailures;
         mStartMarker?.Write(string.Create(CultureInfo.InvariantCulture, $"{mTriedVersion} {failures} {mPackageId}"));
     }
 

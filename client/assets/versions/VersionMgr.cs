@@ -64,9 +64,12 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// </summary>
     public void LoadPublishInSD()
     {
+        // ReadFileOfWritableCopy sets this to true if another program has locked the file.
         mIsWritableCopyLocked = false;
+        // The marker file contains the ID of the package for which the folder was filled.
         byte[]? packageId = ReadFileOfWritableCopy(PackageMarkerPath);
         mIsWritableCopyCurrent = packageId is not null && Encoding.UTF8.GetString(packageId) == GetPackageId();
+        // The preferences contain the version of the downloads.
         mResVersionInSD = 0;
         if (mIsWritableCopyCurrent && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
             mResVersionInSD = version;
@@ -108,19 +111,20 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     public void LoadCurVersionFile()
     {
         ResetUpdate();
+        // Both the package and the writable copy (the folder for downloads) can have a version file.
         string path = GetCurVersionFilePath();
         bool isWritableCopy = path == WritableVersionPath;
         VersionFile? file = isWritableCopy ? ReadWritableVersionFile() : ReadVersionFile(path);
         if (isWritableCopy && file is null)
         {
-            // Use the package until the next update, which finds the downloads again.
+            // The file is damaged. Use the package until the next update, which finds the downloads again.
             mResVersionInSD = 0;
             isWritableCopy = false;
             file = ReadVersionFile(PackedVersionPath);
         }
         if (!isWritableCopy)
         {
-            // Without its version file, the downloaded version counts as lost.
+            // This start uses the package's version file, so the version in use can't be newer than the package.
             mResVersionInSD = Math.Min(mResVersionInSD, GetResVersionInPack());
         }
 
@@ -129,8 +133,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         else
             SetPreloadLists(file);
 
-        // The downloads may be of other versions than the package. In that case, only use those with the right
-        // checksum.
+        // The package's version file says nothing about the downloads, which may be of other versions. So only use those
+        // that have the checksum from this file.
         mCurVersionFile = GetDictsByVersionFiles(file, isNeedCheckMd5: !isWritableCopy);
         VersionFile? packedFile = isWritableCopy ? ReadVersionFile(PackedVersionPath) : file;
         mPackedChecksums = GetChecksums(packedFile);
@@ -274,6 +278,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         }
         foreach (VersionFile.FileInfoStruct file in mCurVersionFile.Values)
         {
+            // Keep the essential files and those of the interface, because the game can't start without them.
             if (file.isEss || file.name.Contains("resources_texture_ui") || file.name.Contains("resources_prefab_ui"))
                 continue;
             string path = CommonHelper.PathCombine(AppManager.appAbPath, "Resources", file.name);

@@ -8,7 +8,7 @@ public enum ChainScheme
     StartGame = 0,
     LoginGame = 1,
     EnterGame = 2,
-    /// <summary>Never set. During a scene change, the kind of the chain before it stays.</summary>
+    /// <summary>Never set. A scene change doesn't change the current kind, so the previous one remains.</summary>
     ChangeScene = 3,
     Relogin = 4,
     Reconnect = 5,

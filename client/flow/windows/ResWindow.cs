@@ -76,8 +76,11 @@ public sealed class ResWindow : BaseLodingWindow
         UpdateProgress(txtProgress, sliderProgress);
     }
 
+    /// <summary>Updates the window while a store reviews the game (an audit).</summary>
     private void LoopForAudit()
     {
+        // During a review, the texts don't mention updates, and the background images change. Loop hides the bar, but
+        // the bar still has its own progress here.
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         float progress = info.GetProgressByType(info.type);
         if (progress >= 1)

@@ -21,7 +21,7 @@ public static class ConnectHelper
         if (GlobalContext.platformManager.areLocalServersDown)
             GlobalContext.platformManager.areLocalServersRequested = true;
         // Reset the handshake, but keep the session. An interrupted handshake can't continue over a new connection.
-        GlobalContext.loginManager.ResetParam(flag: false);
+        GlobalContext.loginManager.ResetParam(isSessionDeleted: false);
         GlobalContext.networkManager.ConnectInBackground(
             connectParams.loginServer, connectParams.loginServerPort, OnRecvLogin, bLogin: true);
     }

@@ -194,7 +194,8 @@ public sealed class KxConnection(bool bLogin)
     {
         if (recvSize <= FRAME_HEAD_SIZE)
         {
-            // This isn't a failure. The rest of the frame arrives later.
+            // Keep these bytes, because the rest of the frame arrives later. The connection still works, although this
+            // is logged as an error.
             LogHelper.Error($"decode data too short:{recvSize}");
             return;
         }

@@ -76,9 +76,11 @@ public partial class NetworkManager
 
     private void CheckNet()
     {
-        // A minimized game counts as paused, but it still runs and keeps its connection. Only the time in which the
-        // whole device sleeps must count, so the pause begins again at each check.
-        if (mPauseTime != 0 && GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME)
+        // OnResume closes the connection after a long pause. A minimized game counts as paused, too, but it still runs,
+        // and its connection still works. So each check moves the beginning of the pause to the current time. While the
+        // whole device sleeps, there are no checks, and the pause becomes longer.
+        bool isPauseShort = mPauseTime != 0 && GetClockSeconds() - mPauseTime < MAX_PAUSE_TIME;
+        if (isPauseShort)
             mPauseTime = GetClockSeconds();
 
         bool needsConnection = GlobalConstant.IS_NETWORK && GlobalContext.appMgr.isPlaying && !mOverTime;
@@ -118,6 +120,7 @@ public partial class NetworkManager
             ShowWaitCircle(isShown: false);
         }
 
+        // The connection itself is checked the next time, if the kind of network hasn't changed again by then.
         return false;
     }
 
@@ -138,9 +141,11 @@ public partial class NetworkManager
     /// <summary>Checks whether the connection itself has failed.</summary>
     private void CheckVirtualNet()
     {
-        // The connection has reported no failure, or an earlier check has already closed it.
+        // The "virtual net" is the connection to the server, in contrast to the network of the device. Do nothing if the
+        // connection has reported no failure, or if an earlier check has already closed it.
         if (mConnectState || mConnectChecking)
             return;
+        // The connection has failed. Close it only after some more checks.
         mConnectCheckCount++;
         if (mConnectCheckCount <= MAX_CHECK_COUNT)
             return;

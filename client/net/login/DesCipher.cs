@@ -113,7 +113,7 @@ public sealed class DesCipher
         {
             // Decryption is the same calculation with the round keys in reverse order.
             ulong key = mRoundKeys[decrypt ? ROUNDS - 1 - i : i];
-            (left, right) = (right, left ^ ApplyRoundKey(right, key));
+            (left, right) = (right, left ^ ComputeRound(right, key));
         }
 
         // The standard exchanges the halves once more at the end.
@@ -121,7 +121,7 @@ public sealed class DesCipher
         BinaryPrimitives.WriteUInt64BigEndian(block, Permute(result, BLOCK_BITS, FinalPermutation));
     }
 
-    private static uint ApplyRoundKey(uint half, ulong key)
+    private static uint ComputeRound(uint half, ulong key)
     {
         ulong input = Permute(half, HALF_BLOCK_BITS, Expansion) ^ key;
         uint output = 0;

@@ -39,7 +39,8 @@ public static class HandshakeCrypt
         int checksum = 0;
         foreach (byte b in key)
             checksum ^= b;
-        // Some other keys also have the checksum 0. Changing them does no harm.
+        // A key of 0 isn't allowed, and it has the checksum 0. Some other keys have this checksum, too, and changing
+        // them does no harm.
         if (checksum == 0)
             key[0] |= 1;
         return key;
@@ -70,7 +71,8 @@ public static class HandshakeCrypt
     /// </summary>
     public static byte[] hmac64(byte[] challenge, byte[] secret)
     {
-        // The sixteen words of the MD5 block are these four words, repeated.
+        // This isn't the standard HMAC, but the servers calculate the proof in the same way. The sixteen words of the
+        // MD5 block are these four words, repeated.
         ReadOnlySpan<uint> words =
         [
             ReadWord(challenge, 1), ReadWord(challenge, 0), ReadWord(secret, 1), ReadWord(secret, 0),

@@ -42,7 +42,7 @@ public sealed class LoginController : FlowController
 
     public override void DoLoop()
     {
-        bool isWaiting = CheckWaiting();
+        bool isWaiting = HandleTimeoutAndCheckIfWaiting();
         if (isWaiting || mCompleted)
             return;
 

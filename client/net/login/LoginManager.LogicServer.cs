@@ -100,17 +100,18 @@ public partial class LoginManager
     }
 
     /// <summary>
-    /// Returns the hero's level in offline play. The result is less than 1 if the parameters contain no valid level.
+    /// Returns the hero's level in offline play, or 0 if the parameters contain no valid level.
     /// </summary>
     private static int GetConfiguredLevel()
     {
+        const int NO_LEVEL = 0;
         try
         {
-            return ConfigHelper.GetParamConfig()?.GetInt("level", -1) ?? 0;
+            return ConfigHelper.GetParamConfig()?.GetInt("level", NO_LEVEL) ?? NO_LEVEL;
         }
         catch (FormatException)
         {
-            return 0;
+            return NO_LEVEL;
         }
     }
 }

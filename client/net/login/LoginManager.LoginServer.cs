@@ -38,14 +38,13 @@ public partial class LoginManager
     public int subid { get; set; }
 
     /// <summary>Resets the handshake.</summary>
-    /// <param name="flag">True to delete the session and its secret, too.</param>
-    public void ResetParam(bool flag)
+    /// <param name="isSessionDeleted">True to delete the session and its secret, too.</param>
+    public void ResetParam(bool isSessionDeleted)
     {
         mStep = Step.Challenge;
         mChallenge = [];
         mClientKey = [];
-        bool keepsSession = !flag;
-        if (keepsSession)
+        if (!isSessionDeleted)
             return;
         secret = [];
         cryptKey = DEFAULT_KEY;
@@ -165,14 +164,16 @@ public partial class LoginManager
         // The server sends nothing more. Close the connection first, because event listeners may open the next one at once.
         GlobalContext.networkManager.Disconnect();
         if (line.StartsWith(SUCCESS_CODE, StringComparison.Ordinal))
-            ReadSession(line[SUCCESS_CODE.Length..].TrimStart());
+            FinishHandshake(line[SUCCESS_CODE.Length..].TrimStart());
         else
-            ResetParam(flag: true);
+            ResetParam(isSessionDeleted: true);
     }
 
-    private void ReadSession(string text)
+    /// <summary>Stores the session ID, or reacts to the login server's refusal.</summary>
+    /// <param name="encodedId">The session ID as base64 text. A negative number is the reason for a refusal.</param>
+    private void FinishHandshake(string encodedId)
     {
-        string number = Encoding.ASCII.GetString(HandshakeCrypt.base64decode(text));
+        string number = Encoding.ASCII.GetString(HandshakeCrypt.base64decode(encodedId));
         bool isNumber = int.TryParse(number, CultureInfo.InvariantCulture, out int id);
         subid = isNumber ? id : 0;
         if (subid > 0)
@@ -192,7 +193,7 @@ public partial class LoginManager
         }
 
         // Keep the refusal code in subid, because the login window shows it.
-        ResetParam(flag: false);
+        ResetParam(isSessionDeleted: false);
     }
 
     private static string ToBase64(string? text) => Convert.ToBase64String(Encoding.ASCII.GetBytes(text ?? ""));

@@ -47,7 +47,7 @@ public sealed partial class LoginManager : KxSingleton<LoginManager>
         mIsLogicConnected = false;
         mIsRolesFetched = false;
         mIsLogicLogined = false;
-        ResetParam(flag: true);
+        ResetParam(isSessionDeleted: true);
         playerInfo.Clear();
         // The method above keeps the name of the guild, but the next login may be with another account.
         playerInfo.gangName = null;

@@ -19,10 +19,10 @@ public partial class ProtoManager
     private const string TIMESTAMP = "timestamp";
 
     /// <summary>
-    /// The expected download speeds in bytes per second. Each speed applies if the ping is at least the value before
-    /// it.
+    /// The speeds in bytes per second to which downloads are limited. Each speed applies if the ping is at least the
+    /// value before it.
     /// </summary>
-    private static readonly (float Ping, int Speed)[] mSpeeds =
+    private static readonly (float MinPing, int Speed)[] mDownloadLimits =
         [(1000, 30720), (700, 102400), (500, 307200), (200, 512000)];
 
     /// <summary>The server's time in milliseconds at <see cref="mLastUpdateTime"/>; 0 if it is unknown.</summary>
@@ -37,16 +37,21 @@ public partial class ProtoManager
     private long mLastMessageTime;
     private int mDelay;
     private float mPing;
-    /// <summary>The time of the last request for the server's time, by <see cref="Time.ExactNow"/>.</summary>
+    /// <summary>
+    /// The time of the last request for the server's time in seconds, by <see cref="Time.ExactNow"/>. Only the ping uses
+    /// this more exact clock.
+    /// </summary>
     private double mDelayTime;
-    /// <summary>The sum of the measurements in the current average.</summary>
+    /// <summary>The sum of the measurements in the current average. Despite its name, it isn't their number.</summary>
     private float mPingCount;
     /// <summary>
     /// The number of measurements in the current average. It starts at 1 in a new process, so the first average is too
     /// low.
     /// </summary>
     private int mAvgCount = 1;
-    /// <summary>The time of the last request for the server's time in ticks; 0 before the first.</summary>
+    /// <summary>
+    /// The time of the last request for the server's time in ticks, by <see cref="NowTicks"/>; 0 before the first.
+    /// </summary>
     private long mReqDelayTime;
 
     /// <summary>The server's time in milliseconds.</summary>
@@ -92,12 +97,14 @@ public partial class ProtoManager
     private static long NowTicks => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
 
     /// <summary>
-    /// Returns the download speed that the ping suggests, in bytes per second. 0 if the ping is below all values of the
+    /// Returns the speed to which downloads are limited, in bytes per second. 0 if the ping is below all values of the
     /// table.
     /// </summary>
     public int GetDownSpeed()
     {
-        foreach (var (minPing, speed) in mSpeeds)
+        // Downloads share the connection with the messages of the game. The longer these take, the less may be
+        // downloaded.
+        foreach (var (minPing, speed) in mDownloadLimits)
         {
             if (mPing >= minPing)
                 return speed;
@@ -142,6 +149,8 @@ public partial class ProtoManager
 
         mIsFetching = true;
         mSilentPeriods = 0;
+        // When the reply arrives, OnAdjustClock calculates the delay from the first of these times, and the ping from
+        // the second one, which is more exact.
         mReqDelayTime = NowTicks;
         mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, args: null);
@@ -175,6 +184,7 @@ public partial class ProtoManager
         // The server has read its clock when it sent the reply, so add the time that the reply was on its way.
         mServerTime = proto.originObj!.GetRequired(TIMESTAMP).AsLong() + mDelay;
 
+        // The ping is the average time of a round trip. It has its own, more exact clock than the delay above.
         if (mAvgCount > MAX_PING_SAMPLES)
         {
             mPingCount = 0;

@@ -114,6 +114,7 @@ public partial class ProtoManager
     /// <summary>Requests the next events, unless a request is already open or events are held back.</summary>
     public void StartSpecialProto()
     {
+        // "Special" in these names stands for the events of the game world.
         if (mSpecialPaused || mSpecialWaiting)
             return;
         SceneManager scene = GlobalContext.sceneManager;
@@ -196,6 +197,7 @@ public partial class ProtoManager
 
     private void RecvEvents(ArraySegment<byte> body)
     {
+        // "Special" in these names stands for the events of the game world.
         mSpecialWaiting = false;
         // Send the next request now, so that the server can answer it while the client handles this batch.
         StartSpecialProto();

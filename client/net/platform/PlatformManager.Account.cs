@@ -128,8 +128,9 @@ public partial class PlatformManager
     /// <summary>Corrects the user ID if it was set before the SDK's login was complete.</summary>
     public void CheckUserId()
     {
-        // Such an ID is only the platform's key, without an account.
-        if (IsDefaultChannel() || ConnectHelper.connectParams.user != mChannelData.platformKey)
+        // An ID that consists only of the platform's key was set before the account was known.
+        bool isIncomplete = !IsDefaultChannel() && ConnectHelper.connectParams.user == mChannelData.platformKey;
+        if (!isIncomplete)
             return;
         ConnectHelper.connectParams.user = GenUserId();
         if (ConnectHelper.connectParams.user == mChannelData.platformKey)

@@ -130,6 +130,7 @@ public partial class PlatformManager
         }
 
         LogHelper.Info("first audit login");
+        // Despite its name, this field is true after the first report, and prevents another one.
         if (mFirstLogin)
             return;
         mFirstLogin = true;

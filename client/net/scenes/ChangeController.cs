@@ -67,7 +67,7 @@ public sealed class ChangeController : FlowController
 
     public override void DoLoop()
     {
-        bool isWaiting = CheckWaiting();
+        bool isWaiting = HandleTimeoutAndCheckIfWaiting();
         if (isWaiting || mCompleted)
             return;
 
@@ -89,6 +89,7 @@ public sealed class ChangeController : FlowController
                 break;
             // The client already has the player's data, unless this is the first change after a login.
             case FETCH_PLAYER:
+                // This only pauses the controller. It takes the next step when the scene has loaded.
                 if (Flow.isRunning)
                     WaitForComplete();
                 GoToStep(REPORT_ARRIVAL);
@@ -167,6 +168,7 @@ public sealed class ChangeController : FlowController
             return;
         }
 
+        // This only pauses the controller. It takes the next step when the scene has loaded.
         if (Flow.isRunning)
             WaitForComplete();
         GoToNext();

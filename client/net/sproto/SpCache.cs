@@ -50,6 +50,7 @@ public sealed class SpCache
             return new SpObject(cacheType);
         if (!free.TryPop(out SpObject? node))
         {
+            // The pool is empty. If that happens often, the logged statistics show which code returns no nodes.
             DoStat();
             node = new SpObject(cacheType);
         }
@@ -68,6 +69,7 @@ public sealed class SpCache
             node.SetValue(value);
         else
         {
+            // The pool is empty. If that happens often, the logged statistics show which code returns no nodes.
             DoStat();
             node = new SpObject(value);
         }

@@ -166,8 +166,8 @@ public partial class SpCodec
                 members.AddNamed(field.Name).InitValue(ArgType.Int, BinaryPrimitives.ReadInt32LittleEndian(part));
                 return true;
             case SpValueKind.Text:
-                bool isTextInMember = members.AddNamed(field.Name).InitValue(mTextCache.Get(part));
-                members.NeedsRelease |= isTextInMember;
+                members.AddNamed(field.Name).InitValue(mTextCache.Get(part), out bool mustRelease);
+                members.NeedsRelease |= mustRelease;
                 return true;
             case SpValueKind.Record:
                 // A malformed record becomes null. The rest of the message is still used.
@@ -229,7 +229,7 @@ public partial class SpCodec
             if (!TryReadPart(part, ref position, out ReadOnlySpan<byte> element))
                 return false;
             if (field.Kind == SpValueKind.Text)
-                elements.AddElement().InitValue(mTextCache.Get(element));
+                elements.AddElement().InitValue(mTextCache.Get(element), out _);
             else if (field.KeyName is null)
                 elements.AddElement().InitValue(DecodeRecord(field.Type!, element, out _));
             else

@@ -32,7 +32,7 @@ public partial class SpCodec
         int start = writer.Position;
         // The positions at which the next word and the next part are written.
         int word = start + WORD_SIZE;
-        int wordCount = writer.CountsWordsFirst ? CountWords(type, table) : type.MaxWords;
+        int wordCount = writer.CountsWordsFirst ? CountFieldWords(type, table) : type.MaxWords;
         int firstPart = word + wordCount * WORD_SIZE;
         int part = firstPart;
 
@@ -112,7 +112,7 @@ public partial class SpCodec
     /// Returns how many words a record needs: one for each field that it contains, and one for each gap between their
     /// tags.
     /// </summary>
-    private static int CountWords(SpType type, SpTable table)
+    private static int CountFieldWords(SpType type, SpTable table)
     {
         int count = 0;
         int previousTag = -1;
@@ -121,8 +121,11 @@ public partial class SpCodec
             int index = table.FindIndex(field.Name);
             if (index < 0 || !MatchesKind(field, table[index].Value.Kind))
                 continue;
+            // A word of its own says how many tags before this field have no value.
             bool hasGap = field.Tag > previousTag + 1;
-            count += hasGap ? 2 : 1;
+            if (hasGap)
+                count++;
+            count++;
             previousTag = field.Tag;
         }
 
@@ -153,10 +156,13 @@ public partial class SpCodec
             return -1;
         if (skipped > 0)
         {
+            // An odd number n says that (n + 1) / 2 tags have no value.
             writer.WriteAt(word, (short)(2 * skipped - 1));
             word += WORD_SIZE;
         }
 
+        // The word 0 says that the value is in a part behind the words. Any other even number n contains a value itself,
+        // which is n / 2 − 1.
         bool isInline = IsInline(field, value);
         writer.WriteAt(word, isInline ? (short)((value.Number + 1) * 2) : (short)0);
         bool isEncoded = isInline || EncodePart(field, value, ref writer);
@@ -201,6 +207,8 @@ public partial class SpCodec
 
     private bool EncodeArray(SpField field, in SpValue value, ref SpWriter writer)
     {
+        // MatchesKind compares a single value only with the type of the elements, so the value may not be an array. A
+        // single truth value ends the encoding without an exception, because parts can't contain truth values at all.
         if (value.Kind == ArgType.Boolean)
             return false;
         if (value.Kind != ArgType.Table)

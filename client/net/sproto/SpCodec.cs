@@ -45,8 +45,9 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
         if (isEncoded && writer.HasMissingData && writer.Position <= buffer.Length)
         {
-            // The message itself fits, only the space that was left for words didn't. So write it again without that
-            // space.
+            // A record begins with one word for each of its fields. The first attempt has left space for the words of
+            // all fields that the type has. Only this space didn't fit into the buffer, so write the message again
+            // without it.
             writer = new SpWriter(buffer, stream.Position) { CountsWordsFirst = true };
             isEncoded = EncodeRecord(type, obj.Content, ref writer);
         }

@@ -133,20 +133,22 @@ internal struct SpMember
     }
 
     /// <summary>Sets a text.</summary>
-    /// <returns>True if the member itself refers to the text, so that it must be released later. False if its node does.</returns>
-    public bool InitValue(string text)
+    /// <param name="mustRelease">
+    /// True if the member itself refers to the text, so that it must be released later. False if its node does.
+    /// </param>
+    public void InitValue(string text, out bool mustRelease)
     {
         bool hasNode = mOwnNode is not null;
         if (hasNode)
         {
             mOwnNode!.SetScalar(SpObject.ArgType.String, number: 0, text);
             mKind = OWN_NODE;
-            // The node contains the text, so the member itself has nothing to release.
-            return false;
+            mustRelease = false;
+            return;
         }
         mKind = SpObject.ArgType.String;
         mReference = text;
-        return true;
+        mustRelease = true;
     }
 
     /// <summary>Sets a node, which contains a record or an array. Null for a record that couldn't be read.</summary>

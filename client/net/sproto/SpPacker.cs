@@ -30,7 +30,7 @@ public static class SpPacker
         while (from < source.Length)
         {
             ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[from..]);
-            ulong marks = GetMarks(group);
+            ulong marks = MarkNonZeroBytes(group);
             bool isFullGroup = marks == LOWEST_BITS;
             if (isFullGroup)
             {
@@ -102,7 +102,7 @@ public static class SpPacker
                 return false;
             if (to + GROUP_SIZE <= target.Length)
             {
-                ulong group = RestoreZeroBytes(ReadUpTo8(source[from..]), GetMarks(flags));
+                ulong group = RestoreZeroBytes(ReadUpTo8(source[from..]), ExpandFlags(flags));
                 BinaryPrimitives.WriteUInt64LittleEndian(target[to..], group);
             }
 
@@ -135,7 +135,7 @@ public static class SpPacker
         while (count < MAX_RUN_GROUPS && (count + 1) * GROUP_SIZE <= source.Length)
         {
             ulong group = BinaryPrimitives.ReadUInt64LittleEndian(source[(count * GROUP_SIZE)..]);
-            int filled = BitOperations.PopCount(GetMarks(group));
+            int filled = BitOperations.PopCount(MarkNonZeroBytes(group));
             if (filled < MIN_RUN_BYTES)
                 break;
             count++;
@@ -145,7 +145,7 @@ public static class SpPacker
     }
 
     /// <summary>Marks each byte that isn't zero by setting the lowest bit of the same byte in the result.</summary>
-    private static ulong GetMarks(ulong group)
+    private static ulong MarkNonZeroBytes(ulong group)
     {
         const ulong LOW_SEVEN = 0x7F7F7F7F7F7F7F7F;
         // The addition sets the highest bit of each byte whose other seven bits aren't all zero.
@@ -157,18 +157,19 @@ public static class SpPacker
     private static byte GetFlags(ulong marks) => (byte)((marks * 0x0102040810204080) >> 56);
 
     /// <summary>Reverses <see cref="GetFlags"/>.</summary>
-    private static ulong GetMarks(byte flags)
+    private static ulong ExpandFlags(byte flags)
     {
         const ulong ONE_BIT_EACH = 0x8040201008040201;
         return Bmi2.X64.IsSupported
             ? Bmi2.X64.ParallelBitDeposit(flags, LOWEST_BITS)
-            : GetMarks((flags * LOWEST_BITS) & ONE_BIT_EACH);
+            : MarkNonZeroBytes((flags * LOWEST_BITS) & ONE_BIT_EACH);
     }
 
     /// <summary>Moves the marked bytes together, without gaps.</summary>
     private static ulong RemoveZeroBytes(ulong group, ulong marks)
     {
-        // The product has all bits of each marked byte.
+        // The marks have only the lowest bit of each byte that isn't zero. Times 0xFF, they have all bits of these
+        // bytes.
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitExtract(group, marks * 0xFF);
 
@@ -187,7 +188,8 @@ public static class SpPacker
     /// <summary>Moves the bytes back to their marked positions.</summary>
     private static ulong RestoreZeroBytes(ulong bytes, ulong marks)
     {
-        // The product has all bits of each marked byte.
+        // The marks have only the lowest bit of each byte that isn't zero. Times 0xFF, they have all bits of these
+        // bytes.
         if (Bmi2.X64.IsSupported)
             return Bmi2.X64.ParallelBitDeposit(bytes, marks * 0xFF);
 

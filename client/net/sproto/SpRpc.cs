@@ -99,7 +99,7 @@ public sealed class SpRpc
             return null;
         mDispatchStream.Position = 0;
         if (!withHeader)
-            return DispatchResponse(session);
+            return DecodeResponse(session);
 
         SpObject? header = mHostTypeManager.Codec.Decode(mHeaderType, mDispatchStream);
         if (header is null)
@@ -107,7 +107,7 @@ public sealed class SpRpc
         int? tag = header[TYPE]?.AsInt();
         session = header[SESSION]?.AsInt() ?? 0;
         header.DestroyObj();
-        return tag is null ? DispatchResponse(session) : DispatchRequest(tag.Value, session);
+        return tag is null ? DecodeResponse(session) : DecodeRequest(tag.Value, session);
     }
 
     /// <summary>Reads an unpacked message of the protocol with this tag.</summary>
@@ -155,7 +155,7 @@ public sealed class SpRpc
         return args is null || mAttachTypeManager!.Codec.Encode(protocol.Request, args, mRequestStream);
     }
 
-    private SpRpcResult DispatchResponse(int session)
+    private SpRpcResult DecodeResponse(int session)
     {
         if (!mSessions.Remove(session, out SpProtocol? protocol))
             return new SpRpcResult();
@@ -165,7 +165,7 @@ public sealed class SpRpc
         return new SpRpcResult(session, protocol, SpRpcOp.Response, body);
     }
 
-    private SpRpcResult DispatchRequest(int tag, int session)
+    private SpRpcResult DecodeRequest(int tag, int session)
     {
         SpProtocol? protocol = mHostTypeManager.GetProtocolByTag(tag);
         if (protocol is null)

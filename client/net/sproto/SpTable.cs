@@ -80,18 +80,18 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
 
     /// <summary>
     /// Adds an element to a table that contains nothing but array elements. The new member must be filled with
-    /// <see cref="SpMember.InitValue(string)"/> or its overloads.
+    /// <see cref="SpMember.InitValue(string, out bool)"/> or its overloads.
     /// </summary>
     internal ref SpMember AddElement()
     {
         if (mCount == mMembers.Length)
-            Reserve(2 * mCount);
+            Grow();
         return ref mMembers[mCount++];
     }
 
     /// <summary>
-    /// Adds a member whose name doesn't exist yet. It must be filled with <see cref="SpMember.InitValue(string)"/> or its
-    /// overloads.
+    /// Adds a member whose name doesn't exist yet. It must be filled with
+    /// <see cref="SpMember.InitValue(string, out bool)"/> or its overloads.
     /// </summary>
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal ref SpMember AddNamed(string name)
@@ -112,11 +112,6 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     {
         if (capacity > mMembers.Length)
             Array.Resize(ref mMembers, capacity);
-        else if (mCount == mMembers.Length)
-        {
-            // The array is empty, so a caller that wants to double its capacity has passed 0.
-            Array.Resize(ref mMembers, INITIAL_CAPACITY);
-        }
     }
 
     /// <summary>Returns the index of a member, or −1.</summary>
@@ -151,6 +146,9 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         mIsArray = true;
     }
 
+    /// <summary>Makes space for more members in a full table.</summary>
+    private void Grow() => Array.Resize(ref mMembers, mCount == 0 ? INITIAL_CAPACITY : 2 * mCount);
+
     private int SearchIndex(string name)
     {
         if (mIsArray)
@@ -165,10 +163,12 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         {
             if (!ReferenceEquals(members[i].Name, name))
                 continue;
+            // FindIndex tries this index first the next time, because members are usually read in their order.
             mNextIndex = i + 1;
             return i;
         }
 
+        // The name may be an equal text in another object. This is rare, so it needs no fast way to the next member.
         for (int i = 0; i < members.Length; i++)
         {
             if (members[i].Name == name)
@@ -208,7 +208,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
 
         mIsArray = false;
         if (mCount == mMembers.Length)
-            Reserve(2 * mCount);
+            Grow();
         return mMembers;
     }
 

@@ -32,7 +32,7 @@ public sealed class SpType(string name)
         if ((uint)field.Tag < DIRECT_TAG_COUNT)
             mFieldsByTag[field.Tag] = field;
         OrderedFields = [.. Fields.Values];
-        MaxWords = CountWords();
+        MaxWords = CountFieldWords();
     }
 
     public SpField? GetFieldByTag(int tag) =>
@@ -48,14 +48,17 @@ public sealed class SpType(string name)
         return isComplete;
     }
 
-    private int CountWords()
+    private int CountFieldWords()
     {
         int previousTag = -1;
         int count = 0;
         foreach (int tag in Fields.Keys.Order())
         {
+            // A message has one word for each field. If tags before the field aren't used, another word says how many.
             bool hasGap = tag > previousTag + 1;
-            count += hasGap ? 2 : 1;
+            if (hasGap)
+                count++;
+            count++;
             previousTag = tag;
         }
 

@@ -187,8 +187,10 @@ public sealed class PlanarMirror
         Vector4 corner = Vector4.Transform(new Vector4(Sign(clipPlane.X), Sign(clipPlane.Y), 1, 1), toView);
         Vector4 scaledPlane = clipPlane * (2 / Vector4.Dot(clipPlane, corner));
 
-        // Change only the column that calculates the depth, so that everything stays at its position on the screen.
-        // The engine's projections need a negative sign here, because their depth goes from -1 to 1.
+        // A projection divides the depth (Z) by the distance (W). At the near plane, the result must be -1, so Z + W
+        // must be 0 there. The scaled plane is 0 for all its points, so this is true if Z is the scaled plane minus W.
+        // That is the negative sign. Only the column that calculates Z changes, so everything stays at its position on
+        // the screen.
         float side = Sign(sideSign);
         projection.M13 = scaledPlane.X + side * projection.M14;
         projection.M23 = scaledPlane.Y + side * projection.M24;

@@ -32,6 +32,7 @@ public sealed class SceneMaskEffect
     /// <summary>Closes the mask, keeps it closed for a time, and fades it out. All times are in seconds.</summary>
     public void Play(float fadeInTime, float persistTime, float fadeOutTime)
     {
+        // This shows the mask, and creates it if necessary.
         CheckMaskQuadGO();
         mStartTime = Time.ExactNow;
         mFadeInTime = Math.Max(fadeInTime, MIN_FADE_TIME);
@@ -80,12 +81,15 @@ public sealed class SceneMaskEffect
         EngineObject.Destroy(mQuadGO);
     }
 
-    /// <summary>Creates a rectangle in front of the main camera that fills its view and moves with it.</summary>
+    /// <summary>
+    /// Shows the mask, which is a rectangle in front of the main camera. It fills the camera's view and moves with it.
+    /// </summary>
     private void CheckMaskQuadGO()
     {
         Camera? camera = GlobalContext.mainCamera;
         if (camera == null)
             return;
+        // Create the mask when it is needed for the first time.
         if (mQuadGO == null)
         {
             mMaterial = new Material(ResourceHelper.LoadResource<Shader>(maskShaderPath));
@@ -97,6 +101,7 @@ public sealed class SceneMaskEffect
             mQuadGO.Transform.LocalPosition = new(0, 0, 1);
         }
         FitToView();
+        // With this radius, the opening of the mask is larger than the view.
         mMaterial!.Set(RADIUS_PROPERTY, 1);
         mQuadGO.SetActive(true);
     }

@@ -9,6 +9,7 @@ namespace Kestrun.Effect;
 /// </content>
 public sealed partial class ScreenEffect
 {
+    /// <summary>True while a caller of <see cref="SetCustomEnable"/> needs the cover, even if there is no effect.</summary>
     private bool mCustomEnable;
     /// <summary>True if the image is frozen, or will be at the end of this frame.</summary>
     private bool mHideMainCamera;
@@ -25,19 +26,21 @@ public sealed partial class ScreenEffect
         mCustomEnable = enable;
         // While the main camera draws nothing, the cover keeps its last frame: the image is frozen.
         bool shouldFreeze = enable && hideMainCamera;
+        bool isAlreadyFrozen = mHideMainCamera;
         if (!shouldFreeze)
         {
+            // Draw the world again.
             mHideMainCamera = false;
             RestoreCullingMask();
         }
 
+        // Show the cover. If it isn't needed any more, it stays, but shows the world without an effect.
         bool hasEffect = CurType != ScreenEffectType.None;
         if (enable)
             EnableImageEffectCover(true);
         else if (!hasEffect)
             DisableImageEffect();
 
-        bool isAlreadyFrozen = mHideMainCamera;
         if (shouldFreeze && !isAlreadyFrozen)
             FreezeNextFrame();
     }

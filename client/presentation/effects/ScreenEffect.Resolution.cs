@@ -40,9 +40,11 @@ public sealed partial class ScreenEffect
         {
             mRenderTexture.OrNull()?.Release();
             mRenderTexture = new RenderTexture(width, height) { Name = "ScreenEffect RT" };
+            // The new texture is empty, so a frozen image must be drawn into it once.
             if (mHideMainCamera)
                 FreezeNextFrame();
         }
+        // Without a target, the camera draws to the screen, and must continue to do so.
         Camera? camera = MainCamera;
         if (camera != null && camera.Target != null)
             camera.Target = mRenderTexture;

@@ -124,7 +124,9 @@ public sealed partial class ScreenEffect
             CurType = ScreenEffectType.None;
             SetCoverShader(ResourceDefine.imageEffectNoneShader);
         }
-        // The cover continues to show the world, but without an effect.
+        // The cover is the rectangle that shows the world on the screen. It stays, and shows the world without an
+        // effect. That is the "dummy effect". If mCustomEnable is true, a caller of SetCustomEnable controls what the
+        // cover shows.
         if (!mCustomEnable && mCoverRenderer != null)
             EnableDummyImageEffect();
     }
@@ -144,10 +146,13 @@ public sealed partial class ScreenEffect
         if (mCameraGO == null)
             return;
 
+        // With the cover, the main camera draws the world into the texture that the cover shows. If the image is
+        // frozen, the camera draws nothing. Without the cover, the camera draws to the screen.
         if (!enable)
             camera.Target = null;
         else if (!mHideMainCamera)
             camera.Target = mRenderTexture;
+        // The interface's camera clears the colours only if the effect also applies to the interface.
         if (mAffectUI && mUiCamera != null)
         {
             mUiCamera.Clear = enable ? ClearMode.Color : ClearMode.Depth;
@@ -155,6 +160,7 @@ public sealed partial class ScreenEffect
             if (!enable)
                 mUiCamera.Target = null;
         }
+        // This object contains the cover and the camera that draws it.
         mCameraGO.SetActive(enable);
         foreach ((ScreenEffectType type, PostEffect effect) in mEffectScripts)
             if (effect != null)

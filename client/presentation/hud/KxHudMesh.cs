@@ -73,7 +73,7 @@ public abstract class KxHudMesh
 
     internal Vector3 AnchorPos => mAnchorPos;
     /// <summary>True if the camera can't see the owner because a wall hides it or because it is too far away.</summary>
-    internal bool IsOwnerHidden { get; set; }
+    internal bool IsOwnerOutOfSight { get; set; }
     /// <summary>True if the mesh doesn't overlap others that have a higher priority.</summary>
     internal bool HasRoom { get; set; }
 
@@ -98,9 +98,11 @@ public abstract class KxHudMesh
         this.name = name;
         mGO.Name = name;
         Opacity = 1;
-        IsOwnerHidden = false;
+        // Assume that the camera can see the owner. The HUD checks this later.
+        IsOwnerOutOfSight = false;
         HasRoom = true;
         Lift = 0;
+        // An invisible owner, or SetActive(false), deactivates the whole mesh. Show(false) only stops drawing it.
         mIsOwnerVisible = true;
         SetActive(true);
         Show(true);

@@ -107,7 +107,7 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
 
         // The same corners as texture coordinates.
         Vector2 textureSize = new(sprite.Texture.Width, sprite.Texture.Height);
-        Vector2 density = new Vector2(GetPixelsPerUnit(sprite)) / textureSize;
+        Vector2 density = new Vector2(GetPixelsPerDesignUnit(sprite)) / textureSize;
         Vector2 from = new Vector2(sprite.Rect.XMin, sprite.Rect.YMin) / textureSize;
         Vector2 to = new Vector2(sprite.Rect.XMax, sprite.Rect.YMax) / textureSize;
         if (info.sliceType != SliceType.Slice)
@@ -125,13 +125,13 @@ public sealed class KxSpriteMesh(IHudSpace space) : KxHudMesh(space)
     }
 
     private static Vector2 GetSize(in SpriteInfo info) =>
-        info.sliceType == SliceType.Slice ? info.size : info.sprite!.Rect.Size / GetPixelsPerUnit(info.sprite);
+        info.sliceType == SliceType.Slice ? info.size : info.sprite!.Rect.Size / GetPixelsPerDesignUnit(info.sprite);
 
     /// <summary>
     /// Returns the number of pixels in an image for each unit of the interface design. It is higher in images for screens
     /// with a high pixel density.
     /// </summary>
-    private static float GetPixelsPerUnit(Sprite sprite) => sprite.PixelsPerUnit / DEFAULT_PIXELS;
+    private static float GetPixelsPerDesignUnit(Sprite sprite) => sprite.PixelsPerUnit / DEFAULT_PIXELS;
 
     private Vector2 RoundToPixel(Vector2 position) => Vector2.Round(position * Space.pixelScale) / Space.pixelScale;
 

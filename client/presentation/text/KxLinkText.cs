@@ -119,11 +119,12 @@ public sealed partial class KxLinkText : Text, IPointerClick
 
     private void AddSprite(SpriteTagInfor tag, SpriteAsset asset, Texture texture)
     {
-        // Two opposite corners of the tag's first character.
+        // Where the engine recognises a tag for an image, it leaves a gap in the text. The gap has the place of the
+        // tag's first character. These are two opposite corners of that character.
         UIVertex upper = Generator.Vertices[tag.index * CORNERS + 1];
         UIVertex lower = Generator.Vertices[tag.index * CORNERS + 3];
-        // All corners of a gap have the same texture coordinates. Otherwise this is a letter, because the engine hasn't
-        // recognised the tag, and there is no room for an image.
+        // All corners of a gap have the same texture coordinates. The corners of a letter have different ones. Then the
+        // engine hasn't recognised the tag, and there is no gap for the image.
         if (upper.Coordinates != lower.Coordinates)
             return;
 

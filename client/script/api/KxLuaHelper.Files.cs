@@ -33,11 +33,11 @@ public static partial class KxLuaHelper
 
     /// <summary>Deletes a folder and everything in it.</summary>
     public static bool DeleteDirectory(string dirPath) =>
-        IsBelowRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, tryCount: 1);
+        CheckIsNotDiskRoot(dirPath) && CommonHelper.DeleteDirectory(dirPath, tryCount: 1);
 
     /// <summary>Deletes everything in a folder. Can create the folder if it doesn't exist.</summary>
     public static bool ClearDirectory(string dirPath, bool makeSureExists) =>
-        IsBelowRoot(dirPath) && CommonHelper.ClearDirectory(dirPath, makeSureExists);
+        CheckIsNotDiskRoot(dirPath) && CommonHelper.ClearDirectory(dirPath, makeSureExists);
 
     /// <summary>Returns the MD5 hash of a text in upper-case hexadecimal digits.</summary>
     public static string GetMD5(string content)
@@ -64,12 +64,12 @@ public static partial class KxLuaHelper
     /// False if the path is empty or the root of a disk. This protects the player's files if a script has calculated a
     /// wrong path.
     /// </summary>
-    private static bool IsBelowRoot(string path)
+    private static bool CheckIsNotDiskRoot(string path)
     {
         // The root of a disk has no parent folder.
-        bool isBelowRoot = !string.IsNullOrWhiteSpace(path) && Path.GetDirectoryName(Path.GetFullPath(path)) is not null;
-        if (!isBelowRoot)
+        bool isDeletable = !string.IsNullOrWhiteSpace(path) && Path.GetDirectoryName(Path.GetFullPath(path)) is not null;
+        if (!isDeletable)
             LogHelper.Error($"a script asked to delete \"{path}\", which is refused");
-        return isBelowRoot;
+        return isDeletable;
     }
 }

@@ -45,7 +45,8 @@ public static partial class KxLuaWrapper
         LookData? figure = GetOrCreateFigure(outlookEntityId, modelID);
         if (figure is null)
             return 0;
-        // The argument can also be the ID of a profession. UpdateModelID then finds the profession's model.
+        // In spite of its name, modelID can be the ID of a profession. UpdateModelID then finds the profession's model.
+        // If it is the ID of a model, no profession has this ID, and the figure has no profession.
         figure.coreData.prof = modelID;
         figure.outlook.UpdateModelID(modelID);
         if (magicalTable is not null)

@@ -48,7 +48,8 @@ public static partial class KxLuaWrapper
             effects.OrNull()?.EnableBloom(false);
             return;
         }
-        // Effects that the camera already has stay as they are, even if their glow is off.
+        // If the camera already has effects, a scene or another script has chosen their settings. Leave these
+        // unchanged, even if the glow is off.
         if (effects == null)
             modelRTCamera.SceneObject.AddComponent<KxPostEffect>().EnableBloom(true);
     }

@@ -31,10 +31,13 @@ internal static class SprotoConverter
             SpField? field = type.Fields.Values.FirstOrDefault(candidate => candidate.Name == name);
             if (value is null || field is null)
                 continue;
-            // A record becomes a table of its own. The outer table keeps it, so the reference here can be released.
-            if (!field.IsTable)
+            // In the schema, "IsTable" marks an array. In a message, it marks a record or an array.
+            bool isArray = field.IsTable;
+            if (!isArray)
             {
-                using LuaTable? record = value.IsTable() ? ToTable(machine, field.Type!, value) : null;
+                // A record becomes a table of its own. The outer table keeps it, so the reference here can be released.
+                bool isRecord = value.IsTable();
+                using LuaTable? record = isRecord ? ToTable(machine, field.Type!, value) : null;
                 table.Set(name, record ?? value.Value);
                 continue;
             }

@@ -52,6 +52,7 @@ public static class SprotoCore
         response = SprotoType.Create(proto, found?.Response);
         if (found is null)
             return null;
+        // Return what the script doesn't know yet: the tag for a name, or the name for a tag.
         return name is not null ? found.Tag : found.Name;
     }
 

@@ -174,6 +174,7 @@ public sealed class BundleTests : PackedTest
     [Fact]
     public void The_configuration_adds_bundles_to_the_preload_lists_at_each_login()
     {
+        // "publish.json" decides which bundles the version file lists. The table adds STONE to both lists.
         WriteContent("publish.json", """{ "login": ["resources_house*"], "game": ["resources_house*"] }""");
         WriteContent("tables/functionablist.json", $$"""{ "1": { "loginpack": true, "inpack": true, "vcList": ["{{STONE}}"] } }""");
         PublishAndStart();

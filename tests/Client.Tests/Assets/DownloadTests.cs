@@ -151,11 +151,13 @@ public sealed class DownloadTests : PackedTest
         bool isFinished = false;
         GlobalContext.eventDispatcher.Register(
             KxEventType.OnAllResourcesDownloaded, new ParamsDelegate(_ => isFinished = true));
+        // The first two transfers fail, so their files are requested again.
         mServer.Faults.Add(new WebFault(WebFaultKind.Disconnect, "far", Times: 2));
 
         Downloads.DownloadAllMissingABs();
         Assert.True(Downloads.IsDownloadingAllMissingABs());
         Until(() => mServer.RequestedPaths.Count > 0);
+        // A list interrupts the download of all files, because a player waits for it.
         Downloads.DownLoadAbList([FAR2], downloadId: 0);
         Until(() => isFinished);
 
@@ -163,6 +165,7 @@ public sealed class DownloadTests : PackedTest
         Assert.Equal(0, Downloads.GetMissingABsDownloadSize(isAfter: true));
         Assert.Single(GetIds(KxEventType.OnAllAbListDownloaded));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
+        // Every bundle that the package lacks was requested, not only FAR2.
         Assert.Equal(MISSING_BUNDLES, RequestedBundles.Distinct().Count());
     }
 
@@ -203,14 +206,17 @@ public sealed class DownloadTests : PackedTest
     [Fact]
     public void A_tool_can_wait_for_a_single_file()
     {
+        const int SUCCESS = 0;
+        const int FAILURE = -1;
         VersionFile.FileInfoStruct file = Versions.GetFileVerInfo(FAR1)!;
         mServer.Faults.Add(new WebFault(WebFaultKind.Corrupt, "far1", Times: 1));
 
-        Assert.Equal(-1, Downloads.DownFile(file, timeOut: 5000));
+        // The first response is damaged.
+        Assert.Equal(FAILURE, Downloads.DownFile(file, timeOut: 5000));
         Assert.Single(Errors);
         Assert.False(File.Exists(file.sdFilePath));
 
-        Assert.Equal(0, Downloads.DownFile(file, timeOut: 5000));
+        Assert.Equal(SUCCESS, Downloads.DownFile(file, timeOut: 5000));
         Step();
         Assert.False(Versions.IsMissingResourceFile(file.name));
     }
@@ -263,6 +269,7 @@ public sealed class DownloadTests : PackedTest
     {
         ExpectErrors("download failed");
         VersionFile.FileInfoStruct newFile = Versions.GetFileVerInfo(FAR1)!;
+        // No content has this checksum, so each download of the old version fails.
         var oldFile = new VersionFile.FileInfoStruct
         {
             name = newFile.name,
@@ -270,6 +277,7 @@ public sealed class DownloadTests : PackedTest
             grade = 1,
         };
         ReplaceMissingFile(newFile, oldFile);
+        // The response is slow, so the old version is still being downloaded when the new one replaces it below.
         mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "far1", Times: 1));
         Downloads.DownloadMissingABs(downId: 0);
         Until(() => RequestedBundles.Contains(FAR1));
@@ -316,6 +324,7 @@ public sealed class DownloadTests : PackedTest
         Downloads.isHotUpdate = true;
         double start = Time.RealNow;
         KxCoroutine.Execute(Downloads.DownloadFiles(9, Versions.GetCoreUpdateList(), silent: false, isHotFix: true));
+        // All files are requested, and only the one without an answer is still missing.
         Until(() => Versions.GetCoreUpdateList().Count == 1 && mServer.RequestedPaths.Count == MISSING_BUNDLES);
 
         // Before the time limit, no file is requested again.
@@ -336,6 +345,7 @@ public sealed class DownloadTests : PackedTest
     {
         mServer.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "far1", Times: 1));
         StartDownload(8, Versions.GetAfterUpdateList());
+        // Only the file without an answer is still missing, so this download never ends.
         Until(() => Versions.GetMissingABsCount() == 1);
 
         Downloads.DoClean();

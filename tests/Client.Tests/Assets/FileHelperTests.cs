@@ -91,6 +91,7 @@ public sealed class FileHelperTests : IDisposable
 
         Assert.Equal("grün", CommonHelper.ReadTxtFile(file));
         Assert.Equal("grün", CommonHelper.ReadTxtFile(CommonHelper.GetLocalFileWWWURL(file)));
+        // The byte order mark at the beginning tells other programs that the text is UTF-8.
         byte[] expectedBytes = [.. Encoding.UTF8.Preamble, .. Encoding.UTF8.GetBytes("grün")];
         Assert.Equal(expectedBytes, CommonHelper.ReadBinFile(file));
     }

@@ -155,9 +155,11 @@ public sealed class HotUpdateTests : WorldTest
     {
         mGame.PublishVersion2();
         StartClient();
+        // Install another package with the number 1. The update that the client has just downloaded belongs to the old
+        // one.
         WriteParts(version: 1);
         mGame.Publish(1);
-        // File.Delete fails for a folder.
+        // Replace the version file of the update by a folder, because File.Delete fails for a folder.
         File.Delete(DownloadedVersionFile);
         Directory.CreateDirectory(DownloadedVersionFile);
 
@@ -294,12 +296,14 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal(1, GlobalContext.verMgr.GetMissingABsCount());
         Assert.Equal("1", CompleteVersion);
 
+        // Start to download the missing file of version 2. Before it is complete, the client finds version 3.
         mGame.WriteContent("resources/Late/late.txt", "late 3");
         mGame.Publish(3);
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         GlobalContext.verMgr.SetServerVersion(app: 1, res: 3);
         Routine update = KxCoroutine.Execute(GlobalContext.verMgr.LoadUpdateVersionFile(serverResVer: 3))!;
         Until(() => update.IsDone);
+        // From now on, the missing file is that of version 3.
         GlobalContext.downloadMgr.DownloadAllMissingABs();
         Until(() => CompleteVersion == "3");
 
@@ -340,6 +344,7 @@ public sealed class HotUpdateTests : WorldTest
     {
         mGame.PublishVersion2();
         StartClient();
+        // Install a package of version 3. In comparison with version 2, only part 1 is changed.
         mGame.WriteContent("resources/Part1/part.txt", "part 1 of version 3");
         string settings = File.ReadAllText(Path.Combine(mGame.ContentFolder, "publish.json"));
         mGame.WriteContent("publish.json", settings.Replace("\"resVersion\": 2", "\"resVersion\": 3"));
@@ -351,6 +356,7 @@ public sealed class HotUpdateTests : WorldTest
         {
             Restart();
             Assert.Equal("part 1 of version 3", ResourceHelper.LoadTxt("Part1/part.txt"));
+            // In version 2, a long filling is before this text.
             Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
         }
     }

@@ -76,6 +76,8 @@ public sealed class SpeedDownloaderTests : PackedTest
     {
         mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE, Times: 1));
         mServer.Faults.Add(new WebFault(WebFaultKind.ErrorCode, SMALL, Times: 2));
+        // Download both files at the same time, so that the small one fails while the large one is still being
+        // transferred.
         mDownloader.SetMaxDownloadCount(2);
         Routine download = StartDownload();
         UpdateUntil(() => mResults.Count == 1);

@@ -110,6 +110,7 @@ public sealed class VersionTests : PackedTest
         Assert.Equal(names.Length - 1, Errors.Count);
     }
 
+    /// <summary>The version file lists only "resources_some.assets". The client adds the bundle with the scripts.</summary>
     [Fact]
     public void The_script_bundle_is_loaded_before_the_login() =>
         Assert.Equal(["resources_some.assets", "lua.assets"], Versions.GetLoginPreloadList());

@@ -21,6 +21,8 @@ public sealed class WrongUpdateTests : WorldTest
     private const string MAIN_SCRIPT = "Main.lua";
     /// <summary>A version gets this number of tries, see <see cref="VersionMgr"/>.</summary>
     private const int MAX_FAILURES = 2;
+    /// <summary>The value of <see cref="VersionInUse"/> if the client uses the package's content, and no update.</summary>
+    private const int PACKAGE = 0;
 
     /// <summary>
     /// The faults, each with the changed bundles and with the change of the version file. The texts are part of
@@ -138,7 +140,9 @@ public sealed class WrongUpdateTests : WorldTest
         }
     }
 
-    /// <summary>The sample game can't show the question whether to try the version again.</summary>
+    /// <summary>
+    /// The client would ask the player whether to try the version again. But the sample game can't show this question.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -152,9 +156,9 @@ public sealed class WrongUpdateTests : WorldTest
         for (int i = 0; i < 2; i++)
         {
             StartClient(isOffline);
-            Until(HasVersionFailed, "the question");
+            Until(HasVersionFailed, "the client to give up the version");
             Until(HasLoginWindow, "the login");
-            Assert.Equal(0, VersionInUse);
+            Assert.Equal(PACKAGE, VersionInUse);
             QuitAndRestart();
         }
     }
@@ -174,7 +178,8 @@ public sealed class WrongUpdateTests : WorldTest
 
         StartClient(isOffline: true);
 
-        Until(HasVersionFailed, "the question");
+        // The client asks the player as soon as this is true.
+        Until(HasVersionFailed, "the client to give up the version");
     }
 
     [Fact]

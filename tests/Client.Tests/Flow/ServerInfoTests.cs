@@ -18,6 +18,7 @@ public sealed class ServerInfoTests : ClientTest
 
     private static AppMgr App => GlobalContext.appMgr;
 
+    /// <summary>The server requires the version 7.</summary>
     [Theory]
     [InlineData("""{ "appVersion": 7, "url": { "publish": "https://a.example/7" } }""")]
     [InlineData("""{ "appVersion": "7", "url": { "publish": "https://a.example/7" } }""")]
@@ -28,6 +29,7 @@ public sealed class ServerInfoTests : ClientTest
         Assert.Equal("https://a.example/7", App.GetAppUpdatedUrl("publish"));
     }
 
+    /// <summary>The server requires the version 7.</summary>
     [Theory]
     [InlineData("""{ "appVersion": 6, "url": { "publish": "https://a.example/6" } }""")]
     [InlineData("""{ "appVersion": 7, "url": { "other": "https://a.example/7" } }""")]

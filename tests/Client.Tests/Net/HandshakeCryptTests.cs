@@ -11,6 +11,7 @@ public class HandshakeCryptTests
     private static readonly byte[] mKey = Convert.FromHexString("0102030405060708");
     private static readonly byte[] mOtherKey = Convert.FromHexString("1112131415161718");
 
+    /// <summary>The expected values were calculated without this code.</summary>
     [Fact]
     public void Each_operation_returns_the_same_value_as_on_the_servers()
     {

@@ -16,16 +16,18 @@ public sealed class LogicPacketTests
         const int INDEX = 0x0708090A;
         // Session, tag and running number need 10 bytes.
         const int SIZE = 40;
+        const int MASKED_SIZE = 32;
         byte[] body = Enumerable.Repeat((byte)0xFF, 30).ToArray();
+        byte[] expected = [0x01, 0x02, 0x03, 0x04, 0x05, 0x06, .. body, 0x07, 0x08, 0x09, 0x0A];
+        // The mask is the key, repeated.
+        for (int i = 0; i < MASKED_SIZE; i++)
+            expected[i] ^= mKey[i % mKey.Length];
         byte[] packet = new byte[64];
 
         int size = LogicPacket.WriteRequest(packet, SESSION, TAG, body, INDEX, mKey);
 
         Assert.Equal(SIZE, size);
-        // Each of the first four groups is combined with the key by XOR.
-        Assert.Equal(
-            "1122334455668F7F" + "EFDFCFBFAF9F8F7F" + "EFDFCFBFAF9F8F7F" + "EFDFCFBFAF9F8F7F" + "FFFFFFFF0708090A",
-            Convert.ToHexString(packet, 0, SIZE));
+        Assert.Equal(Convert.ToHexString(expected), Convert.ToHexString(packet, 0, SIZE));
 
         LogicPacket.Request request = LogicPacket.ReadRequest(packet[..SIZE], mKey);
         Assert.Equal(SESSION, request.Session);

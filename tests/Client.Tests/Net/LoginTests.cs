@@ -75,6 +75,7 @@ public sealed class LoginTests : NetTest
     [InlineData(Transfer.Joined)]
     public void The_client_calculates_the_time_of_the_server(Transfer transfer)
     {
+        // The first bytes of a frame cause this error if they arrive separately.
         ExpectErrors("decode data too short:");
         mLogicNetwork.Transfer = transfer;
         long start = DateTimeOffset.UtcNow.ToUnixTimeMilliseconds();
@@ -269,9 +270,9 @@ public sealed class LoginTests : NetTest
         Until(() => Login.isRolesFetched, "the roles at the next attempt");
     }
 
-    /// <summary>A late success of another attempt would change the next login.</summary>
+    /// <summary>A late success of a third attempt would change the next login.</summary>
     [Fact]
-    public void A_login_that_fails_without_a_connection_does_not_start_another_attempt()
+    public void A_login_ends_after_two_attempts_without_a_connection()
     {
         using (var listener = new TcpListener(IPAddress.Loopback, 0))
         {
@@ -289,7 +290,7 @@ public sealed class LoginTests : NetTest
         Step(frames: 1, seconds: 1);
         Assert.Equal(CheckNodeState.FAILED, node.Check());
 
-        // Another attempt would reset the failure.
+        // A third attempt would reset the failure.
         Assert.True(Network.HasConnectionFailed());
     }
 
@@ -362,7 +363,8 @@ public sealed class LoginTests : NetTest
     {
         ConnectLogin();
         ConnectLogic();
-        // Without its usual callback, the client treats the request for the time as unanswered.
+        // The server's replies with its time ("adjustClock") no longer reach the client's clock. So the client believes
+        // that the server ignores its request for the time.
         ProtoHelper.RegProto("adjustClock", _ => { });
         EnterGame();
         int eventCount = 0;
@@ -377,6 +379,8 @@ public sealed class LoginTests : NetTest
         }
 
         Assert.True(Network.IsConnected());
+        // The delay is half the time that a reply takes. A request that the server ignores must not count. It has been
+        // open for 50 seconds, and would lead to a delay of 25,000 milliseconds.
         Assert.InRange(Proto.delay, 0, 1500);
     }
 
@@ -408,14 +412,16 @@ public sealed class LoginTests : NetTest
     [Fact]
     public void A_wrong_signature_causes_a_network_error()
     {
+        const int NO_SESSION = 0;
         GlobalContext.logManager.GetPlatFormCfg().SetValue("defaultServerSign", "wrong");
+        // The client raises the event about a network error only if the player is in a scene.
         GlobalContext.appMgr.isLoadComplete = true;
         List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
 
         ConnectHelper.ConnectLogin();
 
         Until(() => errors.Count > 0, "the refusal");
-        Assert.Equal(0, Login.subid);
+        Assert.Equal(NO_SESSION, Login.subid);
     }
 
     [Fact]
@@ -425,6 +431,8 @@ public sealed class LoginTests : NetTest
         ConnectLogic();
         EnterGame();
 
+        // Another player logs in and chooses the same name for the role, which is still in the connection parameters.
+        Assert.Equal(HERO_NAME, ConnectHelper.connectParams.rolename);
         ConnectHelper.connectParams.user = "another player";
         Login.DoClean();
         ConnectLogin();
@@ -445,8 +453,9 @@ public sealed class LoginTests : NetTest
         ConnectParams before = KxLuaHelper.GetConnectParam();
 
         Assert.Throws<ArgumentException>(() => KxLuaHelper.SetConnectParam(new ConnectParams()));
-
         Assert.Equal(before, KxLuaHelper.GetConnectParam());
+
+        // Complete data causes no exception.
         KxLuaHelper.SetConnectParam(before);
     }
 

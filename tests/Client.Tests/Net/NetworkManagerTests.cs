@@ -70,8 +70,6 @@ public sealed class NetworkManagerTests : NetTest
         using TcpService server = ConnectToServer();
         mServerEnd.SetResult();
         Until(Network.HasConnectionFailed, "the end of the connection");
-        mErrors.Clear();
-        GlobalContext.appMgr.isLoadComplete = true;
 
         RunChecks(MAX_FAILED_CHECKS + 2);
 

@@ -15,13 +15,16 @@ public sealed class PlatformTests : NetTest
 
     private static PlatformManager Platform => GlobalContext.platformManager;
 
-    /// <summary>A channel whose key contains "publish" has no SDK.</summary>
+    /// <summary>
+    /// A channel whose key contains "publish" has no SDK. Its whole key is the name of its platform. This also holds for a
+    /// key that doesn't have three parts.
+    /// </summary>
     [Theory]
     [InlineData("publish", "publish", null, true)]
     [InlineData("my_publish_gs", "my_publish_gs", null, true)]
-    [InlineData(CHANNEL_WITH_SDK, "north", "desktop", false)]
+    [InlineData("north_desktop_home", "north", "desktop", false)]
     [InlineData("plain", "plain", null, false)]
-    public void A_channel_key_with_three_parts_contains_platform_and_system(
+    public void The_key_of_a_channel_with_an_SDK_consists_of_platform_system_and_name(
         string key, string platform, string? system, bool isWithoutSdk)
     {
         LoadChannel(key);

@@ -30,6 +30,7 @@ public sealed class ProtoManagerTests : NetTest
 
         Until(() => server.Packets.Length == 2, "both packets");
         byte[][] packets = server.Packets;
+        // The tag of "requestEvent" is 1.
         Assert.Equal("00000001" + "0001" + "00000001", Convert.ToHexString(packets[0]));
         Assert.Equal(MAX_PACKET, packets[1].Length);
         Assert.Equal("00000002" + "0102", Convert.ToHexString(packets[1][..6]));

@@ -21,7 +21,7 @@ public sealed partial class SharedServersTests : IDisposable
     /// <summary>The file with the addresses of the running servers.</summary>
     private string AddressFile => Path.Combine(mFolder, "running.json");
 
-    /// <summary>The folder of servers that can't use the first one, because servers with other content are using it.</summary>
+    /// <summary>The folder of servers that can't use the usual one, because servers with other content are using it.</summary>
     private string FolderOfCopy => Path.Combine(mFolder, "beside");
 
     public void Dispose()
@@ -62,7 +62,8 @@ public sealed partial class SharedServersTests : IDisposable
         Process servers = StartServers(mFirstGame);
         string address = servers.StandardOutput.ReadLine()!;
         Assert.Contains($", process {servers.Id}", address);
-        // The file may still contain the process ID of earlier servers. The running ones report their own.
+        // The address file can contain the process ID of earlier servers, here 999999999. The second start must not
+        // return this ID, but the one that the running servers report.
         Poll.Until(() => File.ReadAllText(AddressFile).Contains($"{servers.Id}"), "the address file");
         File.WriteAllText(AddressFile, File.ReadAllText(AddressFile).Replace($"{servers.Id}", "999999999"));
 
@@ -132,45 +133,55 @@ public sealed partial class SharedServersTests : IDisposable
     }
 
     /// <summary>
-    /// The first folder is free by then, but a new server there would separate the two games of the copy. That must not happen
-    /// even if the running servers are too busy to answer at once.
+    /// The servers of a changed copy keep their heroes in a folder of their own while other servers use the usual
+    /// folder. When those have ended, the usual folder is free. Then another game of the copy must not start new
+    /// servers there, because its player couldn't meet the players of the first game. That holds even if the copy's
+    /// servers are too busy to answer at once.
     /// </summary>
     [Fact]
     public void Another_game_of_a_changed_copy_joins_the_running_servers_of_the_copy()
     {
-        Process servers = StartServers(mFirstGame);
-        servers.StandardOutput.ReadLine();
+        Process usualServers = StartServers(mFirstGame);
+        usualServers.StandardOutput.ReadLine();
         string copy = CopyContent();
         ChangeContent(copy);
         string addressOfCopy = StartServers(mSecondGame, "--content", copy).StandardOutput.ReadLine()!;
+        // The usual servers end with their only game.
         EndGame(mFirstGame);
-        Assert.True(servers.WaitForExit(Poll.TIMEOUT));
+        Assert.True(usualServers.WaitForExit(Poll.TIMEOUT));
 
-        Process nextGame = StartWhileServersAreSilent(FolderOfCopy, copy);
+        Process nextStart = StartWhileServersAreSilent(FolderOfCopy, copy);
 
-        Assert.Equal(addressOfCopy, nextGame.StandardOutput.ReadLine());
-        Assert.True(nextGame.WaitForExit(Poll.TIMEOUT));
+        Assert.Equal(addressOfCopy, nextStart.StandardOutput.ReadLine());
+        // It has started no servers, so it ends at once.
+        Assert.True(nextStart.WaitForExit(Poll.TIMEOUT));
     }
 
+    /// <summary>
+    /// The servers of a changed copy keep their heroes in a folder of their own while other servers use the usual
+    /// folder. The players find these heroes again later, when both have ended and new servers use the usual folder.
+    /// </summary>
     [Fact]
     public void The_next_servers_import_the_heroes_of_a_changed_copy_whose_servers_have_ended()
     {
-        Process servers = StartServers(mFirstGame);
-        servers.StandardOutput.ReadLine();
+        Process usualServers = StartServers(mFirstGame);
+        usualServers.StandardOutput.ReadLine();
         string copy = CopyContent();
         ChangeContent(copy);
         Process serversOfCopy = StartServers(mSecondGame, "--content", copy);
         serversOfCopy.StandardOutput.ReadLine();
         EndGame(mFirstGame);
         EndGame(mSecondGame);
-        Assert.True(servers.WaitForExit(Poll.TIMEOUT));
+        Assert.True(usualServers.WaitForExit(Poll.TIMEOUT));
         Assert.True(serversOfCopy.WaitForExit(Poll.TIMEOUT));
-        using (var roles = new Roles(Path.Combine(FolderOfCopy, "roles")))
-            roles.Add("anna", new Role { Name = "Wren", Prof = 1 });
+        using (var rolesOfCopy = new Roles(Path.Combine(FolderOfCopy, "roles")))
+            rolesOfCopy.Add("anna", new Role { Name = "Wren", Prof = 1 });
 
+        // The first line of the output means that the servers are ready.
         StartServers(mThirdGame).StandardOutput.ReadLine();
 
-        string heroFile = Assert.Single(Directory.GetFiles(Path.Combine(mFolder, "roles"), "*.json"));
+        string usualFolder = Path.Combine(mFolder, "roles");
+        string heroFile = Assert.Single(Directory.GetFiles(usualFolder, "*.json"));
         Assert.Contains("Wren", File.ReadAllText(heroFile));
     }
 

@@ -29,7 +29,7 @@ public class SpCodecTests : SprotoTest
     [Fact]
     public void The_integers_of_an_array_all_have_the_size_of_the_widest_one()
     {
-        // The words; the length of the array in bytes; the size of each integer; the integers.
+        // The words, which skip five fields; the length of the array in bytes; the size of each integer; the integers.
         Assert.Equal("0200" + "0900" + "0000" + "11000000" + "08" + "0100000000000000" + "0200000000000000",
             Encode("Person", NewTable(("scores", NewArray(1, 2L)))));
         Assert.Equal("0200" + "0900" + "0000" + "01000000" + "04",
@@ -187,8 +187,11 @@ public class SpCodecTests : SprotoTest
     [Fact]
     public void A_malformed_record_inside_a_message_is_decoded_as_null()
     {
+        // Three words: the name is the first part, the next seven fields are missing, and the home is the second part.
         const string WORDS = "0300 0000 0D00 0000";
+        // Each part begins with its length. 41 is the letter "A".
         const string NAME = "01000000 41";
+        // A record begins with the number of its words. These bytes say 65535 words, but there is only one more byte.
         const string MALFORMED_HOME = "03000000 FFFFFF";
 
         SpObject person = Decode("Person", WORDS + NAME + MALFORMED_HOME)!;

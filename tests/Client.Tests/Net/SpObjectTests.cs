@@ -133,7 +133,8 @@ public class SpObjectTests : WorldTest
 
         node.DestroyObj();
 
-        // Only its member returns.
+        // Only its member returns. The pool accepts no table that it hasn't created as a table, and logs an error about
+        // it.
         Assert.Equal(1, SpCache.Instance.GetSimpleCount());
         Assert.Equal(1, CountErrors("AddCache :: error type  !!  type = 0"));
     }

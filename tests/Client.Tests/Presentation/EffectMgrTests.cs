@@ -127,6 +127,8 @@ public sealed class EffectMgrTests : StageTest
         AssertBlurStrength(STRENGTH / 2);
         PassTime(0.15f);
         AssertBlurStrength(STRENGTH);
+        // The middle of the last fade would be after 0.35 seconds. But the blur loses some frames between these three
+        // steps.
         PassTime(0.17f);
         AssertBlurStrength(STRENGTH / 2);
 
@@ -194,7 +196,8 @@ public sealed class EffectMgrTests : StageTest
     public void Scripts_request_screen_effects_by_number()
     {
         const int UNKNOWN_EFFECT = 7;
-        // The first argument after the effect is its duration. A second one is the strength of the bloom.
+        // The first argument after the effect is its duration. A second one is the strength of the bloom. The white
+        // screen is a very bright image, so it uses the effect for brightness, contrast and saturation (BCS).
         SendSceneEffect((long)EffectMgr.ScreenEffectType.WhiteScreen, 1.0, 0, 0);
         Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
 
@@ -203,7 +206,8 @@ public sealed class EffectMgrTests : StageTest
         SendSceneEffect(UNKNOWN_EFFECT, 0f, 0f, 0f);
         Assert.Equal(ScreenEffectType.Bloom, ScreenEffect.CurType);
 
-        // The duration of the white screen is over, which also ends the bloom.
+        // The duration of the white screen is over. The client then ends the current effect, whichever it is, so the
+        // bloom ends before its own 5 seconds are over.
         Step(4, 0.2f);
         Assert.Equal(ScreenEffectType.None, ScreenEffect.CurType);
 

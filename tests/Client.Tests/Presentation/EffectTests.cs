@@ -268,15 +268,17 @@ public sealed class EffectTests : StageTest
     [Fact]
     public void Effects_that_are_parts_of_the_clothes_become_transparent_together_with_their_owner()
     {
+        // The opacity of an owner that fades.
+        const float HALF_OPAQUE = 0.5f;
         BaseEffect existing = AddKite(1);
         mEffects.SetMaterialEffect(KxMaterial.EffectType.Fade, [true]);
         BaseEffect added = AddKite(2);
-        Assert.Equal(0.5f, GetTransparency(existing));
-        Assert.Equal(0.5f, GetTransparency(added));
+        Assert.Equal(HALF_OPAQUE, GetTransparency(existing));
+        Assert.Equal(HALF_OPAQUE, GetTransparency(added));
 
         // The colour after a hit is temporary, so an effect that is added then is transparent too.
         mEffects.SetMaterialEffect(KxMaterial.EffectType.BehitColor, [Color.White, 0.1f]);
-        Assert.Equal(0.5f, GetTransparency(AddKite(3)));
+        Assert.Equal(HALF_OPAQUE, GetTransparency(AddKite(3)));
 
         mEffects.SetMaterialEffect(KxMaterial.EffectType.Default, []);
         Assert.Equal(1, GetTransparency(existing));
@@ -362,6 +364,8 @@ public sealed class EffectTests : StageTest
     public void Effects_are_hidden_together_with_their_owners_model()
     {
         BaseEffect playing = AddEffect(new() { effectId = 1 });
+        // This effect only plays while its owner moves. The owner begins to move and stops again, which pauses the
+        // effect.
         BaseEffect paused = AddEffect(new() { effectId = 2, isMovePlay = true });
         mEffects.MoveStateChange(true);
         mEffects.MoveStateChange(false);
@@ -386,6 +390,8 @@ public sealed class EffectTests : StageTest
         mModel.SetVisible(!isModelHidden);
         mEffects.inHide = areEffectsHidden;
         int countBefore = VisibleEffectCount;
+        // One effect ends after 6 frames of 1/30 second. The other two don't end. One of these may wait until its
+        // template is loaded, and one plays only while its owner moves.
         BaseEffect shortEffect = AddEffect(new() { effectId = 1, duration = 0.2f });
         BaseEffect waitingEffect = AddEffect(new() { effectId = 2 }, BLESSING, isLoadWait: true);
         BaseEffect moveEffect = AddEffect(new() { effectId = 3, isMovePlay = true });
@@ -395,11 +401,12 @@ public sealed class EffectTests : StageTest
         Assert.True(shortEffect.IsDestory());
         Assert.Equal(countBefore, VisibleEffectCount);
 
-        // The effects stay hidden until neither reason is left.
+        // Remove the first reason. The effects are visible only if there was no second one.
         mModel.SetVisible(true);
         bool isVisible = waitingEffect.transform != null && GetParticleSystems(GetObject(waitingEffect))[0].Enabled;
         Assert.Equal(!areEffectsHidden, isVisible);
 
+        // Remove the second reason. Both remaining effects are visible.
         mEffects.inHide = false;
         Assert.Equal(countBefore + 2, VisibleEffectCount);
         RunFrames(8);
@@ -456,7 +463,7 @@ public sealed class EffectTests : StageTest
         BaseEffect waiting = AddEffect(new() { effectId = 5, duration = 1 }, MISSING, isLoadWait: true);
         Assert.True(waiting.IsPlaying());
 
-        // The duration also counts while the effect waits.
+        // The duration also counts while the effect waits, even if it is inactive. It takes 30 frames of 1/30 second.
         waiting.SetActive(false);
         RunFrames(40);
         Assert.True(waiting.IsDestory());

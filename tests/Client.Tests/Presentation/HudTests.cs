@@ -157,6 +157,7 @@ public sealed class HudTests : SceneTest
         }
     }
 
+    /// <summary>The design area of the interface has 1136 × 640 units. It is enlarged until it fills the window.</summary>
     [Theory]
     [InlineData(2272, 1280, 2)]
     // The window is only higher than the design area, so letters have the same size.
@@ -189,32 +190,56 @@ public sealed class HudTests : SceneTest
     }
 
     [Fact]
-    public void A_health_bar_is_stretched_between_its_borders_and_shows_a_part_of_its_width()
+    public void A_health_bar_is_stretched_only_between_its_borders()
     {
         const float WIDTH = 100;
-        const float FILL_AMOUNT = 0.25f;
-        var texture = new Texture(TEXTURE_SIZE, TEXTURE_SIZE);
-        Sprite background = CreateSprite(texture, x: 0);
-        Sprite filling = CreateSprite(texture, x: SPRITE_WIDTH);
-
-        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", MONSTER);
-        bar.AddSprite(background, KxSpriteMesh.SliceType.Slice, new(WIDTH, 10), default, fillAmount: 1);
-        bar.AddSprite(filling, KxSpriteMesh.SliceType.Slice, new(WIDTH, 10), default, FILL_AMOUNT);
+        const float HEIGHT = 10;
+        KxSpriteMesh bar = CreateHealthBar(WIDTH, HEIGHT, fillAmount: 1);
+        // An image that doesn't exist changes nothing.
         bar.AddSprite(null, KxSpriteMesh.SliceType.Normal, default, default, fillAmount: 1);
+
         Step();
 
-        Assert.Equal(new(WIDTH, 10), bar.hudSize);
+        Assert.Equal(new(WIDTH, HEIGHT), bar.hudSize);
+        // The anchor in the middle of the lower edge is in the middle of the screen.
         AssertNear(new(-WIDTH / 2, 0), GetCorner("bar"));
-
         // The borders keep their width.
         List<UIVertex> vertices = GetRenderer("bar").Shape.Vertices;
         float[] columns = [.. vertices.Select(vertex => MathF.Round(vertex.Position.X / mHuds.unitPerPixel)).Distinct()];
         Assert.Equal([-WIDTH / 2, -WIDTH / 2 + BORDER, WIDTH / 2 - BORDER, WIDTH / 2], columns);
+    }
 
-        // The visible part ends in the stretched area between the borders. Find the same point in the texture.
-        float stretchedPart = (WIDTH * FILL_AMOUNT - BORDER) / (WIDTH - 2 * BORDER);
-        float endPixel = SPRITE_WIDTH + BORDER + (SPRITE_WIDTH - 2 * BORDER) * stretchedPart;
-        Assert.Equal(endPixel / TEXTURE_SIZE, vertices[^1].Coordinates1.Y, 4);
+    /// <summary>
+    /// The shader draws a sprite only up to a certain point of its texture. Each vertex contains this point as a texture
+    /// coordinate, in Coordinates1.Y.
+    /// </summary>
+    [Fact]
+    public void The_filling_of_a_health_bar_ends_at_a_part_of_the_bars_width()
+    {
+        const float WIDTH = 100;
+        const float FILL_AMOUNT = 0.25f;
+        CreateHealthBar(WIDTH, height: 10, FILL_AMOUNT);
+
+        Step();
+
+        // The filling ends in the stretched area between the borders. This is the part of that area that is filled.
+        float filledPart = (WIDTH * FILL_AMOUNT - BORDER) / (WIDTH - 2 * BORDER);
+        // Find the same point in the texture, in which the sprite of the filling begins at SPRITE_WIDTH.
+        float endPixel = SPRITE_WIDTH + BORDER + (SPRITE_WIDTH - 2 * BORDER) * filledPart;
+        UIVertex vertexOfFilling = GetRenderer("bar").Shape.Vertices[^1];
+        Assert.Equal(endPixel / TEXTURE_SIZE, vertexOfFilling.Coordinates1.Y, 4);
+    }
+
+    /// <summary>Creates a mesh named "bar" with a background and a filling.</summary>
+    private KxSpriteMesh CreateHealthBar(float width, float height, float fillAmount)
+    {
+        var texture = new Texture(TEXTURE_SIZE, TEXTURE_SIZE);
+        Sprite background = CreateSprite(texture, x: 0);
+        Sprite filling = CreateSprite(texture, x: SPRITE_WIDTH);
+        KxSpriteMesh bar = mHuds.CreateSpriteMesh("bar", MONSTER);
+        bar.AddSprite(background, KxSpriteMesh.SliceType.Slice, new(width, height), default, fillAmount: 1);
+        bar.AddSprite(filling, KxSpriteMesh.SliceType.Slice, new(width, height), default, fillAmount);
+        return bar;
     }
 
     [Fact]
@@ -229,6 +254,7 @@ public sealed class HudTests : SceneTest
         bar.SetSprite(sprite);
         Step();
 
+        // Both images were 100 units wide. The new one has the size of its sprite, and so has the mesh.
         Assert.Equal(new(SPRITE_WIDTH, SPRITE_HEIGHT), bar.hudSize);
     }
 
@@ -272,13 +298,13 @@ public sealed class HudTests : SceneTest
     public void All_meshes_of_an_entity_can_be_destroyed_together()
     {
         CreateText("one");
-        CreateText("two");
+        int idOfSecond = CreateText("two").instanceId;
 
         mHuds.DestroyHudMeshByTagId(MONSTER);
 
         Assert.Null(SceneObject.Find($"HudCamera/{MONSTER}"));
-        ExpectErrors("instaceId doesn't exist.(instanceId = 1)");
-        Assert.Equal(default, mHuds.GetHudMeshSize(1));
+        ExpectErrors($"instaceId doesn't exist.(instanceId = {idOfSecond})");
+        Assert.Equal(default, mHuds.GetHudMeshSize(idOfSecond));
     }
 
     [Fact]
@@ -381,13 +407,14 @@ public sealed class HudTests : SceneTest
         KxTextMesh far = CreateTextAt(20, NAME_PLATE);
         KxTextMesh damageNumber = CreateTextAt(15, DAMAGE_NUMBER);
         Step();
-        // Show both names beside each other. A name that is already visible may be closer to the other one.
+        // Move one name beside the other, so that both are visible.
         far.SetPixelOffset(new(near.hudSize.X + 10, 0));
         Step(10);
-        far.SetPixelOffset(new(near.hudSize.X + 1, 0));
+        Assert.Equal(1, near.Opacity);
+        Assert.Equal(1, far.Opacity);
 
         var window = new SceneObject("window", typeof(Canvas));
-        AddPanel(window, position: default, size: 100);
+        AddPanel(window, position: default, size: 300);
         Step(10);
         Assert.Equal(0, near.Opacity);
         Assert.Equal(0, far.Opacity);

@@ -106,7 +106,8 @@ public sealed class MirrorTests : EntityDataTest
         Step();
         Vector3 expectedPosition = new(0, 2 * SURFACE_HEIGHT - CAMERA_HEIGHT, 0);
         Assert.True(Vector3.Distance(expectedPosition, recorder.Position) < 0.001f, $"{recorder.Position}");
-        // The reflection camera turns and tilts like the main camera, but looks straight ahead.
+        // The reflection camera has the same direction (Y) and rolls to the side (Z) like the main camera. But it looks
+        // neither up nor down (X).
         Vector3 expectedAngles = mCamera.Transform.EulerAngles with { X = 0 };
         Assert.True(Vector3.Distance(expectedAngles, recorder.Angles) < 0.01f, $"{recorder.Angles}");
 
@@ -128,8 +129,9 @@ public sealed class MirrorTests : EntityDataTest
         }
     }
 
+    /// <summary>Other water has reflections only while the hero is near. There is no hero in this test.</summary>
     [Fact]
-    public void Water_with_a_drawer_needs_no_hero_for_its_reflections()
+    public void Water_with_a_ReflectionTexDrawer_has_reflections_without_a_hero()
     {
         ReflectionTexDrawer drawer = mWater.AddComponent<ReflectionTexDrawer>();
         Step();

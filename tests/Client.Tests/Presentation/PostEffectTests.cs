@@ -29,6 +29,8 @@ public sealed class PostEffectTests : StageTest
         Step();
         Assert.Equal(texture, mCamera.Target);
 
+        // Now the camera draws to the screen. For each frame, the effect gives it a temporary texture, and removes this
+        // texture from the camera afterwards.
         mCamera.Target = null;
         mEffect.Enabled = true;
         Step();

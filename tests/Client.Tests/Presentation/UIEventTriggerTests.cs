@@ -148,7 +148,8 @@ public sealed class UIEventTriggerTests : WorldTest
         AddElementWithAllHandlers();
         UIEventTrigger overlay = AddElement("overlay", mLeft);
         overlay.passClickEvent = true;
-        // An overlay that has this event handles clicks itself. The first access creates the event.
+        // The first access creates this event. From then on the overlay handles clicks itself, but it still passes
+        // them, too.
         _ = overlay.onClick;
 
         Click();

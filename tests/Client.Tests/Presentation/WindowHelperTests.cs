@@ -65,7 +65,8 @@ public sealed class WindowHelperTests : IDisposable
         camera.Orthographic = true;
         camera.OrthographicSize = 10;
 
-        // The view extends 10 metres up from its middle, and about 18 metres to each side.
+        // The view is 20 metres or 640 units high, and extends 18 metres to each side. An object counts as visible up to
+        // 1920 / 2 + 200 = 1160 units from the middle, which are 36 metres.
         Assert.True(WindowHelper.IsInScreen(new Vector3(30, 0, 5)));
         Assert.False(WindowHelper.IsInScreen(new Vector3(40, 0, 5)));
     }
@@ -84,7 +85,8 @@ public sealed class WindowHelperTests : IDisposable
         Assert.True(WindowHelper.IsInScreen(camera.ViewportToWorld(new(1, 0.5f, 5))));
         Assert.False(WindowHelper.IsInScreen(camera.ViewportToWorld(new(0.5f, -1, 5))));
 
-        // Other code uses these edges, which are in pixels.
+        // These edges of the visible area are in pixels from the middle of the window. The area extends 200 pixels beyond
+        // the window, because an object outside can have parts inside.
         const float MARGIN = 200;
         Assert.Equal(width / 2f + MARGIN, WindowHelper.Right);
         Assert.Equal(height / 2f + MARGIN, WindowHelper.Top);

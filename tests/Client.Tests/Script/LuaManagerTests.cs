@@ -9,6 +9,7 @@ public sealed class LuaManagerTests : ScriptHostTest
     /// <summary>The numbers of two events, as scripts receive them.</summary>
     private const int PAUSE_EVENT = 3, SCRIPTS_STARTED_EVENT = 117;
 
+    /// <summary>The key consists of the folders and the name. Modules in the folder "lib" have a short key.</summary>
     [Theory]
     [InlineData("/Main.lua", "Main")]
     [InlineData("/ui/login.lua", "ui_login")]
@@ -176,7 +177,7 @@ public sealed class LuaManagerTests : ScriptHostTest
     }
 
     [Fact]
-    public void Scripts_that_request_a_new_login_while_they_end_for_one_end_only_once()
+    public void A_login_that_scripts_request_while_they_end_does_not_end_them_a_second_time()
     {
         StartScripts("""
             function Kestrun.KxLuaCore.onClear()
@@ -185,6 +186,7 @@ public sealed class LuaManagerTests : ScriptHostTest
             end
             """);
 
+        // A new login ends the scripts, which calls "onClear".
         GlobalContext.appMgr.Relogin(bReset: true);
 
         Assert.Equal("cleared", Errors[0]);

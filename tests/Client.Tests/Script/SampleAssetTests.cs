@@ -73,9 +73,10 @@ public sealed class SampleAssetTests : IDisposable
 
     [Fact]
     public void A_script_does_not_wait_for_an_asset_that_the_client_does_not_know() => Run("""
+        -- Let the replaced client report at once that it doesn't know the asset.
         isKnown = false
         startLoading()
-        -- The load has ended without an asset. The result of a waiting script would still be "nothing yet".
+        -- "startLoading" stores what the load returns. Until then, the result is "nothing yet".
         assert(result == nil)
         """);
 

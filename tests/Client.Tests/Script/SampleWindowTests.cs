@@ -128,10 +128,12 @@ public sealed class SampleWindowTests : ScriptHostTest
         Assert.Equal("", missingKeys);
     }
 
+    /// <summary>Each test of this class fails at its end if an error was logged.</summary>
     [Fact]
     public void Input_and_events_without_a_hero_or_during_a_change_of_scene_cause_no_errors()
     {
         LuaMachine machine = StartSampleGame();
+        // While the right mouse button is down, movements of the mouse turn the camera, which follows the hero.
         Input.Simulate.Button(1, down: true);
         Step();
 
@@ -162,6 +164,7 @@ public sealed class SampleWindowTests : ScriptHostTest
     {
         Assert.True(StartSampleGame().Run("""
             local entities, server = require("entities"), require("server")
+            -- After its defeat, a hero is a soul until it rises again.
             local hero = { id = 1, x = 0, y = 0, z = 0, rideMagicId = 4, isSoul = 1 }
             entities.heroId, entities.all[1] = 1, hero
             rideRequests = 0

@@ -126,7 +126,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
     }
 
     [Fact]
-    public void Scripts_can_slow_down_time_and_use_effects_on_the_whole_screen()
+    public void Scripts_can_slow_down_time_and_call_the_methods_of_screen_effects()
     {
         StartScripts("""
             function startEffects()
@@ -138,7 +138,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
             """);
         Step();
 
-        // There is no camera in this test, so no effect becomes active.
+        // There is no camera in this test, so the call of EnableGrayScale succeeds, but no effect becomes active.
         Assert.True(Evaluate<bool>("startEffects()"));
         Assert.Equal(0.25f, Engine.Time.Scale);
     }

@@ -85,8 +85,9 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
     [Fact]
     public void A_damaged_record_in_an_array_is_left_out() => Run("""
         local bytes = core.encode(person, { name = "Ann", friends = { { name = "Bo" }, { name = "Cid" }, { name = "Dee" } } })
-        -- Change the header of the second friend. It now says that the name is a number.
-        local position = bytes:find("Cid", 1, true) - 6
+        -- Before the letters of a name are 4 bytes with its length, and before these the 2 bytes of the name's word.
+        -- The word 0 says that a text follows. The word 4 says that the value is the number 1, which is no name.
+        local position = bytes:find("Cid", 1, true) - 4 - 2
         local damaged = bytes:sub(1, position - 1) .. "\4" .. bytes:sub(position + 1)
 
         local decoded = core.decode(person, damaged)

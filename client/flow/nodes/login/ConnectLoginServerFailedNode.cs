@@ -17,7 +17,8 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
 
     private static IEnumerator ReStartLogin()
     {
-        // Remove the error code from the login manager. Otherwise the next login would fail at once.
+        // After a failed login, the login manager has an error code in place of the session's ID ("subid"). Remove it,
+        // because otherwise the next login would fail at once.
         int code = GlobalContext.loginManager.subid;
         GlobalContext.loginManager.subid = 0;
         bool isNetworkMissing = App.Reachability == Reachability.None && !GlobalContext.appMgr.isReconnecting;
@@ -28,7 +29,8 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
         }
 
         EventDispatcher dispatcher = GlobalContext.eventDispatcher;
-        // This event also ends this step and its coroutine. The following lines still run, because none of them waits.
+        // This event ends all steps, also this one, and stops this coroutine. But a stopped coroutine still runs until
+        // its next "yield return", so the following lines are executed.
         dispatcher.Execute(KxEventType.OnFlowNodeBreak, 0L);
         dispatcher.Execute(KxEventType.OnFlowNodeReset, 0, NodeDefine.LoginGame);
         if (isNetworkMissing)

@@ -33,18 +33,22 @@ public abstract class ConnectNode(string name) : CNode(name)
 
     public override CheckNodeState Check()
     {
-        // Even a connected server must accept the player within this time.
-        if (ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME))
+        // The server must accept the player within this time after the last attempt to connect, even if it is connected.
+        bool isServerTooSlow = ConnectHelper.IsTimeOut(mConnectTime, FlowController.OVER_TIME);
+        if (isServerTooSlow)
             return DisconnectAndFail();
 
+        // Within that time, look every few seconds whether the attempt has led to a connection.
         bool isUnreachable = GlobalContext.networkManager.HasConnectionFailed() && !GlobalContext.appMgr.isReconnecting;
         int attemptTime = isUnreachable ? UNREACHABLE_OVER_TIME : OVER_TIME;
-        if (!ConnectHelper.IsTimeOut(mLastTime, attemptTime))
+        bool isAttemptOver = ConnectHelper.IsTimeOut(mLastTime, attemptTime);
+        if (!isAttemptOver)
             return CheckNodeState.WAITING;
 
         if (GlobalContext.networkManager.IsConnected())
         {
-            // The server only needs more time to accept the player, so don't connect again.
+            // The server only needs more time to accept the player, so don't connect again. Look again after the same
+            // time.
             mLastTime = Time.RealNow;
             return CheckNodeState.WAITING;
         }

@@ -117,6 +117,7 @@ public sealed partial class PreloadGameLevelABNode
 
     public List<string> GetActionEvent(ActionConfig action)
     {
+        // The events of a motion show effects, play sounds and fire bullets. These are the paths of their assets.
         List<string> paths = [];
         foreach (int effect in (action.actionEffect ?? []).SelectMany(effect => effect.effectIds ?? []))
             Append(paths, GetEffectRelativePaths(effect));

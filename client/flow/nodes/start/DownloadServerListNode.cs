@@ -40,11 +40,12 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
             string root = platform.serverKey + "static/";
             string file = platform.GetChannelKey() + ".json";
             KxCoroutine.Execute(CheckAndDownloadFile(
-                app.serverListServer, CommonHelper.PathCombine(folder, "server.json"), $"{root}server/{file}"));
+                md5: app.serverListServer, CommonHelper.PathCombine(folder, "server.json"), $"{root}server/{file}"));
             KxCoroutine.Execute(CheckAndDownloadFile(
-                app.serverNotice, CommonHelper.PathCombine(folder, "notice.json"), $"{root}notice/login/{file}"));
+                md5: app.serverNotice, CommonHelper.PathCombine(folder, "notice.json"), $"{root}notice/login/{file}"));
         }
 
+        // The next steps don't need these files, so don't wait for the downloads.
         Done();
     }
 

@@ -43,9 +43,10 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         bool isOutdated = Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion();
         if (CanUpdate && isOutdated && !Versions.IsPackageChosen)
         {
-            // If an installed update is in use, it may be the reason for an error, so any error leads to another login.
-            // Without one, LoadFileList asks the player after an error, and only a change of the server's version leads to
-            // another login.
+            // Another login begins with the files of the package and then looks for updates again. This helps if an
+            // error was caused by an installed update, for example by a wrong address in its parameters. If no update
+            // is installed, LoadFileList asks the player after an error. Then another login begins by itself only if
+            // the server requires another version.
             mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
             RunWork(LoadFileList());
             return;
@@ -116,7 +117,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
 
         Versions.InitMissResourceFiles();
-        OnUpdateFileComplete(0);
+        DownloadMissingFiles();
     }
 
     /// <summary>Downloads the server's list of files.</summary>
@@ -142,10 +143,15 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         GlobalContext.appMgr.Relogin(bReset: false);
     }
 
-    /// <summary>Called when the missing files are known. Downloads them.</summary>
+    /// <summary>Called when the server's list of files was read, so that the missing files are known.</summary>
     private void OnUpdateFileComplete(long nouse)
     {
         mHasFileList = true;
+        DownloadMissingFiles();
+    }
+
+    private void DownloadMissingFiles()
+    {
         List<FileInfoStruct> files = Versions.GetCoreUpdateList();
         // Files that an earlier start has downloaded count as changed, too.
         string[] changed = [.. files.Select(file => file.name), .. Versions.GetAlreadyFetchedFiles()];
@@ -177,7 +183,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
     private IEnumerator ApplyNewFiles()
     {
         ResMgr bundles = GlobalContext.resMgr;
-        Versions.BeginVersionTrial();
+        Versions.StartCountingFailures();
         yield return bundles.ReopenABs(Versions.GetAlreadyFetchedFiles());
         if (isReloadManifest)
         {

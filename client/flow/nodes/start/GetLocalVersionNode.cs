@@ -15,9 +15,10 @@ public sealed class GetLocalVersionNode() : PNode(NodeDefine.GetLocalVersion)
         versions.LoadPublishInSD();
         Log($"LoadPublishInSD resVer = {versions.GetResVersion()}");
         // This decides whether the downloaded version is used, so it must come before the version file is read.
-        versions.BeginStart();
+        versions.ChooseFilesForStart();
         versions.LoadCurVersionFile();
-        versions.BeginVersionTrial();
+        // The next steps load files of this version. If the game dies meanwhile, the version may be the reason.
+        versions.StartCountingFailures();
         Log("LoadCurVersionFile done");
         Done();
     }

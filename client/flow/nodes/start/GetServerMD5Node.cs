@@ -30,7 +30,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             return;
         // The server can take any time to answer. If the game is closed meanwhile, that isn't a failure of the version.
         if (GlobalContext.verMgr != null)
-            GlobalContext.verMgr.EndVersionTrial();
+            GlobalContext.verMgr.StopCountingFailures();
         // Offline play needs no server.
         if (GlobalConstant.IS_NETWORK)
             RunWork(GetServerMD5());

@@ -28,7 +28,7 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
         VersionMgr versions = GlobalContext.verMgr;
         // The server can take any time to answer. If the game is closed meanwhile, that isn't a failure of the version.
         if (versions != null)
-            versions.EndVersionTrial();
+            versions.StopCountingFailures();
         while (!app.isGetServerListSuccess)
         {
             string? error = app.serverListError;
@@ -47,7 +47,7 @@ public sealed class InitLuaNode() : PNode(NodeDefine.InitLua)
         }
 
         if (versions != null)
-            versions.BeginVersionTrial();
+            versions.StartCountingFailures();
         Done();
     }
 }

@@ -14,6 +14,8 @@ public sealed class InitSdkNode() : PNode(NodeDefine.InitSdk)
             return;
         }
 
+        // Excute ends this step when the SDK is ready. If the SDK is missing, this never happens, so tell the player
+        // the reason.
         platform.InitSdk();
         if (!platform.HasSdk)
             StartNotice.Show(GlobalContext.langManager.GetTextFormat(MessageCode.ERROR_START_NO_SDK, platform.GetChannelKey()));

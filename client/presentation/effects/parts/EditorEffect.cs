@@ -65,7 +65,10 @@ public sealed class EditorEffect : Behaviour
         SceneObject.GetInChildren(mParticles, inactive: true);
         mParticles.ForEach(system => system.Pause(withChildren: false));
 
+        // Trails only follow the movement of their objects, so they needn't be stopped. ScaleTrailRenderer uses this
+        // list.
         SceneObject.GetInChildren(mTrails, inactive: true);
+
         SceneObject.GetInChildren(mDelays, inactive: true);
         foreach (SfxDelay part in mDelays)
         {
