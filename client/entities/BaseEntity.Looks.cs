@@ -264,6 +264,7 @@ public abstract partial class BaseEntity
         if (isShown)
             mName.UpdatePos(NamePosition);
         mName.SetVisible(isShown);
+        // The dark spot on the ground has to disappear in the same cases, for example while the entity is jumping.
         mModel.SetShadowVisible(isShown);
     }
 

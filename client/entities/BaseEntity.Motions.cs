@@ -35,8 +35,9 @@ public abstract partial class BaseEntity
         if (motion is null)
             return;
         bool isExtra = !string.IsNullOrEmpty(extraMotionPath);
+        // With isFix, a model that doesn't have the motion plays the replacement from the table of compatible motions.
+        // A motion from an extra file needs no replacement, because that file has it.
         bool isReplaceable = isFix && !isExtra;
-        // A model that doesn't have the motion plays the replacement from the table of compatible motions.
         string played = motion;
         if (isReplaceable)
             played = GetFixMotion(motion) ?? motion;
@@ -84,15 +85,15 @@ public abstract partial class BaseEntity
     protected void PlayStateMotion(int state)
     {
         mStateMotion = EntityUtil.GetMotion(state);
-        if (GetSpecialMotion(state) is { } special)
+        if (GetPlayableSpecialMotion(state) is { } special)
             PlayMotion(special, isFix: false, mEntityData.GetMotionPath(state));
         else if (mStateMotion is [var normal, ..])
             PlayMotion(normal, isFix: true);
     }
 
-    /// <summary>Returns the special motion that this entity has for a state.</summary>
-    /// <returns>Null if the entity has none, or if its current model can't play it.</returns>
-    private string? GetSpecialMotion(int state)
+    /// <summary>Returns the special motion that the entity's data has for a state, if the current model can play it.</summary>
+    /// <returns>Null if there is none, or if the model can't play it.</returns>
+    private string? GetPlayableSpecialMotion(int state)
     {
         string? motion = mEntityData.GetMotion(state);
         if (string.IsNullOrEmpty(motion))
@@ -184,10 +185,11 @@ public abstract partial class BaseEntity
                 return;
             }
         }
-        // The entity plays its special motion for the current state, which the new model may not have.
+        // The entity's data can have a special motion for the current state. If that is the current motion, but the new
+        // model can't play it, play the normal motion for this state.
         int state = GetCurState();
         bool isSpecial = current is not null && current == mEntityData.GetMotion(state);
-        if (isSpecial && GetSpecialMotion(state) is null)
+        if (isSpecial && GetPlayableSpecialMotion(state) is null)
             PlayStateMotion(state);
     }
 

@@ -134,7 +134,7 @@ public abstract partial class BaseEntity
     /// <param name="quickSpeed">The speed from which the entity runs.</param>
     protected void PlayRunMotion(float quickSpeed)
     {
-        if (mStateMotion is not [var walkMotion, var runMotion, ..] || GetSpecialMotion(GetCurState()) is not null)
+        if (mStateMotion is not [var walkMotion, var runMotion, ..] || GetPlayableSpecialMotion(GetCurState()) is not null)
             return;
         string wanted = Speed >= quickSpeed ? runMotion : walkMotion;
         // The model may have only one of the two motions. Compare with that one, or each order would start it again.

@@ -87,9 +87,9 @@ public abstract partial class BaseEntity
         }
         mSpeedFactor = IsBehindServer(move) ? CATCH_UP_FACTOR : 1;
         if (move.IsStop)
-            WalkToStop(move);
+            WalkToTargetAndStop(move);
         else
-            WalkOn(move);
+            WalkPastTarget(move);
     }
 
     /// <summary>
@@ -115,7 +115,7 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>Makes the entity walk to the target and stop there.</summary>
-    private void WalkToStop(in ServerMove move)
+    private void WalkToTargetAndStop(in ServerMove move)
     {
         if (move.Forward is null && HasJustPassed(move.Target, move.Speed))
         {
@@ -149,7 +149,7 @@ public abstract partial class BaseEntity
     }
 
     /// <summary>Makes the entity walk to the target and a little further.</summary>
-    private void WalkOn(in ServerMove move)
+    private void WalkPastTarget(in ServerMove move)
     {
         Vector3 target = move.Target;
         // Walk a little past the target, so that the entity doesn't stop before the next move comes.

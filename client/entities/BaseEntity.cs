@@ -231,16 +231,17 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             UpdateName();
             UpdateHud();
         }
+        // These two move the entity during throws and rolls.
         TweenLoop(mMoveTween);
         TweenLoop(mPosTween);
-        UpdateFinalPosition();
+        UpdatePositionAfterTweens();
     }
 
     /// <summary>
     /// Updates the position in the data once more, because throws and rolls move the entity at the end of its update.
     /// Without this, its name and the camera would be one frame behind.
     /// </summary>
-    protected void UpdateFinalPosition()
+    protected void UpdatePositionAfterTweens()
     {
         if (mEntityData is not { } data || data.coreData.position == mModel.position)
             return;

@@ -157,7 +157,7 @@ public sealed partial class EntityMgr
     /// <summary>
     /// Removes an entity whose normal removal has failed too often. The entity doesn't go to the pool.
     /// </summary>
-    private void AbandonRemoval(long id, Exception e)
+    private void ForceRemoval(long id, Exception e)
     {
         LogHelper.Error($"can't end entity {id} properly: {e.Message}");
         if (!mObjects.Remove(id, out BaseEntity? entity))

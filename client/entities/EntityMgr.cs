@@ -23,7 +23,7 @@ public sealed partial class EntityMgr : BaseMgr, IEntityRegistry
     {
         mScene = scene;
         mJustRegs = new(AddJustObj, AbandonCreation);
-        mJustUnregs = new(DelUnregObj, AbandonRemoval);
+        mJustUnregs = new(DelUnregObj, ForceRemoval);
     }
 
     public bool IsExist(long id) => mObjects.ContainsKey(id);

@@ -33,8 +33,11 @@ public sealed class KxHud() : KxComponent(COM_HUD), IHud
             return;
         // Texts and images that don't exist any more are removed from the list.
         for (int i = mHuds.Count - 1; i >= 0; i--)
-            if (!meshes.TryMoveHudMesh(mHuds[i], position))
+        {
+            bool exists = meshes.TryMoveHudMesh(mHuds[i], position);
+            if (!exists)
                 mHuds.RemoveAt(i);
+        }
     }
 
     public void SetVisible(bool isShow)

@@ -62,7 +62,7 @@ public sealed partial class KxMaterial
             case EffectType.UIPlayer: ShowWithExtraLight(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
             case EffectType.Texture: ApplyLook(ShaderType.Texture); break;
             case EffectType.KxPlayer: ApplyLook(ShaderType.KxPlayer); break;
-            case EffectType.KxPlayerUltimate: ShowUltimate(args); break;
+            case EffectType.KxPlayerUltimate: ShowFlowingColors(args); break;
             case EffectType.KxCharacter: ApplyLook(ShaderType.KxCharacter); break;
             case EffectType.KxCharacterTransparent: ApplyLook(ShaderType.KxCharacterTransparent); break;
             case EffectType.KxCharacterCubemap: ApplyLook(ShaderType.KxCharacterCubemap); break;
@@ -83,14 +83,14 @@ public sealed partial class KxMaterial
         {
             const float POWER = 2;
             const float INTENSITY = 10;
-            const bool BECOMES_DEFAULT = true;
             var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
             SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
-            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ false, BECOMES_DEFAULT);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ false, /* isDefault */ true);
             SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
-            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ true, BECOMES_DEFAULT);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ true, /* isDefault */ true);
+            // This effect has no transparent variant, so it has one parameter less.
             SetShaderTypeFilters(ShaderType.KxCharacterCubemap);
-            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, POWER, INTENSITY, BECOMES_DEFAULT);
+            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, POWER, INTENSITY, /* isDefault */ true);
             return;
         }
         // Models from the pool may still have the hero's look. Replace it.
@@ -168,7 +168,7 @@ public sealed partial class KxMaterial
     });
 
     /// <param name="args">See <see cref="EffectType.KxPlayerUltimate"/>.</param>
-    private void ShowUltimate(object?[] args)
+    private void ShowFlowingColors(object?[] args)
     {
         var reflectedTexture = (Texture?)args[0];
         var reflectionColor = (Color)args[1]!;

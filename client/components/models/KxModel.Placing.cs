@@ -141,10 +141,11 @@ public partial class KxModel
         float remainingAngle = Angles.GetAngle(mTransform.Rotation, mTargetRotation);
         float step = mRotateSpeed * Time.Delta;
         mIsTurning = remainingAngle > step;
+        Quaternion next = mTargetRotation;
         if (mIsTurning)
-            mInitialRot = Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / remainingAngle);
-        else
-            mInitialRot = mTargetRotation;
-        mTransform.Rotation = mInitialRot;
+            next = Quaternion.Slerp(mTransform.Rotation, mTargetRotation, step / remainingAngle);
+        mTransform.Rotation = next;
+        // If the model gets another object, that object starts with this rotation.
+        mInitialRot = next;
     }
 }

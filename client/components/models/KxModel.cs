@@ -13,6 +13,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
     protected Transform? mParentTrans;
     /// <summary>The position in the world, or relative to the parent if there is one.</summary>
     protected Vector3 mCurPos;
+    /// <summary>The current rotation. If the model gets another object, that object starts with it.</summary>
     protected Quaternion mInitialRot;
     /// <summary>
     /// The renderers of the model, without those of attached effects, and their original settings for shadows.

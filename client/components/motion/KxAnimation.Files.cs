@@ -32,7 +32,7 @@ public sealed partial class KxAnimation
                 mCurLoadMotionPath = isLoaded ? path : null;
                 AddExtraClips();
             }
-            PlayWaitingMotions();
+            StartPendingMotions();
         }
         // This event is also sent if the file isn't loaded yet or can't be loaded. Otherwise the entity would stay
         // invisible.
@@ -52,7 +52,7 @@ public sealed partial class KxAnimation
             return;
         bool isLoaded = AddClips(path);
         if (isLoaded)
-            PlayWaitingMotions();
+            StartPendingMotions();
     }
 
     public void ClearMixMotionFile() => mMixMotionPaths.Clear();
@@ -96,7 +96,7 @@ public sealed partial class KxAnimation
         UpdateCulling();
         // Play the motions of the other files now, because the entity's own file may be missing or not loaded yet.
         AddExtraClips();
-        PlayWaitingMotions();
+        StartPendingMotions();
         UpdateMotionData(mMotionPath, clearOld: true);
     }
 
@@ -114,7 +114,8 @@ public sealed partial class KxAnimation
     {
         if (path == mMotionPath)
         {
-            if (path != mCurLoadMotionPath)
+            bool hasClips = path == mCurLoadMotionPath;
+            if (!hasClips)
                 UpdateMotionData(path, clearOld: false);
         }
         else if (mMixMotionPaths.Contains(path))
@@ -151,15 +152,16 @@ public sealed partial class KxAnimation
             AddClips(mExtraMotionPath);
     }
 
-    /// <summary>Starts the current motions if their clips were missing until now or have been replaced.</summary>
-    private void PlayWaitingMotions()
+    /// <summary>Starts the requested motions whose clips were missing until now or have been replaced.</summary>
+    private void StartPendingMotions()
     {
-        bool hasOtherMountClip = mMixMotionName is not null && mAnimation![mMixMotionName] != mCurMixMotion;
-        if (hasOtherMountClip)
+        // The "mix motion" moves the mount, while the entity's own motion moves the rider.
+        bool isMountMotionPending = mMixMotionName is not null && mAnimation![mMixMotionName] != mCurMixMotion;
+        if (isMountMotionPending)
             AppendMixMotion(mMixMotionName);
 
-        bool hasOtherClip = mMotionName is not null && (mCurrMotion is null || mAnimation![mMotionName] != mCurrMotion);
-        if (hasOtherClip)
+        bool isOwnMotionPending = mMotionName is not null && (mCurrMotion is null || mAnimation![mMotionName] != mCurrMotion);
+        if (isOwnMotionPending)
             Play(isCrossFade: false, loopCount: 1);
     }
 

@@ -57,8 +57,13 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     }
 
     /// <summary>Returns whether the model has this motion. True if there is no model yet.</summary>
-    public bool IsHaveMotion(string? motionName) =>
-        mAnimation == null || (!string.IsNullOrEmpty(motionName) && mAnimation[motionName] is not null);
+    public bool IsHaveMotion(string? motionName)
+    {
+        // Without a model, assume that it will have the motion. The entity checks this again when the model has loaded.
+        if (mAnimation == null)
+            return true;
+        return !string.IsNullOrEmpty(motionName) && mAnimation[motionName] is not null;
+    }
 
     public void SetDuration(float seconds) => mDurationTime = seconds;
 

@@ -124,6 +124,7 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
     /// </summary>
     protected override Vector3 mFrameMovement => position - mLastPosition;
 
+    /// <summary>Returns the data of the bullet's owner, who is the attacker.</summary>
     public override FightData? GetFightData() => scene.GetEntityData(mBulletCoreData.belongID) as FightData;
 
     protected override void OnMotionKey(long type, int index)
@@ -132,6 +133,8 @@ public class BulletEntity(SceneManager scene) : FightEntity(scene)
             return;
         switch ((KeyFrameType)type)
         {
+            // At a check box, the bullet finds its targets. At a hit box, they take their damage. If the server controls
+            // the bullet, the server does both.
             case KeyFrameType.CHECK_BOX:
                 if (data.IsSingleMode() && GetKeyFrameEntry(bullet.checkBox, index) is { } box)
                 {

@@ -34,7 +34,7 @@ public sealed class DeputyEntity(SceneManager scene) : FightEntity(scene)
             data.isDead = health == 0;
             SetParamValue(ParamConst.N_HP, health);
             if (mConfigData is DeputyConfig row)
-                CreatGestSkills([.. row.skillIds ?? [], row.normalSkillId]);
+                AddFeaturesOfSkills([.. row.skillIds ?? [], row.normalSkillId]);
         }
         SetCurState(State.STAND);
     }

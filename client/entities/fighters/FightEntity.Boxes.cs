@@ -30,6 +30,7 @@ public abstract partial class FightEntity
             return;
         switch ((KeyFrameType)type)
         {
+            // At a check box, the skill finds its targets. If the server controls the fighter, the server sends them.
             case KeyFrameType.CHECK_BOX:
                 if (fighter.IsSingleMode() && GetKeyFrameEntry(action.checkBox, index) is { } box)
                 {
@@ -39,6 +40,7 @@ public abstract partial class FightEntity
                     OnCheckBox(box, index);
                 }
                 break;
+            // At a hit box, the targets take their damage. If the server computes the damage, it also sends the hits.
             case KeyFrameType.HIT_BOX:
                 if (!fighter.isComputedByServer && GetKeyFrameEntry(action.hitBox, index) is { } hitBox)
                     ActiveAttackBox(hitBox);
@@ -211,12 +213,16 @@ public abstract partial class FightEntity
         ownData.checkBoxStep = step + 1;
         AoiSkillData record = ownData.aoiSkillData;
         bool isUsingSkill = mSkillConfig is not null && record.skillID > 0;
-        if (!isUsingSkill || ownData.skillHandler.skillData is not { } order || GetFightData() is not { } attacker)
+        if (!isUsingSkill || ownData.skillHandler.skillData is not { } order)
+            return;
+        // If this entity is a bullet, the attacker is its owner. Otherwise it is the entity itself.
+        if (GetFightData() is not { } attacker)
             return;
 
         ownData.coreData.attackBox.ClearDamage();
         if (order.targetList is not { Count: > 0 } targets || box.hurtRate == 0)
             return;
+        // This is the skill's table row for this level.
         if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is null)
         {
             LogHelper.Error($"FightEntity::OnCheckBox() {record.skillID} can't find skill ! lvl = {record.skillLvl}");
@@ -255,6 +261,7 @@ public abstract partial class FightEntity
         int damage = DamageHelper.CalcDamage(attacker, target);
         if (damage >= 0)
         {
+            // Each bullet stores the damage of its own hits, although its owner is the attacker.
             HitBoxData attackBox = ownData.coreData.attackBox;
             attackBox.belongType = entityType;
             attackBox.AddDamage(target.id, damage, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0);
@@ -386,6 +393,7 @@ public abstract partial class FightEntity
     {
         Transform? target = bullet switch
         {
+            // The "week buddy" is the team member with the least health.
             { findWeekBuddy: true } => GetWeekBuddyTransform(),
             { targetCheck: true } => GetTargetTransform(),
             _ => null,
@@ -409,10 +417,7 @@ public abstract partial class FightEntity
         return Quaternion.CreateFromAxisAngle(Vector3.UnitX, -MathF.Atan2(offset.Y, distance));
     }
 
-    /// <summary>
-    /// Continues the chain of skills if the target is still alive. To do this, the method requests the first skill of
-    /// the chain again, as a player does. This starts the next skill of the chain.
-    /// </summary>
+    /// <summary>Continues the chain of skills if the target is still alive.</summary>
     private void UseNextSkill(FightData fighter)
     {
         mAutoNextSkill = false;
@@ -422,6 +427,7 @@ public abstract partial class FightEntity
             return;
         FaceToPoint(target.coreData.position);
         fighter.aoiSkillData.forward = forward;
+        // Players continue a chain by requesting its first skill again. The same request continues it here.
         UseSkill(skill.headInputSkill, fighter.aoiSkillData.skillLvl, mNeerTargetID, isAutoNext: true);
     }
 

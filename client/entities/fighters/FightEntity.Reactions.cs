@@ -23,7 +23,7 @@ public abstract partial class FightEntity
         if (data is not BeHitBoxData hit)
             return;
         OnBehitStateHandler(hit);
-        OnGotDamage(hit.hitId, hit.hurt, hit.hitBoxConfig);
+        OnGotDamage(attackerId: hit.hitId, hit.hurt, hit.hitBoxConfig);
     }
 
     /// <summary>Chooses the reaction to a hit, such as staggering or flying away.</summary>
@@ -59,8 +59,9 @@ public abstract partial class FightEntity
     }
 
     /// <summary>Takes the damage of a hit, and shows it.</summary>
-    /// <param name="hitId">The ID of the attacker.</param>
-    protected virtual void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
+    /// <param name="hurt">The damage.</param>
+    /// <param name="hitBox">The table row of the hit, which names its effects, or null.</param>
+    protected virtual void OnGotDamage(long attackerId, int hurt, HitBoxStruct? hitBox)
     {
         if (mFightData is not { coreData.behitBox: var hit } fighter)
             return;
@@ -68,12 +69,13 @@ public abstract partial class FightEntity
         if (hurt > 0 && hit.isShowDamage)
             ReduceHealth(fighter, hurt);
         if (!hit.isAttackerHide && hit.isShowBehitEffect)
-            ShowHit(hitId, hitBox);
+            ShowHit(attackerId, hitBox);
         if (!hit.isShowDamage)
             return;
+        // Above a fighter that has blocked a hit, two texts appear: the word "blocked", and then the damage.
         if (hit.isBlock)
-            fighter.damage.Trigger(DamageType.BLOCK, hitId, NO_DAMAGE, isShake: false);
-        fighter.damage.Trigger(GetDamageType(hit), hitId, hurt, hit.isShake);
+            fighter.damage.Trigger(DamageType.BLOCK, attackerId, NO_DAMAGE, isShake: false);
+        fighter.damage.Trigger(GetDamageType(hit), attackerId, hurt, hit.isShake);
     }
 
     /// <summary>
@@ -99,6 +101,7 @@ public abstract partial class FightEntity
             fighter.cosPlayData.aysnHp = false;
             return;
         }
+        // These are the fighter's own properties or those of its transformation. Each has a health of its own.
         PropData props = fighter.propertyData;
         bool isTransformed = props == fighter.changeProp;
         long hp = (isTransformed ? mTransformationHp : mHp).GetLongValue();
@@ -185,6 +188,7 @@ public abstract partial class FightEntity
         if (data is not RollHandler roll || IgnoresOrders)
             return;
         SetForcedMoveGoal(roll.pos, roll.forward);
+        // SPRINT is the state of a rolling fighter. During a roll the state stays the same, so start the new roll here.
         if (IsStateOn(State.SPRINT))
         {
             OnStateChange(State.SPRINT);
@@ -331,11 +335,12 @@ public abstract partial class FightEntity
     /// </summary>
     protected virtual void OnFashionChange(KxData data)
     {
-        if (data is not PropBaseData item)
+        // The property contains the ID of the item. The rows of all items that can be worn are in MagicCfg.
+        if (data is not PropBaseData fashion)
             return;
-        int itemId = item.GetIntValue();
-        if (ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, itemId) is { } row)
-            mEntityData.outlook.curModel = row.model1;
+        int itemId = fashion.GetIntValue();
+        if (ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, itemId) is { } item)
+            mEntityData.outlook.curModel = item.model1;
         else
             LogHelper.Error("FightEntity:OnFashionChange() can't find id = " + itemId);
     }

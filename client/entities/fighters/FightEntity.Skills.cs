@@ -36,11 +36,13 @@ public abstract partial class FightEntity
             LogHelper.Error($"FightEntity::UseSkill() {skillId} can't find skill ! lvl = {level}");
             return false;
         }
+        // A buff can replace the skill by another one. The two skills share their cooldown.
         int replacement = fighter.gestData.GetSkill(gesture.id);
         if (replacement > 0)
         {
             if (mAttack.IsSkillAtCD(skillId) || mAttack.IsSkillAtCD(replacement))
                 return false;
+            // OnUseSkill needs this entry, to start the cooldowns of both skills.
             fighter.gestData.AddCDSkill(replacement, skillId);
             skillId = replacement;
         }
@@ -50,7 +52,7 @@ public abstract partial class FightEntity
         bool hasStarted = UseSkill(skillId, isRefresh: false);
         if (!hasStarted)
         {
-            // Remove the entry that AddCDSkill may have added.
+            // GetCDSkill also removes the entry that AddCDSkill has added for a replaced skill.
             fighter.gestData.GetCDSkill(skillId);
             return false;
         }
@@ -99,6 +101,7 @@ public abstract partial class FightEntity
         if (mFightData is { } fighter)
         {
             fighter.ClearSpecialSkill();
+            // The skill doesn't move the fighter any more.
             fighter.aoiSkillData.canMove = 0;
         }
         SetParamValue(ParamConst.B_ATTACK, false);
@@ -125,8 +128,8 @@ public abstract partial class FightEntity
         if (skill.id > 0)
             fighter.CreateSpecialSkill(skill.id);
         mAttack.SetSkillStart(skill.id);
-        // If this skill replaces another one, the cooldowns of both start now. 0 seconds stand for the cooldown in the
-        // skill's table row.
+        // If this skill replaces another one, the cooldowns of both start now. GetCDSkill returns the replaced skill.
+        // 0 seconds stand for the cooldown in the skill's table row.
         int replacedSkill = fighter.gestData.GetCDSkill(skill.id);
         if (replacedSkill > 0)
             mAttack.SetSkillCD(replacedSkill, seconds: 0);
@@ -299,12 +302,13 @@ public abstract partial class FightEntity
     private bool IsSkillHalfOver => Time.ExactNow - mSkillStartTime > mAnimation.length / 2;
 
     /// <summary>
-    /// Computes the damage for a check box (a key frame that finds targets). Here the order to use the skill has already
-    /// named the targets.
+    /// Computes the damage for a check box. Called by <see cref="OnReleaseSkill"/>, whose order to use the skill
+    /// contains the targets.
     /// </summary>
     /// <param name="step">The number of the check box, from 1. 0 for none.</param>
     private void ProcessCheckBox(ExpreSkillConfig skill, int step)
     {
+        // Check boxes are the moments of the motion at which the skill finds its targets.
         if (mMotionConfig?.checkBox is not { Length: > 0 } boxes)
             LogHelper.Warning($"FightEntity:: OnReleaseSkill() can't find skill = {skill.id} 's checkBox ! step = {step}");
         else if (step > 0 && step <= boxes.Length)
@@ -317,7 +321,7 @@ public abstract partial class FightEntity
     /// <summary>
     /// Activates the features (passive abilities) of these skills at level 1. IDs that are 0 are ignored.
     /// </summary>
-    protected void CreatGestSkills(params int[]? skills)
+    protected void AddFeaturesOfSkills(params int[]? skills)
     {
         foreach (int skill in skills ?? [])
             if (skill > 0)

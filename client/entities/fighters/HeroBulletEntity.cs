@@ -34,15 +34,17 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
                 if (GetKeyFrameEntry(bullet.audios, index) is { } sound)
                     PlayAudio(sound.audioId);
                 break;
+            // At this key frame, the bullet hits the targets that it has found.
             case KeyFrameType.HIT_BOX:
                 if (GetKeyFrameEntry(bullet.hitBox, index) is not { } hitBox)
                     break;
-                // If the server computes the damage, the hit only affects the bullet here.
+                // If the server computes the damage, the hit only affects the bullet here, which may disappear.
                 if (isComputedHere)
                     ActiveAttackBox(hitBox);
                 else if (mHasFoundTarget)
                     OnAttack(hitBox);
                 break;
+            // At this key frame, the bullet finds its targets, even if the server computes the damage.
             case KeyFrameType.CHECK_BOX:
                 if (GetKeyFrameEntry(bullet.checkBox, index) is { } box)
                 {

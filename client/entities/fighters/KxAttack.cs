@@ -56,9 +56,11 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
 
     public int TurnToSkill(int skillId, bool isRefresh)
     {
+        // With isRefresh, the skill starts in any case, even during another skill or its own cooldown.
         if (!isRefresh)
         {
-            skillId = GetRequestedSkill(skillId);
+            skillId = GetSkillToStart(skillId);
+            // The current skill may not allow others yet.
             if (!mAllowAll || IsSkillAtCD(skillId))
                 return REFUSED;
         }
@@ -113,21 +115,21 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     }
 
     /// <summary>
-    /// Returns the skill that a request is for. If the first skill of a chain is requested again, this is the next skill
-    /// of the chain. Two key frames of the current motion decide what happens. Before the record point, the request is
-    /// ignored. Between the record point and the hit-back point, the next skill is stored until the hit-back point. After
-    /// that, the next skill is returned, but the caller only starts it if the motion has also reached the skill's
-    /// canRunPoint (see <see cref="mAllowAll"/>).
+    /// Returns the skill that a request starts. If the first skill of a chain is requested again, this is the next skill
+    /// of the chain. The caller only starts it if the current motion has also reached the skill's canRunPoint (see
+    /// <see cref="mAllowAll"/>).
     /// </summary>
-    /// <returns><see cref="REFUSED"/> if the request is ignored or the next skill was stored.</returns>
-    private int GetRequestedSkill(int skillId)
+    /// <returns><see cref="REFUSED"/> if it is too early for the next skill.</returns>
+    private int GetSkillToStart(int requestedSkill)
     {
-        if (skillId == NONE || mIsSkillEnd)
-            return skillId;
-        if (mSkillData is not { } skill || skill.headInputSkill != skillId)
-            return skillId;
-        // The player has requested the same chain again, so its next skill follows. Before the hit-back point it is too
-        // early for that skill, so it is stored.
+        if (requestedSkill == NONE || mIsSkillEnd)
+            return requestedSkill;
+        // Only a new request for the first skill of the current chain continues the chain.
+        if (mSkillData is not { } skill || skill.headInputSkill != requestedSkill)
+            return requestedSkill;
+        // Two key frames of the current motion decide when the next skill of the chain can follow. From the hit-back
+        // point on, it can start. Between the record point and the hit-back point, it is stored and starts later, at the
+        // hit-back point. Before that, the request is ignored.
         if (mIsAtHitBackPoint)
             return skill.nextInputSkill;
         if (mIsAtRecordPoint)
@@ -139,9 +141,11 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     {
         switch ((KeyFrameType)type)
         {
+            // From here on, the player can request the next skill of the chain. It is stored in mRecordID.
             case KeyFrameType.RECORD_NEXT:
                 mIsAtRecordPoint = true;
                 break;
+            // At the hit-back point, the stored skill starts.
             case KeyFrameType.HITBACK:
                 mIsAtHitBackPoint = true;
                 if (mRecordID == NONE)
@@ -150,6 +154,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
                 mRecordID = NONE;
                 SendEvent(ComEvent.ATTACK_HIT_BACK_EVENT, next);
                 break;
+            // From here on, any other skill can start, and the hero can walk again.
             case KeyFrameType.TRIGGER_ACTION:
                 mAllowAll = true;
                 SendEvent(ComEvent.ATTACK_TRIGGER_ACTION, 0);

@@ -50,7 +50,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.Init();
         mMonsterData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mMonsterData.coreProp.GetLongProp(PropDefine.hp));
-        CreatGestSkills(mMonsterConfig.skillIds);
+        AddFeaturesOfSkills(mMonsterConfig.skillIds);
         foreach (int feature in mMonsterConfig.featureId ?? [])
             mMonsterData.featureData.AddFeature(feature, isCosPlay: false);
         SetCurState(mMonsterConfig.isUseAppearMotion ? mMonsterData.initState : State.STAND);
@@ -70,13 +70,15 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
             mRecoverTime = Time.ExactNow;
         }
         bool canRecover = mMonsterConfig is { awayRecover: > 0, awayRecoverInterval: > 0 };
-        if (canRecover && Time.ExactNow - mRecoverTime >= mMonsterConfig.awayRecoverInterval)
-            Recover(mMonsterData.propertyData);
+        if (!canRecover || Time.ExactNow - mRecoverTime < mMonsterConfig.awayRecoverInterval)
+            return;
+        // The next interval starts now.
+        mRecoverTime = Time.ExactNow;
+        Recover(mMonsterData.propertyData);
     }
 
     private void Recover(PropData props)
     {
-        mRecoverTime = Time.ExactNow;
         long health = props.GetLongProp(PropDefine.hp);
         long maxHealth = props.GetLongWithVariation(PropDefine.hpMax);
         if (health > 0 && health < maxHealth)
@@ -100,10 +102,10 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
             base.OnBehitStateHandler(hit);
     }
 
-    protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
+    protected override void OnGotDamage(long attackerId, int hurt, HitBoxStruct? hitBox)
     {
         int damage = mMonsterConfig.fixDamage > 0 ? mMonsterConfig.fixDamage : hurt;
-        base.OnGotDamage(hitId, damage, hitBox);
+        base.OnGotDamage(attackerId, damage, hitBox);
         // If the hit has killed the monster, this call decides whether the monster is also thrown.
         OnDeathFlyCheck();
         if (!mMonsterData.isNeedDeathFly)
@@ -111,7 +113,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterData.isNeedDeathFly = false;
         // The monster is thrown away from its attacker.
         BaseCoreData core = mMonsterData.coreData;
-        Vector3 toAttacker = scene.GetEntityData(hitId) is { } attacker
+        Vector3 toAttacker = scene.GetEntityData(attackerId) is { } attacker
             ? Vectors.NormalizeOrZero(attacker.coreData.position - core.position)
             : core.forward;
         mMonsterData.flyHandler.pos = core.position - toAttacker * DEATH_THROW_DISTANCE;
@@ -175,6 +177,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.Uninit();
         mMonsterData = null!;
         mMonsterConfig = null!;
+        // The next monster that uses this object has never fought, so it doesn't have to wait before it regains health.
         mRecoverTime = double.NegativeInfinity;
         mRecoverStart = true;
     }

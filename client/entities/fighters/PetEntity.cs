@@ -53,7 +53,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         SetParamValue(ParamConst.N_HP, 1);
         mPetData.UpdatePropData();
         Watch(props.GetProp(PropDefine.isShowEffect)!, OnShowEffectChange);
-        CreatGestSkills(mPetConfig.skillId, mPetConfig.normalSkill);
+        AddFeaturesOfSkills(mPetConfig.skillId, mPetConfig.normalSkill);
         SetCurState(State.STAND);
     }
 
@@ -112,10 +112,16 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
             mPetData.buffData.UpdateAllBuffEffect();
     }
 
-    protected override void OnAttackTarget(FightData target) =>
-        (scene.GetEntityData(mPetData.belongID) as FightData)?.featureData.Trigger(FeaTriggerType.PET_HURT, target, targets: null);
+    /// <summary>Triggers the owner's features (passive abilities) for a hit by its pet.</summary>
+    protected override void OnAttackTarget(FightData target)
+    {
+        var owner = scene.GetEntityData(mPetData.belongID) as FightData;
+        // PET_HURT means that the pet has hurt a target.
+        owner?.featureData.Trigger(FeaTriggerType.PET_HURT, target, targets: null);
+    }
 
-    protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox) { }
+    // Pets can't be hurt and don't die.
+    protected override void OnGotDamage(long attackerId, int hurt, HitBoxStruct? hitBox) { }
     protected override bool OnDeadCheck() => false;
     protected override void UpdateShadow() =>
         mModel.SetShadow(isStory ? ShadowType.None : ShadowType.Light | ShadowType.Image | ShadowType.Flying);

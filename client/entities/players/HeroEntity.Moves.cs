@@ -256,8 +256,9 @@ public sealed partial class HeroEntity
         RevertSpeed();
         if (IsPassenger || mPlayerData.isRide)
             AddSpeed(MOUNT_SPEED_MULT);
+        // "More mount" and "much mount" both stand for a mount with several seats.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateMuchMount, [GetRiderType(driver), driver]);
-        HideIfPassenger();
+        UpdatePassengerVisibility();
         base.OnUpdateMoreMountInfo();
     }
 

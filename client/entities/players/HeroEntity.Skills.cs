@@ -23,6 +23,7 @@ public sealed partial class HeroEntity
         {
             // Notify the scripts first. Scripts that control the hero can then turn it to a target.
             NotifyActiveSkill(skill.id);
+            // The previous skill doesn't move the hero any more.
             if (hero.skillHandler.skillData is { } previous)
                 previous.canMove = 0;
             if (mNeerTargetID < 0)
@@ -31,21 +32,19 @@ public sealed partial class HeroEntity
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
         }
         base.OnUseSkill();
+        // Skills are reported when they reach a check box, which is a key frame that finds targets. A skill without any,
+        // for example one that only creates bullets, is reported now.
         if (mSkillConfig is { } started && mMotionConfig is { checkBox: null or [] })
             ReportSkillWithoutBox(started);
     }
 
-    /// <summary>
-    /// Reports a skill that has no check boxes (key frames that find targets), for example because it only creates
-    /// bullets. Otherwise the server wouldn't receive this skill.
-    /// </summary>
     private void ReportSkillWithoutBox(ExpreSkillConfig skill)
     {
         AoiSkillData record = mPlayerData.aoiSkillData;
         record.targetList?.Clear();
         record.reqList?.Clear();
         RecordSkill(record, skill);
-        ReportCheckBox(record, step: 1);
+        ReportTargets(record, step: 1);
     }
 
     private void ChooseTarget(HeroData hero, ExpreSkillConfig skill)
@@ -65,6 +64,7 @@ public sealed partial class HeroEntity
             return;
         switch ((KeyFrameType)type)
         {
+            // At this key frame, the skill finds its targets: the fighters inside a box.
             case KeyFrameType.CHECK_BOX:
                 if (GetKeyFrameEntry(action.checkBox, index) is { } box)
                 {
@@ -86,22 +86,23 @@ public sealed partial class HeroEntity
     {
         if (mPlayerData.isDead || mPlayerData.IsSoulState())
             return;
+        // The client always finds the targets of the hero's skills, because the server expects them in the report.
         AoiSkillData record = mPlayerData.aoiSkillData;
         GenTargetList(record, box);
         record.forward = forward;
         mPlayerData.skillHandler.skillData = record;
-        ReportCheckBox(record, step + 1);
+        ReportTargets(record, step + 1);
         // In these two cases the client computes the damage, otherwise the server.
         if (!mIsNetwork || scene.oldAsynMode)
             base.OnCheckBox(box, step);
     }
 
     /// <summary>
-    /// Reports a check box (a key frame that finds targets) to the server. The first check box of a skill is always
+    /// Reports the targets that a skill has found at a check box to the server. The first check box of a skill is always
     /// reported, later ones only if they have found targets.
     /// </summary>
     /// <param name="step">The number of the check box, from 1.</param>
-    private void ReportCheckBox(AoiSkillData record, int step)
+    private void ReportTargets(AoiSkillData record, int step)
     {
         if (!mIsNetwork)
             return;
@@ -125,7 +126,7 @@ public sealed partial class HeroEntity
         int next = skill.nextPartSkill;
         if (next == 0 && mAttack.IsHaveTarget())
             next = skill.hitNextPartSkill;
-        // If the player holds the joystick, the hero walks on instead of continuing the chain.
+        // If the player holds the joystick, the hero doesn't continue the chain. OnTriggerAction makes it walk on.
         if (mHeroData is { } hero && hero.stickData.IsHaveDir())
             OnTriggerAction(0);
         else if (next > 0 && IsInSkillState)
@@ -150,11 +151,14 @@ public sealed partial class HeroEntity
     /// Returns the best target in front of the hero. If the player has turned on the target lock, the target may also
     /// be behind the hero.
     /// </summary>
-    protected override PosData? GetNeerTarget(float searchRadius, float searchAngle, bool isCheckHide) =>
-        // The names are misleading: GetNeerByUnLock is the search with the target lock.
-        mHeroData is { isSkillLock: true }
+    protected override PosData? GetNeerTarget(float searchRadius, float searchAngle, bool isCheckHide)
+    {
+        bool hasTargetLock = mHeroData is { isSkillLock: true };
+        // In spite of their names, GetNeerByUnLock searches with the target lock, and GetNeerByLockSkill without it.
+        return hasTargetLock
             ? GetNeerByUnLock(searchRadius, searchAngle, isCheckHide)
             : GetNeerByLockSkill(searchRadius, searchAngle, isCheckHide);
+    }
 
     /// <summary>Finds the best target in front of the hero. Used without the target lock.</summary>
     private PosData? GetNeerByLockSkill(float searchRadius, float searchAngle, bool isCheckHide)
@@ -193,22 +197,23 @@ public sealed partial class HeroEntity
         Angles.GetAngle(forward, candidate.GetPos() - position) < searchAngle / 2;
 
     /// <summary>
-    /// Finds the targets inside the box. The skill's chosen target comes first in the list. If no target was chosen,
-    /// the first entry is 0.
+    /// Finds the targets inside the box. If the skill's chosen target is among them, it comes first. If no target was
+    /// chosen, the list begins with 0.
     /// </summary>
     protected override void GenTargetList(AoiSkillData record, CheckBoxStruct box)
     {
         base.GenTargetList(record, box);
         if (record.targetList is not { Count: > 0 } targets)
             return;
-        // The first entry is the target that was chosen for the skill, or 0 if none was chosen.
+        // No target was chosen for the skill. The server expects 0 as the first entry then.
         if (mNeerTargetID < 0)
         {
             targets.Insert(index: 0, item: 0);
             return;
         }
-        bool isInsideBox = targets.Remove(mNeerTargetID);
-        if (isInsideBox)
+        // The chosen target comes first. If the skill has missed it, the list stays as it is.
+        bool wasHit = targets.Remove(mNeerTargetID);
+        if (wasHit)
             targets.Insert(0, mNeerTargetID);
     }
 

@@ -38,6 +38,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
         mPlayerData.coreProp.SetProp(PropDefine.isFobidSprint, false);
         mPlayerData.coreProp.SetProp(PropDefine.hideState, false);
         events.Listen(ComEvent.ATTACK_TRIGGER_ACTION, OnTriggerAction);
+        // Nothing reads this value, but its change is a change of the look, so the hero gets its model and clothes.
         mPlayerData.outlook.materialId = 1;
     }
 
@@ -89,16 +90,16 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     }
 
     /// <summary>Shows a hit. The server sends the hero's health separately.</summary>
-    protected override void OnGotDamage(long hitId, int hurt, HitBoxStruct? hitBox)
+    protected override void OnGotDamage(long attackerId, int hurt, HitBoxStruct? hitBox)
     {
         if (!mIsNetwork)
         {
-            base.OnGotDamage(hitId, hurt, hitBox);
+            base.OnGotDamage(attackerId, hurt, hitBox);
             return;
         }
-        ShowHit(hitId, hitBox);
+        ShowHit(attackerId, hitBox);
         if (mPlayerData.coreData.behitBox.isShowDamage)
-            mPlayerData.damage.Trigger(DamageType.HERO_HURT, hitId, hurt, isShake: false);
+            mPlayerData.damage.Trigger(DamageType.HERO_HURT, attackerId, hurt, isShake: false);
     }
 
     // Jumps and other movements that the server must know of.

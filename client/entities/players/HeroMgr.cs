@@ -50,7 +50,9 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// because hits and refused orders can also make the hero dismount.
     /// </summary>
     private bool mReportedRiding;
-    /// <summary>True if the hero is walking to a point, false if the joystick moves it.</summary>
+    /// <summary>
+    /// True if the hero's last movement was a walk to a point, even if that is over. False if the joystick moved it.
+    /// </summary>
     private bool isClick;
     /// <summary>True if the player isn't using the joystick.</summary>
     private bool mIsStickReleased = true;
@@ -92,21 +94,27 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
         if (isClick && mHeroData is { } data && mHero is { } hero)
             UpdateWalkDirection(data.clickData, hero);
         TickSendMove(force: false);
-        ReportRest();
+        ReportStandingHero();
         if (GlobalConstant.IS_CHECK_FIGHT)
             EntityUtil.TickToCheckDamage(mScene);
     }
 
+    /// <summary>Updates <see cref="mCurFace"/>, the direction of the movement, for a walk to a point.</summary>
     private void UpdateWalkDirection(ClickData walk, HeroEntity hero)
     {
         if (walk.type != ClickData.WALKING)
-            mCurFace = Vector3.Zero;
-        // While the hero turns to the first corner of its path, mCurFace is already the direction to that corner.
-        else if (!isTurnAround || MathHelper.Vector3Equal(mCurFace, hero.forward))
         {
-            isTurnAround = false;
-            mCurFace = hero.forward;
+            // The hero has arrived. Zero means that it stands.
+            mCurFace = Vector3.Zero;
+            return;
         }
+        // At the start of a walk, the hero still has to turn to the first corner of its path. Until it faces that way,
+        // mCurFace stays the direction to the corner.
+        bool isStillTurning = isTurnAround && !MathHelper.Vector3Equal(mCurFace, hero.forward);
+        if (isStillTurning)
+            return;
+        isTurnAround = false;
+        mCurFace = hero.forward;
     }
 
     private void Clear()
@@ -171,6 +179,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (data is not ClickData walk)
             return;
+        // A walk to a point has started or ended, so the joystick no longer decides the direction.
         isClick = true;
         if (walk.type == ClickData.ENDED)
         {
@@ -180,7 +189,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             walk.targetPos = Vector3.Zero;
             TickSendMove(force: true);
         }
-        // The path begins at the hero, so the second position is the first corner.
+        // The path begins at the hero, so the second position is the first corner. The hero has to turn to it first.
         else if (walk.path is [_, var corner, ..] && mHeroData is { } hero)
         {
             mCurFace = Vectors.NormalizeOrZero(corner - hero.coreData.position);
@@ -201,6 +210,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (mHero is not { } hero || mHeroData is not { } data || data.IsSingleMode())
             return;
+        // canMove is 1 while a skill moves the hero.
         bool isMovedBySkill = data.aoiSkillData.canMove != 0;
         bool hasSkillStoppedMoving = mWasMovedBySkill && !isMovedBySkill;
         // The skill must be sent before the movement that it causes, so the movement waits for the next interval.
@@ -209,6 +219,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             mAsynTime = Time.RealNow;
         mWasMovedBySkill = isMovedBySkill;
 
+        // There is nothing to report if the hero neither runs nor is moved by a skill.
         if (!isMovedBySkill && !hasSkillStoppedMoving && data.stateData.state != State.RUN)
             return;
         if (data.isDead && !data.IsSoulState())
@@ -232,6 +243,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
             speed = Math.Max(0, data.propertyData.GetFloatProp(PropDefine.speed, withVariation: true));
         }
 
+        // A direction of zero means that the hero stands. A stop is only reported once.
         bool isDue = force || hasSkillStoppedMoving || Time.RealNow - mAsynTime >= MOVE_SEND_INTERVAL;
         bool isStanding = MathHelper.Vector3Equal(direction, Vector3.Zero);
         bool isStopReported = MathHelper.Vector3Equal(mPreSendFaceDir, Vector3.Zero);
@@ -260,7 +272,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// Reports the hero's position a moment after it has come to rest, if the server doesn't know it yet. A roll, throw
     /// or turn may have ended at another position on the server.
     /// </summary>
-    private void ReportRest()
+    private void ReportStandingHero()
     {
         if (mHero is not { } hero)
         {
@@ -347,11 +359,12 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     /// <summary>Removes the hero's bullets of this kind.</summary>
     private void RemoveBullets(HeroData hero, int bullet)
     {
+        // A radius of 0 stands for the default radius.
         foreach (long id in hero.GetPosData().GetAroundList(radius: 0))
         {
-            bool isRefused = mScene.GetEntityData(id) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
+            bool isSameKind = mScene.GetEntityData(id) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
                 data.aoiSkillData.bullet == bullet;
-            if (isRefused)
+            if (isSameKind)
                 hero.delHandler.AddDelData(id);
         }
     }

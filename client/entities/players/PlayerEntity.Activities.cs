@@ -90,8 +90,10 @@ public partial class PlayerEntity
 
     private void PlayMeditationMotion()
     {
+        // All sitting players face the same way.
         FaceToDirection(Vector3.UnitZ);
-        // The property chooses one of the two motions for sitting.
+        // The property "impart" says how the player sits. There are two motions: one for the value 1, and one for the
+        // values 2 and 3.
         int motion = mPlayerData.coreProp.GetIntProp(PropDefine.impart, withVariation: true) switch
         {
             1 => 0,
@@ -131,10 +133,12 @@ public partial class PlayerEntity
     private void OnCollectChange(KxData data) =>
         SetParamValue(ParamConst.B_COLLECT, mPlayerData.coreProp.GetBoolProp(PropDefine.collectState));
 
+    /// <summary>Makes the player sit down or get up. The property "impart" is 0 unless the player sits.</summary>
     private void OnImpartChange(KxData data)
     {
+        // "impart" and B_MEDIT (for meditation) both mean that the player sits. A rider dismounts first.
         SetActivity(data, ParamConst.B_MEDIT);
-        // A rider who sits down has to mount again after getting up.
+        // UpdateRide notes that this rider has to mount again after getting up.
         if (GetBoolValue(ParamConst.B_MEDIT))
             UpdateRide();
     }
@@ -257,6 +261,7 @@ public partial class PlayerEntity
         EndActivities();
         SetParamValue(ParamConst.B_LOCK_MOVE, true);
         SetParamValue(ParamConst.B_JUMP, true);
+        // A player who is already jumping stays in this state, so start the first part of the new path here.
         if (IsStateOn(State.JUMP))
             OnStateChange(State.JUMP);
     }

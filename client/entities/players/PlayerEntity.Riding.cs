@@ -175,16 +175,18 @@ public partial class PlayerEntity
     protected virtual void OnUpdateMoreMountInfo()
     {
         if (!isStory)
-            HideIfPassenger();
+            UpdatePassengerVisibility();
         if (GetSharedMount() is { } mount)
         {
+            // The callings (character classes) of the riders are numbers, which the server sends as texts. The first one
+            // is that of the driver, so the passenger on seat 0 has the second one.
             List<string> callings = GetRiderCallings();
-            // The first entry is the driver, so the passenger on seat 0 is the second one.
             for (int seat = 0; seat + 1 < callings.Count; seat++)
                 if (int.TryParse(callings[seat + 1], CultureInfo.InvariantCulture, out int profession) && profession > 0)
                     AddPassenger(seat, GetPassengerModel(mount.passengerModel, profession));
             HidePassengersOnFoot();
         }
+        // While a player is a passenger, changes of the worn effects are ignored. If that is over, apply them now.
         OnEquipEffectChange();
     }
 
@@ -221,7 +223,7 @@ public partial class PlayerEntity
     /// Hides this player's entity if the player is a passenger, because the driver's entity shows all passengers. If
     /// the entity is visible now, it is hidden later, when its model on the mount has loaded.
     /// </summary>
-    protected void HideIfPassenger()
+    protected void UpdatePassengerVisibility()
     {
         mIsPassengerOnFoot = IsPassenger && isActive;
         mPlayerData.SetCarried(IsPassenger && !isActive);

@@ -68,10 +68,11 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         mPlayerData.UpdatePropData();
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
 
-        // In a scene for a single player, this client simulates the hero even if it isn't in single mode yet.
+        // In a scene for a single player, this client simulates the hero even if it isn't in single mode yet. IsSingleYH
+        // is true in one more level for a single player.
         bool isSimulated = mPlayerData.IsSingleMode() || scene.GetSceneData().singleScene || scene.IsSingleYH();
         if (isSimulated && mPlayerConfig is { keyboardSkillIds: { } skills } row)
-            CreatGestSkills([row.normalSkillId, .. skills]);
+            AddFeaturesOfSkills([row.normalSkillId, .. skills]);
 
         void WatchProp(string name, OnDataNotify handler) => Watch(props.GetProp(name)!, handler);
     }
@@ -105,7 +106,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         SynchronizeDance();
         TweenLoop(mJumpCurveTween);
         TweenLoop(mJumpStraightTween);
-        UpdateFinalPosition();
+        UpdatePositionAfterTweens();
     }
 
     public override void Uninit()

@@ -4,7 +4,8 @@ using static Kestrun.Entity.StateActions;
 
 namespace Kestrun.Entity;
 
-// The states, with the actions that each state runs at its start and at its end.
+// The states, with the actions that each state runs at its start and at its end. If a state blocks walking and doesn't
+// allow it again, the entity can walk as soon as it stands (see IdleState).
 
 public sealed class RunState() : EntityState(State.RUN, onEnter: CancelAttack);
 public sealed class AttackState() : EntityState(State.SKILL, onEnter: CancelMove | BlockWalking, onLeave: AllowWalking);
@@ -33,7 +34,10 @@ public sealed class DisappearState() : EntityState(State.DISAPPEAR);
 public sealed class ShowState() : EntityState(State.SHOW, onLeave: CancelShow);
 
 public sealed class CollectState() : EntityState(State.COLLECT);
-public sealed class MeditationState() : EntityState(State.MEDITATION, onEnter: BlockWalking);
 public sealed class EmojiState() : EntityState(State.EMOJI, onLeave: CancelEmoji);
+/// <summary>The player is jumping. Walking has been blocked since the jump was requested, before this state.</summary>
 public sealed class JumpState() : EntityState(State.JUMP, onLeave: AllowWalking);
+/// <summary>The player is sitting. Walking stays blocked until the player stands again.</summary>
+public sealed class MeditationState() : EntityState(State.MEDITATION, onEnter: BlockWalking);
+/// <summary>The player is dancing. Walking stays blocked until the player stands again.</summary>
 public sealed class DanceState() : EntityState(State.DANCEID, onEnter: BlockWalking);

@@ -35,6 +35,7 @@ public sealed class IdleState() : EntityState(State.STAND)
     {
         if (GetData(fsm) is not { config: { } config })
             return;
+        // How many seconds pass between two decisions for or against a show motion, and the chance of one in percent.
         (mShowInterval, mShowPro) = config switch
         {
             MonsterConfig monster => (RandomHelper.RandomFloat(max: 8, min: 5), monster.showProbability),

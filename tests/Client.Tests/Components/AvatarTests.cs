@@ -88,17 +88,21 @@ public sealed class AvatarTests : StageTest
     {
         mModel.ChangeModelByPath(DANCER);
         mModel.ChangePart(Part.HEAD, HEAD);
+        // The second left weapon replaces the first one.
         mModel.ChangePart(Part.L_WEAPON, HEAD);
         mModel.ChangePart(Part.L_WEAPON, CRESCENT);
+        // After this, the dancer has its own right weapon again.
         mModel.ChangePart(Part.R_WEAPON, CRESCENT);
         mModel.RevertPart(Part.R_WEAPON);
 
         OpenBundles("resources_prefab_role*");
         mListener.Post(ComEvent.LOAD_COMPLETE, DANCER);
 
-        // The crescent replaces the left weapon, whatever hand it was made for.
-        int expected = CountVertices(DANCER, "body") + CountVertices(DANCER, "weaponRight") +
-            CountVertices(HEAD, "head") + CountVertices(CRESCENT, "weaponRight");
+        // The file of the crescent contains a right weapon, but the dancer has it in the left hand.
+        int head = CountVertices(HEAD, "head");
+        int leftWeapon = CountVertices(CRESCENT, "weaponRight");
+        int ownParts = CountVertices(DANCER, "body") + CountVertices(DANCER, "weaponRight");
+        int expected = head + leftWeapon + ownParts;
         Until(() =>
         {
             mModel.Loop();
@@ -179,6 +183,7 @@ public sealed class AvatarTests : StageTest
             mModel.MoreRideMount(PASSENGER, missingSeat);
         mModel.Loop();
         Transform passenger = CommonHelper.FindChild(mModel.transform, "passenger_archer")!;
+        // This bone of the pony is the seat for a passenger.
         Assert.Equal("multi_mount_1", passenger.Parent!.Parent!.Name);
         Assert.Equal(passenger.Parent.Position, passenger.Position);
 

@@ -19,6 +19,9 @@ public sealed class LooksTests : StageTest
     /// <summary>The rim intensity of all materials that don't flash.</summary>
     private const float NORMAL_RIM_INTENSITY = 1;
 
+    private const string PLAYER_SHADER = "Kestrun/Role/KxPlayer";
+    private const string XRAY_SHADER = "Kestrun/Role/KxPlayer(Xray)";
+
     private static readonly Color mCyan = new(0.05f, 0.82f, 0.93f, 0.5f);
 
     private readonly KxListener mListener = new();
@@ -235,34 +238,43 @@ public sealed class LooksTests : StageTest
     }
 
     [Fact]
-    public void After_a_flash_a_model_has_its_new_default_look()
+    public void A_look_can_be_limited_to_materials_with_certain_shaders()
     {
-        const string PLAYER_SHADER = "Kestrun/Role/KxPlayer", XRAY_SHADER = "Kestrun/Role/KxPlayer(Xray)";
-        var hero = CreateComponent(new PlayerModel(), mListener);
-        hero.ChangeModelByPath(DANCER);
+        var dancer = CreateComponent(new PlayerModel(), mListener);
+        dancer.ChangeModelByPath(DANCER);
+        Assert.All(GetMaterials(dancer), look => Assert.Equal(PLAYER_SHADER, look!.Shader!.Name));
 
-        // The dancer has no transparent materials, so nothing changes.
+        // The dancer has no material with this shader, so nothing changes.
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
         ShowXrayAsDefault(isTransparent: true);
-        Assert.Equal(PLAYER_SHADER, GetMaterials(hero)[0]!.Shader!.Name);
+        Assert.All(GetMaterials(dancer), look => Assert.Equal(PLAYER_SHADER, look!.Shader!.Name));
 
         mLooks.SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
         ShowXrayAsDefault(isTransparent: false);
-        Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+        Assert.All(GetMaterials(dancer), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+    }
+
+    [Fact]
+    public void After_a_flash_a_model_has_its_new_default_look()
+    {
+        var dancer = CreateComponent(new PlayerModel(), mListener);
+        dancer.ChangeModelByPath(DANCER);
+        ShowXrayAsDefault(isTransparent: false);
 
         ShowFlash(seconds: 0.1f);
-        Assert.Equal(FlashIntensity, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY), 3);
+        Assert.Equal(FlashIntensity, GetMaterials(dancer)[0]!.GetFloat(RIM_INTENSITY), 3);
 
+        // The flash takes 3 frames of 1/30 second.
         Step(10);
-        Assert.Equal(NORMAL_RIM_INTENSITY, GetMaterials(hero)[0]!.GetFloat(RIM_INTENSITY));
-        Assert.All(GetMaterials(hero), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+        Assert.Equal(NORMAL_RIM_INTENSITY, GetMaterials(dancer)[0]!.GetFloat(RIM_INTENSITY));
+        Assert.All(GetMaterials(dancer), look => Assert.Equal(XRAY_SHADER, look!.Shader!.Name));
+    }
 
-        void ShowXrayAsDefault(bool isTransparent)
-        {
-            const float POWER = 2, INTENSITY = 10;
-            const bool BECOMES_DEFAULT = true;
-            mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, POWER, INTENSITY, isTransparent, BECOMES_DEFAULT);
-        }
+    /// <summary>Makes a model visible through walls, and makes this its default look.</summary>
+    private void ShowXrayAsDefault(bool isTransparent)
+    {
+        const float POWER = 2, INTENSITY = 10;
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, POWER, INTENSITY, isTransparent, /* isDefault */ true);
     }
 
     [Fact]

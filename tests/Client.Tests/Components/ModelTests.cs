@@ -37,6 +37,7 @@ public sealed class ModelTests : StageTest
         // The layer 0 is ignored.
         mModel.UpdateLayer(0);
         Assert.False(mModel.SetVisible(true));
+        // There is no object yet, because the bundle with the ram isn't open.
         mModel.ChangeModelByPath(RAM);
         Assert.Equal([ComEvent.LOAD_NULL_ERROR], mEvents);
         Assert.Equal(position, mModel.position);
@@ -163,10 +164,13 @@ public sealed class ModelTests : StageTest
         Quaternion rotation = Angles.ToRotation(new(0, 180, 0));
         mModel.SetRotation(rotation, isAnim: false, rotateSpeed: 0);
 
+        // This point is 9 metres above the model, and only 5 centimetres beside it.
         mModel.FaceToPoint(mModel.position + new Vector3(0.05f, 9, 0), isAnim: false, rotateSpeed: 5);
         Assert.Equal(rotation, mModel.rotation);
+        // "realForward" is the direction in which the model has to look at the end of a turn. There is no turn here.
         Assert.Equal(mModel.forward, mModel.realForward);
 
+        // This one is 3 metres beside it, along x.
         mModel.FaceToPoint(mModel.position + new Vector3(3, 9, 0), isAnim: false, rotateSpeed: 5);
         Assert.Equal(1, mModel.forward.X, 5);
     }

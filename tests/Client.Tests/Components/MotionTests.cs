@@ -33,21 +33,23 @@ public sealed class MotionTests : StageTest
     [Fact]
     public void Key_frames_are_raised_once_in_each_loop()
     {
-        // The motion takes 0.6 seconds, and a frame an eighth of a second, so the motion ends in the fifth frame. The second
-        // key frame has a later time and is raised at the end. The numbers in the events are the indices of the key frames in
-        // this list.
-        mDancer.PlayMotion("run", (KeyFrameType.EFFECT, 0), (KeyFrameType.HIT_BOX, 9), (KeyFrameType.AUDIO, 0.25f));
-        Step(5, FRAME);
-        Assert.Equal(["key EFFECT 0", "key AUDIO 2", "key HIT_BOX 1"], mDancer.Events);
+        // The motion takes 0.6 seconds. It has an effect at its start, a sound after 0.25 seconds, and a hit whose time is
+        // later than the end. The number in an event is the index of the key frame in this list.
+        const float SOUND_TIME = 0.25f, TOO_LATE = 9;
+        mDancer.PlayMotion("run", (KeyFrameType.EFFECT, 0), (KeyFrameType.AUDIO, SOUND_TIME), (KeyFrameType.HIT_BOX, TOO_LATE));
 
+        // 5 frames take 0.625 seconds, so the first loop is over. At its end, the late hit is raised, too.
+        Step(5, FRAME);
+        Assert.Equal(["key EFFECT 0", "key AUDIO 1", "key HIT_BOX 2"], mDancer.Events);
+
+        // The end is reported one frame later, after 0.75 seconds. By then, the second loop has already taken 0.15 seconds.
         Step(1, FRAME);
         Assert.Equal("run ended", mDancer.Events[^1]);
 
-        // By now, more time has passed than the first loop takes. The rest counts for the second loop, so its sound is
-        // already due in its first frame.
+        // With this frame, it has taken 0.275 seconds, so its sound is due.
         mDancer.Events.Clear();
         Step(1, FRAME);
-        Assert.Equal(["key EFFECT 0", "key AUDIO 2"], mDancer.Events);
+        Assert.Equal(["key EFFECT 0", "key AUDIO 1"], mDancer.Events);
     }
 
     /// <summary>
@@ -78,7 +80,7 @@ public sealed class MotionTests : StageTest
         Assert.Equal(["key AUDIO 0", "run ended", "key AUDIO 0"], mDancer.Events);
     }
 
-    /// <summary>Otherwise the attack would hit again and again.</summary>
+    /// <summary>If the key frames were raised again, an attack would hit again and again.</summary>
     [Theory]
     [InlineData("hit")]
     [InlineData("die")]
@@ -139,7 +141,7 @@ public sealed class MotionTests : StageTest
         void PlayMotion(string motion) => mDancer.Animation.PlayMotion(motion, isCrossFade: true, loopCount: 1);
     }
 
-    /// <summary>Otherwise the state that waits for the end of the motion would never end.</summary>
+    /// <summary>Some states of an entity wait for the end of their motion. Without an end, they would last for ever.</summary>
     [Fact]
     public void A_motion_that_the_model_does_not_have_ends_after_a_second()
     {
@@ -206,12 +208,13 @@ public sealed class MotionTests : StageTest
     {
         const string BONE = "Bip001 L Thigh";
         mDancer.PlayMotion("run");
-        mDancer.Model.SetVisible(false);
+        // "inHide" says that the entity is hidden. The entity also makes its model invisible then.
         mDancer.Animation.inHide = true;
-        mDancer.Animation.inView = false;
+        mDancer.Model.SetVisible(false);
         Step();
         Assert.False(IsBoneMoving(BONE));
 
+        // The entity is no longer hidden. Its bones move at once, even before it makes its model visible again.
         mDancer.Animation.inHide = false;
         Assert.True(IsBoneMoving(BONE));
     }

@@ -111,6 +111,7 @@ public sealed class MoveTests : StageTest
     }
 
     /// <param name="x">9 is on the first strip, 12 is between both strips, and 18 is on the second one.</param>
+    /// <param name="height">The height of the target. A target above the ground can be reached, too.</param>
     [Theory]
     [InlineData(9, 3, true)]
     [InlineData(12, 0, false)]
@@ -169,23 +170,25 @@ public sealed class MoveTests : StageTest
         Assert.True(other.Move.CanReach(target));
     }
 
+    /// <summary>In each frame, an entity that moves updates its walk, its path through the air and its state machine.</summary>
     [Fact]
-    public void A_long_walk_allocates_nothing()
+    public void The_components_that_move_an_entity_allocate_nothing()
     {
-        // A straight path along x with a speed of 0.001, which never ends.
-        const string SLOW_PATH = "[[1, true], [0.001, 0, 0, 0, 0]]";
         mRam.SetModel(MOSSRAM, default);
+        // The walk and the path are so slow that they don't end during the test. This path leads straight along x.
+        const string SLOW_PATH = "[[1, true], [0.001, 0, 0, 0, 0]]";
         mRam.Track.GoPath(SLOW_PATH, onEnd: null);
-        PetSM machine = CreateComponent(new PetSM(), new KxListener());
-        machine.AddData(DataDefine.Root, null);
-        machine.SetCurState(State.RUN);
-        machine.SetParamValue(ParamConst.B_MOVE, true);
         Move.MoveToDir(Vector3.UnitX, speed: 0.01f, target: default);
+        PetSM stateMachine = CreateComponent(new PetSM(), new KxListener());
+        stateMachine.AddData(DataDefine.Root, null);
+        stateMachine.SetCurState(State.RUN);
+        stateMachine.SetParamValue(ParamConst.B_MOVE, true);
 
-        // The managers of the scene still allocate something while they start.
+        // The managers of the scene still allocate something while they start. After that, there must be frames without any
+        // allocation, or this line fails after a while.
         Until(() => MeasureAllocations(frames: 100) == 0, "frames without allocations");
 
-        Assert.Equal(State.RUN, machine.GetCurState());
+        Assert.Equal(State.RUN, stateMachine.GetCurState());
         Assert.True(Position.X > 0.03f);
 
         long MeasureAllocations(int frames)
@@ -193,8 +196,9 @@ public sealed class MoveTests : StageTest
             long before = GC.GetAllocatedBytesForCurrentThread();
             for (int i = 0; i < frames; i++)
             {
-                machine.SetParamValue(ParamConst.N_HP, 5L);
-                machine.Loop();
+                // Entities also pass their health to the state machine.
+                stateMachine.SetParamValue(ParamConst.N_HP, 5L);
+                stateMachine.Loop();
                 Step();
             }
             return GC.GetAllocatedBytesForCurrentThread() - before;

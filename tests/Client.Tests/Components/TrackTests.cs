@@ -67,12 +67,13 @@ public sealed class TrackTests : StageTest
     [Fact]
     public void The_ground_that_ends_one_path_does_not_end_the_next_one_too()
     {
-        const string BOUNCE_ON_THE_SPOT = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
-        Track.GoPath([BOUNCE_ON_THE_SPOT, JUMP], RecordEnd("all"));
+        // This path leads straight up and ends as soon as the entity has come down to the ground again.
+        const string HOP_ON_THE_SPOT = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
+        Track.GoPath([HOP_ON_THE_SPOT, JUMP], RecordEnd("all"));
 
         Step(30, FRAME);
 
-        // The jump was 2 metres long.
+        // The entity has completed the jump, which is 2 metres long.
         Assert.Equal(["all at 2"], mEnds);
     }
 
@@ -108,10 +109,11 @@ public sealed class TrackTests : StageTest
         Assert.Equal(hasEnd ? 1 : 0, mEnds.Count);
     }
 
-    /// <summary>Loot flies to a player. After that, other loot uses the same components.</summary>
+    /// <summary>A removed entity is kept, and the next entity uses its components.</summary>
     [Fact]
     public void The_next_owner_does_not_get_the_target_of_the_last_one()
     {
+        // The first owner has a target along x.
         Track.SetTargetPos(new(9, 0, 0));
         Track.GoPath(CreateLine(1), RecordEnd("first"));
         Step(3, FRAME);
@@ -123,6 +125,7 @@ public sealed class TrackTests : StageTest
         Track.GoPath(THROW_TO_TARGET, onEnd: null);
         Step(3, FRAME);
 
+        // Without a target, the throw leads straight up.
         Assert.Equal(0, Position.X);
     }
 
@@ -149,18 +152,23 @@ public sealed class TrackTests : StageTest
     [Fact]
     public void A_path_waits_for_a_model_and_ends_with_it()
     {
+        // Without a model, the entity doesn't move.
         ComponentOwner ram = ComponentOwner.CreateOwner(Scene, 2);
-        ram.Track.GoPath([CreateLine(9), CreateLine(1)], _ => mEnds.Add("end"));
+        ram.Track.GoPath([CreateLine(9), CreateLine(1)], _ => mEnds.Add("end of both paths"));
         Step(3, FRAME);
         ram.SetModel(MOSSRAM, default);
         SceneObject firstModel = ram.Model.modelObject!;
-        Step(3, FRAME);
+        Assert.Equal(0, ram.Model.position.Z);
 
-        // The entity has moved by one metre in each frame. A new model ends the first path and starts the second one.
+        // On the first path, it moves by one metre in each frame.
+        Step(3, FRAME);
+        Assert.Equal(3, ram.Model.position.Z, 3);
+
+        // A new model ends the first path and starts the second one, which is one metre long.
         ram.SetModel(OLD_CAIRN, ram.Model.position);
         Step(4, FRAME);
-        Assert.Equal(4, ram.Model.position.Z, 3);
-        Assert.Equal(["end"], mEnds);
+        Assert.Equal(3 + 1, ram.Model.position.Z, 3);
+        Assert.Equal(["end of both paths"], mEnds);
 
         // The end of the owner isn't reported, and the path doesn't move its old model any more.
         ram.Track.GoPath(CreateLine(9), RecordEnd("never"));

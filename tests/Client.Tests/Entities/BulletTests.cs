@@ -39,7 +39,7 @@ public sealed class BulletTests : EntityTest
     // A normal arrow ends at the ram, which is 5 metres away.
     [InlineData(ARROW, EntityType.Bullet, 4, MAX_DISTANCE_TO_RAM)]
     [InlineData(ARROW, EntityType.HeroBullet, 4, MAX_DISTANCE_TO_RAM)]
-    // A rune arrow flies on.
+    // A rune arrow flies on. Its speed is 36 metres per second, and its flight takes 0.8 seconds.
     [InlineData(RUNE_ARROW, EntityType.HeroBullet, 20, 30)]
     public void A_bullet_hits_once_and_disappears_at_its_target_or_at_the_end_of_its_flight(
         int bullet, int type, float minDistance, float maxDistance)
@@ -96,6 +96,7 @@ public sealed class BulletTests : EntityTest
     [Fact]
     public void A_bullet_that_disappears_with_its_first_hit_does_not_hit_again_in_the_same_frame()
     {
+        // With this, the arrow could hit the same target several times.
         GetBulletRow(ARROW).isCheckOneTime = false;
         int hits = 0;
         GetData(mRam).coreData.behitBox.Bind(_ => hits++);
@@ -106,34 +107,37 @@ public sealed class BulletTests : EntityTest
         Assert.Equal(1, hits);
     }
 
-    /// <summary>The client reports the target, and the server computes the damage. It finds the bullet's row by the seed.</summary>
     [Fact]
-    public void If_a_server_decides_the_heros_bullet_ends_at_its_target_without_damage()
+    public void In_an_online_game_the_heros_bullet_ends_at_its_target_but_the_server_computes_the_damage()
     {
         (float distance, int seed, int nextBullets) = ShootOnline(EntityType.HeroBullet);
 
-        Assert.Equal(HEALTH, RamHealth);
+        // The bullet has ended at the ram, and another one has followed, as it does after a hit.
         Assert.True(distance < MAX_DISTANCE_TO_RAM);
-        // In this test, another bullet follows one that has hit something.
         Assert.Equal(1, nextBullets);
+        Assert.Equal(HEALTH, RamHealth);
+        // The client has reported the hit with this seed, and remembers to which bullet it belongs.
         Assert.Equal(ARROW, EntityUtil.GetBullet(seed));
     }
 
     [Fact]
-    public void If_a_server_decides_the_bullets_of_other_players_are_only_shown()
+    public void In_an_online_game_the_bullets_of_other_players_fly_through_their_targets()
     {
         const int NO_BULLET = -1;
 
         (float distance, int seed, int nextBullets) = ShootOnline(EntityType.Bullet);
 
-        Assert.Equal(HEALTH, RamHealth);
+        // The bullet has flown past the ram. No other bullet has followed, as it does after a hit.
         Assert.True(distance >= MAX_DISTANCE_TO_RAM);
         Assert.Equal(0, nextBullets);
+        Assert.Equal(HEALTH, RamHealth);
+        // The client hasn't reported a hit.
         Assert.Equal(NO_BULLET, EntityUtil.GetBullet(seed));
     }
 
     /// <summary>
-    /// Shoots an arrow that a server controls, and waits until it disappears. Another bullet follows it if it hits something.
+    /// Shoots an arrow at the ram. A server controls both. Waits until the arrow disappears. Another bullet follows it if it
+    /// hits something.
     /// </summary>
     /// <returns>How far the arrow got, the seed of its reported attack, and the number of bullets that followed.</returns>
     private (float Distance, int Seed, int NextBullets) ShootOnline(int type)
@@ -182,7 +186,7 @@ public sealed class BulletTests : EntityTest
         Assert.Equal(EntityType.HeroBullet, next.etype);
         Assert.Equal(HERO, next.belongID);
         Assert.Equal(QUICK_SHOT, next.skillID);
-        // It starts where the flight of the first one has ended.
+        // It starts where the flight of the first one has ended. An arrow flies for 0.8 seconds at 30 metres per second.
         Assert.InRange(next.position.Z, 20, 26);
     }
 

@@ -188,21 +188,25 @@ public sealed class DelayedEventTests : FightTest
 
     // Several events that arrive together.
 
+    /// <param name="wasRunning">True if the player is already running to another point when the events arrive.</param>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
-    public void A_player_who_receives_a_roll_and_a_walk_first_rolls(bool isRunning)
+    public void A_player_who_receives_a_roll_and_a_walk_first_rolls(bool wasRunning)
     {
-        PlayerEntity dancer = AddDancer(isRunning);
+        // SPRINT is the state of a rolling player.
+        const int ROLLING = State.SPRINT;
+        PlayerEntity dancer = AddDancer(wasRunning);
+        // Both movements lead along x.
         Vector3 rollEnd = dancer.position + 2 * Vector3.UnitX;
         Vector3 walkEnd = rollEnd + 5 * Vector3.UnitX;
         QueueEvent(AOIType.EntityRoll, ("pos", rollEnd), ("forward", Vector3.UnitX));
-        QueueMove(rollEnd, walkEnd, Vector3.UnitZ);
+        QueueMove(rollEnd, walkEnd, forward: Vector3.UnitX);
 
         List<int> states = SendAndRecordStates(dancer);
 
-        Assert.Contains(State.SPRINT, states);
-        Assert.True(states.IndexOf(State.SPRINT) <= states.LastIndexOf(State.RUN));
+        Assert.Contains(ROLLING, states);
+        Assert.True(states.IndexOf(ROLLING) <= states.LastIndexOf(State.RUN));
         Assert.Equal(walkEnd.X, dancer.position.X, 0.5f);
     }
 
@@ -222,19 +226,20 @@ public sealed class DelayedEventTests : FightTest
         Assert.Equal(-6, dancer.position.X, 0.1f);
     }
 
-    /// <summary>A skill comes before them, and the events contain different properties.</summary>
     [Fact]
-    public void The_last_event_about_a_property_counts()
+    public void If_several_events_change_the_same_property_the_last_one_counts()
     {
+        const int FIRST_VALUE = 1100, LAST_VALUE = 1200;
         PlayerEntity dancer = AddDancer();
+        // The events about the properties have to wait until this skill has started.
         QueueEvent(AOIType.EntitySkillNew, ("exprId", LUNGE), ("pos", default(Vector3)), ("forward", Vector3.UnitZ));
-        QueueProps((PropDefine.hpMax, 1100));
-        QueueProps((PropDefine.hpMax, 1200), (PropDefine.hp, 1200));
+        QueueProps((PropDefine.hpMax, FIRST_VALUE));
+        QueueProps((PropDefine.hpMax, LAST_VALUE), (PropDefine.hp, LAST_VALUE));
 
         SendAndRecordStates(dancer);
 
-        Assert.Equal(1200, GetData(dancer).coreProp.GetLongProp(PropDefine.hpMax));
-        Assert.Equal(1200, GetHealth(dancer));
+        Assert.Equal(LAST_VALUE, GetData(dancer).coreProp.GetLongProp(PropDefine.hpMax));
+        Assert.Equal(LAST_VALUE, GetHealth(dancer));
     }
 
     [Theory]
@@ -323,7 +328,7 @@ public sealed class DelayedEventTests : FightTest
     [InlineData(AOIType.EntityRoll, PropDefine.emoji, State.EMOJI)]
     [InlineData(AOIType.EntityMove, PropDefine.impart, State.MEDITATION)]
     [InlineData(AOIType.EntityMove, PropDefine.emoji, State.EMOJI)]
-    public void An_activity_that_arrives_with_a_movement_happens_at_the_end_of_the_movement(
+    public void A_player_who_receives_a_movement_and_an_activity_moves_and_then_has_that_activity(
         AOIType movement, string activity, int expectedState)
     {
         Vector3 target = new(3, 0, 0);
@@ -334,8 +339,10 @@ public sealed class DelayedEventTests : FightTest
             QueueEvent(movement, ("pos", target), ("duration", THROW_DURATION), ("forward", Vector3.UnitX));
         QueueProps((activity, 1));
 
-        SendAndRecordStates(dancer);
+        mServer.Send();
+        Step(LONG_PAUSE);
 
+        // In the end, the player is at the target, and the activity is going on.
         Assert.Equal(expectedState, dancer.GetCurState());
         Assert.Equal(target.X, MathF.Round(dancer.position.X));
     }
@@ -380,7 +387,7 @@ public sealed class DelayedEventTests : FightTest
         AssertRoundedPosition(rollEnd, dancer);
     }
 
-    /// <summary>Otherwise the passenger would be visible twice for a moment, or not at all.</summary>
+    /// <summary>If this changed in different frames, the passenger would be visible twice for a moment, or not at all.</summary>
     [Fact]
     public void A_passenger_is_either_visible_alone_or_on_the_mount_in_each_frame()
     {

@@ -40,9 +40,12 @@ public sealed class EntityLooksTests : EntityTest
     /// </summary>
     /// <param name="expectedDirection">The direction of the effect, as an angle from z in degrees.</param>
     [Theory]
+    // The effect stays where it has started.
     [InlineData(EffectBindRoleType.None, new float[] { 3, 1, 3 }, 90)]
+    // It follows the position and the direction of the trader.
     [InlineData(EffectBindRoleType.All, new float[] { -1, 1, 3 }, -90)]
     [InlineData(EffectBindRoleType.PosHorizontalRot, new float[] { -1, 1, 3 }, -90)]
+    // It only follows the position, and always points along z.
     [InlineData(EffectBindRoleType.Pos, new float[] { -1, 1, 3 }, 0)]
     public void An_effect_follows_the_position_and_direction_of_its_entity_as_its_row_says(
         EffectBindRoleType bindType, float[] expectedPosition, float expectedDirection)

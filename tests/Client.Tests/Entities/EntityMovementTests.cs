@@ -108,6 +108,7 @@ public sealed class EntityMovementTests : EntityTest
         Assert.True(mTrader.IsStateOn(State.STAND));
     }
 
+    /// <param name="degrees">The angle between the old and the new direction. The limit for a gradual turn is 45 degrees.</param>
     [Theory]
     [InlineData(40, false)]
     [InlineData(50, true)]
@@ -185,25 +186,26 @@ public sealed class EntityMovementTests : EntityTest
         Assert.True(MathHelper.Vector3Equal(new(4, 0, 0), mTrader.position));
     }
 
+    /// <summary>The request alone would take the entity to the target in 3 frames. A throw takes 15 frames.</summary>
     [Fact]
     public void A_throw_is_not_affected_by_a_request_for_the_same_target()
     {
-        // A throw takes 15 frames. The first throw, without a request, shows where the entity is after 10 of them.
         Vector3 target = new(4, 0, 0);
+
+        // The first throw happens without a request. Remember where the entity is after 10 frames.
         Throw(target);
         Step(10);
-        float expectedPosition = mTrader.position.X;
+        float positionWithoutRequest = mTrader.position.X;
+        Assert.InRange(positionWithoutRequest, 2, 3.9f);
         Step(10);
 
-        // The entity remembers the end of its last movement, so the second throw has the same target as the first one. During
-        // this throw, there is a request that would take the entity to the target in only 3 frames.
+        // During the second throw, the request arrives after 8 frames.
         mTrader.position = default;
         Throw(target);
         Step(8);
         mData.moveHandler.SetTween(target);
         Step(2);
-        Assert.InRange(expectedPosition, 2, 3.9f);
-        Assert.Equal(expectedPosition, mTrader.position.X, 0.01f);
+        Assert.Equal(positionWithoutRequest, mTrader.position.X, 0.01f);
 
         Step(12);
         Assert.Equal(target.X, mTrader.position.X, 2);

@@ -48,25 +48,31 @@ public sealed class EntityReuseTests : FightTest
     }
 
     /// <param name="expectedSteps">
-    /// Words that the log must contain, in this order (see <see cref="StepAndLog"/>). Those with a capital letter, such as
-    /// "Run", are states of the entity. "stand" and "run" are motions of its model. "moves" and "hits" are what it does.
+    /// What the entity must do, in this order: states, such as "Run", motions of its model, such as "run", and the words "moves"
+    /// and "hits".
     /// </param>
     [Theory]
+    // Fighters walk and stop. They use their skill, which hits somebody. Then they are hit, stagger (Rigidity), and die.
     [InlineData(EntityType.Hero, DANCER, LUNGE, "Run Stand Skill hits Stand Rigidity Stand Die")]
     [InlineData(EntityType.Player, ARCHER, QUICK_SHOT, "Run Stand Skill hits Stand Rigidity Stand Die")]
     [InlineData(EntityType.Monster, MOSSRAM, BUTT, "Run Stand Skill hits Stand Rigidity Stand Die DisAppear")]
     [InlineData(EntityType.Deputy, FIRST_ROW, REAPING_TURN, "Run Stand Skill hits Stand Rigidity Stand Die")]
+    // Pets can't die.
     [InlineData(EntityType.Pet, KESTREL_PET, KESTREL_PET, "Run Stand Skill hits Stand Rigidity Stand")]
+    // Entities that don't fight have no states. A trader walks.
     [InlineData(EntityType.Npc, TRADER, NO_SKILL, "stand run stand")]
     [InlineData(EntityType.Bullet, QUICK_SHOT, NO_SKILL, "moves hits")]
     [InlineData(EntityType.HeroBullet, RUNE_ARROW, NO_SKILL, "moves hits")]
+    // These two only stand there.
     [InlineData(EntityType.Doodad, FIRST_ROW, NO_SKILL, "")]
     [InlineData(EntityType.Plant, FIRST_ROW, NO_SKILL, "")]
+    // Things that a monster drops are thrown to the ground.
     [InlineData(EntityType.Drop, FIRST_ROW, NO_SKILL, "moves")]
     [InlineData(EntityType.Loot, FIRST_ROW, NO_SKILL, "moves")]
     [InlineData(EntityType.Follow, FEATHER, NO_SKILL, "stand moves")]
     public void A_reused_entity_behaves_as_the_first_time(int type, int row, int skill, string expectedSteps)
     {
+        // This adds an entity, makes it act, removes it, and writes to the log what it has done in each frame.
         UseEntity(type, row, skill);
         string[] firstLog = [.. mLog];
         BaseEntity firstEntity = mEntity;
@@ -79,6 +85,7 @@ public sealed class EntityReuseTests : FightTest
             Assert.True(index >= 0, $"no \"{step}\" in:\n{string.Join('\n', firstLog)}");
         }
 
+        // The second entity is the first one again, with other data.
         mLog.Clear();
         UseEntity(type, row, skill);
 

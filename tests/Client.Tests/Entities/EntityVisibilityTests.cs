@@ -168,6 +168,7 @@ public sealed class EntityVisibilityTests : FightTest
         SetHealth(GetFightData(ram), 0);
         Until(() => ram.IsStateOn(State.DISAPPEAR), "the state in which it fades out");
 
+        // The fade takes a second.
         double end = Time.ExactNow + 0.8;
         while (Time.ExactNow <= end)
         {

@@ -14,6 +14,8 @@ public sealed class FightTests : FightTest
     private const float RAM_DISTANCE = 1.5f;
     /// <summary>A distance, in metres, at which the dancer's skills don't reach the ram.</summary>
     private const float OUT_OF_REACH = 9;
+    /// <summary>The cooldown of a reaping turn in seconds, from the table of skills.</summary>
+    private const float REAPING_TURN_COOLDOWN = 6;
 
     // Skills of archers.
     private const int QUICK_SHOT = 201;
@@ -29,7 +31,10 @@ public sealed class FightTests : FightTest
     }
 
     /// <param name="ramDistance">The distance of the ram in metres. It is negative if the ram is behind the dancer.</param>
-    /// <param name="hitTimes">The times of the hits, in seconds after the start of the skill.</param>
+    /// <param name="hitTimes">
+    /// The times of the hits in the table of actions, in seconds after the start of the skill. None if the ram isn't in the
+    /// skill's area.
+    /// </param>
     [Theory]
     [InlineData(LUNGE, 1.5f, 0.46)]
     [InlineData(LUNGE, 4f)]
@@ -103,7 +108,6 @@ public sealed class FightTests : FightTest
         Assert.Equal(expectedZ, mRam.position.Z, 0.1f);
     }
 
-    /// <summary>A hit without damage counts as dodged.</summary>
     [Theory]
     [InlineData("hit")]
     [InlineData("float")]
@@ -111,6 +115,8 @@ public sealed class FightTests : FightTest
     public void A_dodged_hit_causes_no_motion(string motion)
     {
         SetMotionOfLunge(motion, throwDistance: 2);
+        // A hit without damage counts as dodged. The damage is a share of the target's health, which is "clientConsumeHp",
+        // plus a random number. So both must be 0.
         ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!.clientConsumeHp = 0;
         RandomHelper.globalRandom = new MinRandom();
         List<DamageType> shownTypes = [];
@@ -204,6 +210,10 @@ public sealed class FightTests : FightTest
         Assert.Equal(DANCER, data.outlook.curModel);
     }
 
+    /// <summary>
+    /// In an online game, the first hit after a transformation isn't subtracted, because the health that the server has sent
+    /// already includes it. Here the client simulates the fight, so it must subtract the hit.
+    /// </summary>
     [Fact]
     public void The_first_hit_after_a_transformation_causes_its_full_damage()
     {
@@ -230,6 +240,7 @@ public sealed class FightTests : FightTest
         List<long> deadIds = [];
         Scene.CreateListeners().Listen(MgrEvent.OnEntityDead, args => deadIds.Add((long)args[0]!));
         SetHealth(GetFightData(mRam), 1);
+        // The lunge finds its targets after 0.42 seconds. With this, it hits them later than usual.
         GetHitRow(DANCER, "attack").time = 0.55f;
         StartSkill(mDancer, LUNGE);
         Until(() => GetData(mDancer).coreData.attackBox.damageList.Count > 0, "the targets");
@@ -250,6 +261,7 @@ public sealed class FightTests : FightTest
         foreach (MonsterEntity ram in (MonsterEntity[])[mRam, fartherRam])
             GetData(ram).coreData.behitBox.Bind(_ => hitIds.Add(ram.id));
 
+        // The skill is over after 45 frames.
         TryUseSkill(mDancer, REAPING_TURN);
         for (int i = 0; i < 45; i++)
         {
@@ -326,6 +338,7 @@ public sealed class FightTests : FightTest
         List<double> hitTimes = [.. RecordLosses(mRam, 2.2).Select(loss => loss.Time)];
 
         Assert.Equal(2, hitTimes.Count);
+        // The second skill starts as soon as the first one allows it. That follows from the table of skills.
         Assert.InRange(hitTimes[1] - hitTimes[0], 0.5, 0.65);
         Assert.True(mDancer.IsStateOn(State.STAND));
     }
@@ -390,7 +403,6 @@ public sealed class FightTests : FightTest
         Assert.Equal(1, defeats);
     }
 
-    /// <summary>The cooldown of the skill is 6 seconds.</summary>
     [Fact]
     public void A_skill_cannot_be_used_again_during_its_cooldown()
     {
@@ -399,14 +411,15 @@ public sealed class FightTests : FightTest
         StepFor(2);
         Assert.False(TryUseSkill(mDancer, REAPING_TURN));
 
-        // The remaining 4 seconds pass twice as fast.
+        // The rest of the cooldown passes twice as fast.
+        const float REMAINING = (REAPING_TURN_COOLDOWN - 2) / 2;
         data.skillCDData.SpeedUp(2, CDHandleType.SPEED);
-        StepFor(1.9);
+        StepFor(REMAINING - 0.1);
         Assert.False(TryUseSkill(mDancer, REAPING_TURN));
         StepFor(0.2);
         StartSkill(mDancer, REAPING_TURN);
 
-        // The cooldown is cancelled.
+        // The next cooldown is cancelled.
         StepFor(1.5);
         data.skillCDData.Change(REAPING_TURN, CDHandleType.CLEAR);
         Step();
@@ -416,31 +429,35 @@ public sealed class FightTests : FightTest
     [Fact]
     public void The_use_of_a_replacement_starts_the_cooldown_of_both_skills()
     {
+        // A dive replaces the reaping turn.
         const int DIVE = 103;
         GestSkillData replacements = GetFightData(mDancer).gestData;
         replacements.ChangeSkill(REAPING_TURN, DIVE);
         StartSkill(mDancer, REAPING_TURN);
         Assert.Equal(DIVE, GetFightData(mDancer).aoiSkillData.skillID);
 
+        // Without the replacement, both skills still have to wait for the end of their cooldowns.
         replacements.RemoveSkill(REAPING_TURN);
         StepFor(2);
         Assert.False(TryUseSkill(mDancer, REAPING_TURN));
         Assert.False(TryUseSkill(mDancer, DIVE));
 
-        StepFor(4.5);
+        StepFor(REAPING_TURN_COOLDOWN - 2 + 0.5);
         StartSkill(mDancer, REAPING_TURN);
     }
 
     [Fact]
     public void A_bullet_that_helps_starts_at_the_team_member_with_the_least_health()
     {
+        // The lunge gets a bullet with "findWeekBuddy", which stands for the weakest member of the team.
+        const int RUNE_ARROW = 202;
         PlayerEntity friend = AddPlayer(ARCHER, new(1, 0, 1));
         foreach (PlayerEntity player in (PlayerEntity[])[mDancer, friend])
             GetData(player).coreProp.SetProp(PropDefine.teamId, 1L);
         GetData(friend).coreProp.SetProp(PropDefine.hp, 10L);
         GetSkillRow(LUNGE).selectType = SelectType.SELF_TEAM;
         ActionListConfig actions = ConfigHelper.GetConfig<ActionListConfig>(ResourceDefine.ActionCfg, DANCER)!;
-        actions.GetActionCfg("attack")!.bullet = [new() { time = 0.6f, bulletId = 202, findWeekBuddy = true }];
+        actions.GetActionCfg("attack")!.bullet = [new() { time = 0.6f, bulletId = RUNE_ARROW, findWeekBuddy = true }];
         Vector3? bulletStart = null;
         Scene.CreateListeners().Listen(MgrEvent.OnRegEntity,
             (long id, bool isLook) => bulletStart = Scene.GetEntityData(id)!.coreData.position);

@@ -53,8 +53,10 @@ public sealed class HeroTests : FightTest
         const float MIN_DISTANCE = 0.2f, MAX_STOP_DISTANCE = 0.15f;
         ExpreSkillConfig skill = GetSkillRow(REAPING_TURN);
         skill.specialSkillClass = movement;
+        // The speed in metres per second, and the maximum turning speed in degrees per second.
         skill.specialSkillData = "[4, 90]";
         skill.skillCD = 0;
+        // With -1, the joystick can't end the skill.
         skill.canRunPoint = -1;
         for (int use = 0; use < 2; use++)
         {
@@ -405,6 +407,7 @@ public sealed class HeroTests : FightTest
     {
         // Types of rolls.
         const int START_QUICK_RUN = 2, END_QUICK_RUN = 3;
+        // In the table of parameters, a quick run adds 150 % to the speed.
         const float SPEED_FACTOR = 2.5f;
         Scene.JoystickControl(Vector3.UnitX);
         Until(() => Hero.IsStateOn(State.RUN), "a run");

@@ -289,7 +289,7 @@ public sealed class InterruptedActionTests : FightTest
     [Fact]
     public void Speed_changes_by_a_mount_and_by_a_buff_end_separately()
     {
-        // Metres per second.
+        // The buff adds this to the speed, in metres per second.
         const float TAILWIND_SPEED = 3;
         Data.magicalList = [PONY_ITEM];
         float originalSpeed = Speed;

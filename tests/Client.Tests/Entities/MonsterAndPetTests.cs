@@ -111,23 +111,28 @@ public sealed class MonsterAndPetTests : EntityTest
         Assert.True(pet.isActive);
     }
 
+    /// <summary>A pet that is more than 15 metres away from its owner doesn't run, but is placed there.</summary>
     /// <param name="ownerSpeed">0 for an owner whom the server has stopped. The pet follows nevertheless.</param>
     [Theory]
     [InlineData(6)]
     [InlineData(0)]
     public void A_pet_runs_after_its_owner_and_is_placed_there_if_the_owner_is_suddenly_far_away(int ownerSpeed)
     {
-        const float MAX_DISTANCE = 4.1f;
+        // The pet runs to a point one metre behind its owner. If it is less than one metre away from there, it stays where it
+        // is.
+        const float MAX_DISTANCE = 2.1f;
         PetEntity pet = AddPet();
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
         Scene.GetHeroData()!.coreProp.SetProp(PropDefine.speed, ownerSpeed);
         StepFor(0.5);
 
+        // The pet is near the origin, so its owner is some 9 metres away.
         hero.position = new(0, 0, 9);
         StepFor(0.4);
         Assert.True(pet.IsStateOn(State.RUN));
         Until(() => Vector3.Distance(pet.position, hero.position) < MAX_DISTANCE && pet.IsStateOn(State.STAND));
 
+        // Now its owner is some 20 metres away.
         hero.position = new(0, 0, -12);
         StepFor(0.3);
         Assert.InRange(Vector3.Distance(pet.position, hero.position), 0, MAX_DISTANCE);

@@ -20,6 +20,8 @@ public sealed class NonFighterTests : EntityTest
     private const int FEATHER = 3;
     private const int PONY = 51;
     private const int BLESSING_EFFECT = 6;
+    /// <summary>A path that leads to the owner of the loot, wherever the owner is.</summary>
+    private const string PATH_TO_OWNER = "[[11, true], [1, 12, 0, 0.3, 0]]";
 
     /// <summary>Where loot lies on the ground.</summary>
     private static readonly Vector3 mLootPosition = new(4, 0, 4);
@@ -71,8 +73,9 @@ public sealed class NonFighterTests : EntityTest
     [InlineData(FADING_SPEAR, false)]
     public void Loot_lies_on_the_ground_for_a_second_and_then_flies_to_its_owner(int row, bool isVisibleInFlight)
     {
-        LootEntity loot = AddLoot(row, path: "[[11, true], [1, 12, 0, 0.3, 0]]");
+        LootEntity loot = AddLoot(row, PATH_TO_OWNER);
         long id = loot.id;
+        // The loot is thrown into the air, and lands after a second.
         Step(20);
         Assert.InRange(loot.position.Y, 1, 5);
 
@@ -187,7 +190,7 @@ public sealed class NonFighterTests : EntityTest
     [Fact]
     public void Entities_walk_around_a_barrier()
     {
-        // The barrier is in the middle of a straight walk along z.
+        // The barrier is in the middle of a straight walk along z. It is 4 metres wide, so the detour is at least 2 metres.
         NpcEntity trader = AddTrader(5, new(0, 0, 3));
         AddEntity<DoodadEntity>(new DoodadCoreData { etype = EntityType.Doodad, configID = BARRIER }, new(0, 0, 6));
         GetData(trader).coreProp.SetProp(PropDefine.speed, 3);

@@ -17,6 +17,8 @@ public sealed class OnlineHeroTests : FightTest
 {
     /// <summary>The speed in metres per second.</summary>
     private const float SPEED = 4.5f;
+    /// <summary>Requests contain distances and speeds in hundredths of a metre.</summary>
+    private const int UNITS_PER_METRE = 100;
     private const long RAM_ID = 8;
 
     // The rows of two scenes.
@@ -54,7 +56,7 @@ public sealed class OnlineHeroTests : FightTest
         const float REPORTED_SECONDS = 0.2f;
         Scene.JoystickControl(Vector3.UnitX);
         SpObject move = WaitForRequests("move")[0];
-        Assert.Equal(100 * SPEED, move["speed"]!.AsLong());
+        Assert.Equal(UNITS_PER_METRE * SPEED, move["speed"]!.AsLong());
         Assert.Equal(0, move["skilling"]!.AsInt());
         Vector3 offset = ProtoHelper.ToVector3(move["tarpos"]!) - ProtoHelper.ToVector3(move["curpos"]!);
         Assert.True(Vector3.Distance(offset, new(REPORTED_SECONDS * SPEED, 0, 0)) < 0.03f, $"the offset is {offset}");
@@ -137,7 +139,8 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void The_client_reports_how_a_skill_moves_the_hero_and_where_it_ends()
     {
-        // The skill moves the hero forward, without the joystick.
+        // The skill moves the hero forward, without the joystick. Its data are the speed, and the maximum turning speed in
+        // degrees per second.
         const float SKILL_SPEED = 6.5f;
         ExpreSkillConfig charge = GetSkillRow(REAPING_TURN);
         charge.specialSkillClass = "ForwardControl";
@@ -147,11 +150,12 @@ public sealed class OnlineHeroTests : FightTest
         Until(() => Hero.IsStateOn(State.STAND));
         Step();
 
+        // The client reports a movement every 0.2 seconds, so there are several reports, but not one for each frame.
         List<SpObject> moves = GetAllRequests("move");
         Assert.InRange(moves.Count, 4, 12);
         Assert.All(moves.SkipLast(1), move =>
         {
-            Assert.Equal(100 * SKILL_SPEED, move["speed"]!.AsLong());
+            Assert.Equal(UNITS_PER_METRE * SKILL_SPEED, move["speed"]!.AsLong());
             Assert.Equal(1, move["skilling"]!.AsInt());
         });
         Assert.True(IsStop(moves[^1]));
@@ -260,6 +264,7 @@ public sealed class OnlineHeroTests : FightTest
             return Hero.position.X > 5.9f;
         }, "the target");
 
+        // The client reports a movement every 0.2 seconds. The walk takes 6 / SPEED = 1.3 seconds, so there are about 7 reports.
         Assert.InRange(GetAllRequests("move").Count(move => !IsStop(move)), 3, 12);
     }
 
@@ -301,16 +306,21 @@ public sealed class OnlineHeroTests : FightTest
         GlobalContext.currContextType = GlobalContext.ContextType.Game;
         // Replace the steps that load a scene with nothing.
         GlobalContext.chainNodeMgr.SetFactory(NodeDefine.StartChangeSceneFlow, () => new TNode(NodeDefine.StartChangeSceneFlow));
+
+        // The hero goes to the valley, and the server allows it.
         flow.ChangeScene(VALLEY, Vector3.Zero, 0, 0);
         Answer("tryScene", ACCEPTED,
             ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
         flow.TryChangeScene();
+        // The steps that load a scene would make these two calls, before and after the loading.
         Assert.True(flow.PrepareChangeScene(isReconnect: false));
         flow.UpdatePlayerInfo();
+        // The client reports that the hero has arrived, and the server confirms it.
         flow.TryChangeScene();
         WaitForRequests("enterComplete");
         Answer("enterComplete", ACCEPTED);
 
+        // There was no frame in the valley yet.
         Scene.ChangeScene(HOLLOW, Vector3.Zero, 0, 0);
 
         Until(() => WaitForRequests("tryScene").Count > 1, "the second request for a scene");

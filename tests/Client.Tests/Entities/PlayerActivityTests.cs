@@ -159,7 +159,8 @@ public sealed class PlayerActivityTests : FightTest
             return mDancer.IsStateOn(State.STAND) && maxHeight > 0;
         });
 
-        // The player jumps higher than the first rock, to land on it from above.
+        // The player lands on the first rock from above. A jump that takes a second and ends at a height of 2 metres has its
+        // highest point at 3.55 metres. This point can be between two frames.
         Assert.InRange(maxHeight, 3.3f, 3.6f);
         Assert.Equal(rocks.Length, reachedRocks);
         Assert.True(Vector3.Distance(mDancer.position, end) < 0.01f, $"landed at {mDancer.position}");
@@ -235,13 +236,16 @@ public sealed class PlayerActivityTests : FightTest
         Assert.True(GetMotion(mDancer, "ride_stand").Enabled);
     }
 
-    /// <summary>On stone, the player has another motion for running. Mounts and rams don't have that motion.</summary>
+    /// <param name="isTransformed">True for a player who looks like a ram, false for a rider.</param>
     [Theory]
+    // The motion of a mount that runs.
     [InlineData(false, "mount_run")]
+    // The motion of a ram that gallops, which rams do at the speed of players.
     [InlineData(true, "run_quick")]
     public void A_rider_or_a_transformed_player_runs_with_the_motion_of_the_mount_or_the_monster(
         bool isTransformed, string expectedMotion)
     {
+        // On stone, players have this motion for running. It must not replace the motion of the mount or the ram.
         mData.ChangeMotion(State.RUN, "run_stone", "");
         if (isTransformed)
         {

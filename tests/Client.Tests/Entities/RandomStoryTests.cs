@@ -41,6 +41,7 @@ public sealed class RandomStoryTests : FightTest
     public void Entities_end_in_the_last_state_from_the_server_however_its_events_arrive(Delivery delivery)
     {
         OpenBundles("resources_shader*");
+        // In the stories, each jump leads to the same point.
         List<JumpPathInfoConfig> jump =
             ConfigHelper.GetConfig<JumpPathConfig>(ResourceDefine.JumpPathCfg, $"{RandomStory.JUMP}")!.paths;
         jump.Clear();
@@ -53,10 +54,12 @@ public sealed class RandomStoryTests : FightTest
         for (int seed = SEED; seed < SEED + mStories; seed++)
         {
             ResetScene();
+            // A story consists of random events, and of the state that each entity has on the server after them.
             var story = new RandomStory(seed, mServer, HERO);
             SendStory(story, delivery, new(seed));
             Step(3 * LONG_PAUSE);
 
+            // On the client, each entity must have the same position, activity, buffs, health and so on.
             foreach (RandomStory.Entity entity in story.Entities)
             {
                 // The hero existed before, and has received no events.

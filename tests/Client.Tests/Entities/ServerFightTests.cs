@@ -124,17 +124,20 @@ public sealed class ServerFightTests : FightTest
     [Fact]
     public void A_skill_can_move_an_entity_sideways_without_turning_it()
     {
+        // A skill of the class "MoveRotate" moves its user without turning it. Its data is the speed in metres per second.
+        const float SKILL_SPEED = 3;
         ExpreSkillConfig row = GetSkillRow(REAPING_TURN);
         row.specialSkillClass = "MoveRotate";
         row.specialSkillData = "[3]";
         SendSkill(mDancer, REAPING_TURN, mDancer.position, forward: Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.SKILL));
 
-        // In 10 frames, the dancer moves by about one metre.
-        GetData(mDancer).moveHandler.SetTaget(new(2, 0, 0), 3);
+        // In 10 frames, the dancer moves by about one metre, along x.
+        GetData(mDancer).moveHandler.SetTaget(new(2, 0, 0), SKILL_SPEED);
         Step(10);
 
         Assert.InRange(mDancer.position.X, 0.5f, 1.1f);
+        // It still faces along z.
         Assert.Equal(1, mDancer.forward.Z, 0.01f);
     }
 
@@ -192,6 +195,7 @@ public sealed class ServerFightTests : FightTest
     [Fact]
     public void An_entity_that_receives_a_skill_and_a_goal_first_uses_the_skill()
     {
+        // The dancer is already running in the direction of the goal, so it could simply run on.
         Vector3 goal = new(-5, 0, 0);
         GetData(mDancer).coreProp.SetProp(PropDefine.speed, SPEED);
         mDancer.MoveToPoint(new(-8, 0, 0), isForce: true, isIngroneObstruct: false);
@@ -201,8 +205,9 @@ public sealed class ServerFightTests : FightTest
         SendSkill(mDancer, REAPING_TURN, mDancer.position, -Vector3.UnitX);
         mDancer.SetGoal(goal, Vector3.UnitZ);
 
-        Until(() => mDancer.IsStateOn(State.SKILL));
-        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, goal) < 0.5f);
+        Until(() => mDancer.IsStateOn(State.SKILL), "the skill");
+        Assert.True(Vector3.Distance(mDancer.position, goal) > 2, "the skill starts only at the goal");
+        Until(() => mDancer.IsStateOn(State.STAND) && Vector3.Distance(mDancer.position, goal) < 0.5f, "the goal");
     }
 
     public enum EntityAction
@@ -343,10 +348,14 @@ public sealed class ServerFightTests : FightTest
 
     /// <param name="distance">The distance to the goal in metres.</param>
     [Theory]
+    // The dancer is near enough to its goal. It only has to end the gesture.
     [InlineData(0.2f)]
+    // The dancer has to walk.
     [InlineData(1.5f)]
     public void After_a_gesture_an_entity_stands_at_its_goal(float distance)
     {
+        // An entity doesn't start to walk for a shorter distance than this.
+        const float GOAL_TOLERANCE = 0.4f;
         StartGesture();
         GetData(mDancer).coreProp.SetProp(PropDefine.emoji, 0);
         float goalX = mDancer.position.X + distance;
@@ -354,7 +363,7 @@ public sealed class ServerFightTests : FightTest
         mDancer.SetGoal(mDancer.position with { X = goalX }, Vector3.UnitZ);
         Until(() => mDancer.IsStateOn(State.STAND));
 
-        Assert.Equal(goalX, mDancer.position.X, 0.4f);
+        Assert.Equal(goalX, mDancer.position.X, GOAL_TOLERANCE);
     }
 
     private void StartGesture()
@@ -490,50 +499,79 @@ public sealed class ServerFightTests : FightTest
             .Count(node => node.SceneObject.GetInChildren<ParticleSystem>()!.Enabled);
     }
 
-    /// <summary>
-    /// The ram has a marker, which belongs to its looks, and an aim, which another entity has added. During a transformation,
-    /// it has other looks.
-    /// </summary>
+    /// <summary>Items change how an entity looks, so their effects are hidden while it has the looks of something else.</summary>
     [Fact]
-    public void Effects_on_an_entity_are_still_there_after_a_transformation()
+    public void The_effects_of_worn_items_are_hidden_only_during_a_transformation()
     {
-        EntityData data = GetData(mRam);
-        BuffData buffs = GetFightData(mRam).buffData;
-        data.outlook.effectList.Add(MARKER);
-        data.outlook.curModel = KESTREL;
-        Until(() => mRam.isActive, "another model");
-        // The end of a buff with the same number must not end the effect.
-        buffs.notify.Notify(BuffEvent.DEL, MARKER, 0);
-        Step();
-        long aim = mRam.OnCreateEffectToEntity(AIM, 0);
+        WearMarker();
         Assert.Equal(1, CountEffects("marker"));
-        Assert.Equal(1, CountEffects("aim"));
 
+        BuffData buffs = GetFightData(mRam).buffData;
         buffs.AddBuff(RAMS_COAT, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
         // This effect hides the moment of the transformation.
         Assert.Equal(1, CountEffects("ram_coat"));
         Until(() => mRam.isActive, "the transformation");
         Step();
         Assert.Equal(0, CountEffects("marker"));
-        Assert.Equal(1, CountEffects("aim"));
 
         buffs.RemoveBuff(RAMS_COAT);
         Until(() => mRam.isActive, "the end of the transformation");
         Assert.Equal(1, CountEffects("marker"));
+    }
+
+    [Fact]
+    public void An_effect_that_another_entity_has_added_plays_until_it_is_removed()
+    {
+        BuffData buffs = GetFightData(mRam).buffData;
+        long aim = mRam.OnCreateEffectToEntity(AIM, 0);
+        Assert.Equal(1, CountEffects("aim"));
+
+        buffs.AddBuff(RAMS_COAT, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);
+        Until(() => mRam.isActive, "a transformation");
+        Step();
+        Assert.Equal(1, CountEffects("aim"));
+
+        buffs.RemoveBuff(RAMS_COAT);
+        Until(() => mRam.isActive, "the end of the transformation");
         Assert.Equal(1, CountEffects("aim"));
 
         mRam.OnRemoveEffectToEntity(aim);
         Step(2);
         Assert.Equal(0, CountEffects("aim"));
-
-        int CountEffects(string name) => CommonHelper.FindChildList(mRam.transform, name)!.Count +
-            CommonHelper.FindChildList(GlobalContext.effectParent.Transform, name)!.Count;
     }
+
+    [Fact]
+    public void The_end_of_a_buff_does_not_end_the_effect_of_a_worn_item_with_the_same_number()
+    {
+        WearMarker();
+
+        GetFightData(mRam).buffData.notify.Notify(BuffEvent.DEL, MARKER, 0);
+        Step();
+
+        Assert.Equal(1, CountEffects("marker"));
+    }
+
+    /// <summary>Gives the ram an item with an effect, which is a marker.</summary>
+    private void WearMarker()
+    {
+        EntityData data = GetData(mRam);
+        data.outlook.effectList.Add(MARKER);
+        // The effects of items start with a new model.
+        data.outlook.curModel = KESTREL;
+        Until(() => mRam.isActive, "another model");
+    }
+
+    /// <summary>Counts the objects of an effect, on the ram's model and elsewhere in the scene.</summary>
+    private int CountEffects(string name) => CommonHelper.FindChildList(mRam.transform, name)!.Count +
+        CommonHelper.FindChildList(GlobalContext.effectParent.Transform, name)!.Count;
 
     /// <summary>The client simulates this archer.</summary>
     [Fact]
     public void An_arrow_starts_at_the_archers_hand_at_the_time_in_the_table()
     {
+        // In the table of actions, the arrow starts after 0.36 seconds, 1.2 metres above the ground.
+        const double START_TIME = 0.36;
+        const float START_HEIGHT = 1.2f;
         const int QUICK_SHOT = 201, ARROW = 201;
         PlayerEntity archer = AddPlayer(ARCHER, new(5, 0, 0));
         List<long> arrows = [];
@@ -543,13 +581,14 @@ public sealed class ServerFightTests : FightTest
         double start = Time.ExactNow;
         Until(() => arrows.Count == 1);
 
-        Assert.InRange(Time.ExactNow - start, 0.33, 0.43);
+        // It can be up to two frames late.
+        Assert.InRange(Time.ExactNow - start, START_TIME - 0.03, START_TIME + 0.07);
         var arrow = (BulletCoreData)Scene.GetEntityData(arrows[0])!.coreData;
         Assert.Equal(EntityType.Bullet, arrow.etype);
         Assert.Equal(ARROW, arrow.configID);
         Assert.Equal(archer.id, arrow.belongID);
         Assert.Equal(QUICK_SHOT, arrow.skillID);
-        Assert.True(Vector3.Distance(new(5, 1.2f, 0), arrow.position) < 0.05f, $"the arrow starts at {arrow.position}");
+        Assert.True(Vector3.Distance(new(5, START_HEIGHT, 0), arrow.position) < 0.05f, $"the arrow starts at {arrow.position}");
     }
 
     private void SendSkill(FightEntity entity, int skill, Vector3 position, Vector3 forward)

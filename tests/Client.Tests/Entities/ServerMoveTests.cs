@@ -14,6 +14,8 @@ public sealed class ServerMoveTests : FightTest
     private const float TOLERANCE = 0.05f;
     /// <summary>An entity walks 0.1 seconds past a target where it doesn't stop.</summary>
     private const float LOOKAHEAD = 0.1f * SPEED;
+    /// <summary>While a skill moves an entity, it may be this many metres away from its position on the server.</summary>
+    private const float MAX_SKILL_DEVIATION = 0.8f;
     /// <summary>Frames in which a player can walk some ten metres.</summary>
     private const int LONG_WALK = 70;
 
@@ -43,21 +45,24 @@ public sealed class ServerMoveTests : FightTest
         Assert.Equal(6 + LOOKAHEAD, mPlayer.position.X, TOLERANCE);
     }
 
-    /// <summary>
-    /// The limit is 0.8 metres then. As long as the server doesn't report a stop, the entity moves a little past its target.
-    /// </summary>
     [Fact]
     public void An_entity_that_a_skill_moves_is_placed_at_its_server_position_even_if_that_is_near()
     {
-        mPlayer.FollowServer(new(new(0.7f, 0, 0), new(6, 0, 0), SPEED, Forward: null, IsSkilling: true));
+        Vector3 target = new(6, 0, 0);
+        const float ALLOWED = MAX_SKILL_DEVIATION - 0.1f, TOO_FAR = MAX_SKILL_DEVIATION + 0.2f;
+
+        mPlayer.FollowServer(new(new(ALLOWED, 0, 0), target, SPEED, Forward: null, IsSkilling: true));
         Assert.Equal(0, mPlayer.position.X);
 
-        mPlayer.FollowServer(new(new(1, 0, 0), new(6, 0, 0), SPEED, Forward: null, IsSkilling: true));
-        Assert.Equal(1, mPlayer.position.X);
-        // The movement uses the node for skills, and not a normal walk.
-        Assert.Equal(6 + LOOKAHEAD, GetData(mPlayer).moveHandler.targetPos.X);
+        mPlayer.FollowServer(new(new(TOO_FAR, 0, 0), target, SPEED, Forward: null, IsSkilling: true));
+        Assert.Equal(TOO_FAR, mPlayer.position.X);
+
+        // As long as the server doesn't report a stop, the entity moves a little past its target. Skills use the moveHandler
+        // for this, and not a normal walk.
+        float expectedEnd = target.X + LOOKAHEAD;
+        Assert.Equal(expectedEnd, GetData(mPlayer).moveHandler.targetPos.X);
         Step(LONG_WALK);
-        Assert.Equal(6 + LOOKAHEAD, mPlayer.position.X, TOLERANCE);
+        Assert.Equal(expectedEnd, mPlayer.position.X, TOLERANCE);
     }
 
     [Fact]
@@ -78,7 +83,8 @@ public sealed class ServerMoveTests : FightTest
     {
         mPlayer.FollowServer(new(new(0.5f, 0, 0), new(6, 0, 0), Speed: 0, Forward: null));
 
-        Assert.Equal((0.5f, 0), (mPlayer.position.X, Speed));
+        Assert.Equal(0.5f, mPlayer.position.X);
+        Assert.Equal(0, Speed);
         Step(LONG_WALK);
         Assert.Equal(0.5f, mPlayer.position.X);
     }
@@ -88,7 +94,8 @@ public sealed class ServerMoveTests : FightTest
     {
         mPlayer.FollowServer(new(new(3.9f, 0, 0), new(6, 0, 0), Speed: -1, Forward: null));
 
-        Assert.Equal((0, -1), (mPlayer.position.X, Speed));
+        Assert.Equal(0, mPlayer.position.X);
+        Assert.Equal(-1, Speed);
         Step(LONG_WALK);
         Assert.Equal(0, mPlayer.position.X);
     }
@@ -96,6 +103,7 @@ public sealed class ServerMoveTests : FightTest
     [Fact]
     public void An_entity_that_is_at_its_target_stands_still()
     {
+        // The player is at the origin, and the target is straight above it. Differences in height don't count.
         mPlayer.FollowServer(new(new(0, 3, 0), new(0, 9, 0), SPEED, Forward: null));
 
         Assert.Equal(0, Speed);
@@ -116,6 +124,7 @@ public sealed class ServerMoveTests : FightTest
 
     /// <param name="offset">The metres from the entity to the position where it has to stop. Negative if that is behind the entity.</param>
     [Theory]
+    // At this speed, an entity may run up to 1.5 metres too far. It stays where it is then.
     [InlineData(-0.8f, false)]
     [InlineData(-1.8f, true)]
     [InlineData(0.8f, true)]

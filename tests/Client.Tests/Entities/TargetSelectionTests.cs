@@ -10,76 +10,72 @@ namespace Kestrun.Tests.Entities;
 /// </summary>
 public sealed class TargetSelectionTests : FightTest
 {
-    private const string PLAYER = "player";
-    private const string RAM = "ram";
-    private const string OTHER_RAM = "other ram";
-    private const string NONE = "none";
-
     private const float RANGE = 10;
-    /// <summary>The angle, in degrees, in which targets count as in front of the hero.</summary>
+    /// <summary>The angle, in degrees, in which targets count as in front of the hero: 60 degrees to each side.</summary>
     private const float FRONT_ANGLE = 120;
 
-    /// <summary>A position that the hero's skill doesn't reach.</summary>
+    /// <summary>A position (x and z) that the hero's skill doesn't reach.</summary>
     private static readonly Vector2 mOutOfRange = new(15, 15);
 
-    /// <summary>
-    /// The positions (x and z) of the other entities, and the expected target: with the target lock, which also
-    /// allows targets behind the hero, and without it.
-    /// </summary>
-    private static readonly (Vector2 Player, Vector2 Ram, Vector2 OtherRam, string WithLock, string WithoutLock)[] mCases =
-    [
-        // The nearest one in front of the hero.
-        (mOutOfRange, new(0, 5), new(0, 2), OTHER_RAM, OTHER_RAM),
-        // One in front, although another one behind the hero is nearer.
-        (mOutOfRange, new(0, 8), new(0, -3), RAM, RAM),
-        // Only with the target lock, a target behind the hero.
-        (mOutOfRange, mOutOfRange, new(0, -3), OTHER_RAM, NONE),
-        // A player, although a monster is nearer.
-        (new(0, 8), new(0, 2), mOutOfRange, PLAYER, PLAYER),
-        (new(0, -2), new(0, 4), mOutOfRange, PLAYER, RAM),
-        // The first ram is just within the angle, and then just outside.
-        (mOutOfRange, new(4, 2.6f), new(0, 8), RAM, RAM),
-        (mOutOfRange, new(4, 2), new(0, 8), OTHER_RAM, OTHER_RAM),
-    ];
+    private readonly HeroEntity mHero;
+    private readonly HeroData mData;
+    private readonly PlayerEntity mPlayer;
+    private readonly MonsterEntity mRam;
+    private readonly MonsterEntity mOtherRam;
 
-    /// <summary>
-    /// The cases above define where the other entities stand, and which of them the hero must choose as its target.
-    /// </summary>
+    public TargetSelectionTests()
+    {
+        mHero = WaitForHero();
+        mData = Scene.GetHeroData()!;
+        // The client chooses the target. For a hero in the other mode, the server would do that.
+        mData.SetMode(EntityMode.SINGLE);
+        GetSkillRow(LUNGE).triggerDistance = [0, RANGE, FRONT_ANGLE];
+        MakeLungeHitEverywhere();
+        Vector3 farAway = new(mOutOfRange.X, 0, mOutOfRange.Y);
+        mPlayer = AddPlayer(ARCHER, farAway);
+        mRam = AddRam(farAway);
+        mOtherRam = AddRam(farAway);
+        AllowFight(mData, GetData(mPlayer));
+    }
+
     [Fact]
     public void Players_come_before_monsters_then_targets_in_front_and_then_the_nearest()
     {
-        var hero = Scene.GetObjectById<HeroEntity>(HERO)!;
-        HeroData data = Scene.GetHeroData()!;
-        Until(() => hero.isActive, "the hero");
-        // The client chooses the target. For a hero in the other mode, the server would do that.
-        data.SetMode(EntityMode.SINGLE);
-        GetSkillRow(LUNGE).triggerDistance = [0, RANGE, FRONT_ANGLE];
-        MakeLungeHitEverywhere();
-        var entities = new Dictionary<string, FightEntity>
+        // Both rams are in front of the hero, so the hero attacks the nearer one.
+        AssertTarget(player: mOutOfRange, ram: new(0, 5), otherRam: new(0, 2), withLock: mOtherRam, withoutLock: mOtherRam);
+        // The other ram is nearer, but behind the hero.
+        AssertTarget(player: mOutOfRange, ram: new(0, 8), otherRam: new(0, -3), withLock: mRam, withoutLock: mRam);
+        // The only ram is behind the hero. The hero only attacks it with the target lock.
+        AssertTarget(player: mOutOfRange, ram: mOutOfRange, otherRam: new(0, -3), withLock: mOtherRam, withoutLock: null);
+
+        // A player comes first, although a ram is nearer.
+        AssertTarget(player: new(0, 8), ram: new(0, 2), otherRam: mOutOfRange, withLock: mPlayer, withoutLock: mPlayer);
+        // With the target lock, this is also true for a player behind the hero.
+        AssertTarget(player: new(0, -2), ram: new(0, 4), otherRam: mOutOfRange, withLock: mPlayer, withoutLock: mRam);
+
+        // The nearer ram is 57 degrees to the side, which still counts as in front. Then it is 63 degrees to the side.
+        AssertTarget(player: mOutOfRange, ram: new(4, 2.6f), otherRam: new(0, 8), withLock: mRam, withoutLock: mRam);
+        AssertTarget(player: mOutOfRange, ram: new(4, 2), otherRam: new(0, 8), withLock: mOtherRam, withoutLock: mOtherRam);
+    }
+
+    /// <summary>
+    /// Places the other entities (by x and z), and checks which of them the hero attacks, with and without the target lock. The
+    /// lock also allows targets behind the hero.
+    /// </summary>
+    /// <param name="withoutLock">The expected target without the lock, or null if the hero must find none.</param>
+    private void AssertTarget(Vector2 player, Vector2 ram, Vector2 otherRam, BaseEntity withLock, BaseEntity? withoutLock)
+    {
+        foreach (bool isLocked in (bool[])[true, false])
         {
-            [PLAYER] = AddPlayer(ARCHER, new(mOutOfRange.X, 0, mOutOfRange.Y)),
-            [RAM] = AddRam(new(mOutOfRange.X, 0, mOutOfRange.Y)),
-            [OTHER_RAM] = AddRam(new(mOutOfRange.X, 0, mOutOfRange.Y)),
-        };
-        AllowFight(data, GetData(entities[PLAYER]));
+            Place(mPlayer, player);
+            Place(mRam, ram);
+            Place(mOtherRam, otherRam);
+            mData.isSkillLock = isLocked;
 
-        // Each case has the positions of the player and the rams, and the expected target with and without the target lock.
-        for (int i = 0; i < mCases.Length; i++)
-        {
-            (Vector2 player, Vector2 ram, Vector2 otherRam, string withLock, string withoutLock) = mCases[i];
-            foreach (bool isLocked in (bool[])[true, false])
-            {
-                Place(entities[PLAYER], player);
-                Place(entities[RAM], ram);
-                Place(entities[OTHER_RAM], otherRam);
-                data.isSkillLock = isLocked;
+            long target = AttackAndGetTarget();
 
-                long targetId = AttackAndGetTarget(hero, data);
-
-                string target = entities.FirstOrDefault(entity => entity.Value.id == targetId).Key ?? NONE;
-                string expected = isLocked ? withLock : withoutLock;
-                Assert.True(expected == target, $"case {i}, target lock {isLocked}: expected {expected}, but was {target}");
-            }
+            long expected = (isLocked ? withLock : withoutLock)?.id ?? 0;
+            Assert.True(expected == target, $"with lock {isLocked}: expected the target {expected}, but was {target}");
         }
     }
 
@@ -114,16 +110,17 @@ public sealed class TargetSelectionTests : FightTest
         fighter.position = new(position.X, 0, position.Y);
     }
 
-    private long AttackAndGetTarget(HeroEntity hero, HeroData data)
+    /// <summary>Lets the hero attack, and returns the ID of the chosen target, or 0 if there is none.</summary>
+    private long AttackAndGetTarget()
     {
-        hero.position = default;
-        hero.FaceToDirection(Vector3.UnitZ);
+        mHero.position = default;
+        mHero.FaceToDirection(Vector3.UnitZ);
         Step(2);
-        data.aoiSkillData.targetList = null;
-        StartSkill(hero, LUNGE);
-        Until(() => data.aoiSkillData.targetList is { Count: > 0 }, "a hit");
-        long targetId = data.aoiSkillData.targetList![0];
-        Until(() => hero.IsStateOn(State.STAND), "the end of the skill");
+        mData.aoiSkillData.targetList = null;
+        StartSkill(mHero, LUNGE);
+        Until(() => mData.aoiSkillData.targetList is { Count: > 0 }, "a hit");
+        long targetId = mData.aoiSkillData.targetList![0];
+        Until(() => mHero.IsStateOn(State.STAND), "the end of the skill");
         return targetId;
     }
 }

@@ -68,11 +68,10 @@ public sealed class WarningAreaTests : FightTest
         }
     }
 
-    /// <summary>The key frames of these attacks are so close together that several are due in the same frame.</summary>
     [Theory]
     [InlineData(ROCKFALL)]
     [InlineData(WINTER_RING)]
-    public void The_effect_of_a_hit_plays_on_the_player_who_was_hit(int skill)
+    public void An_attack_hits_a_player_once_and_its_effect_plays_on_that_player(int skill)
     {
         MonsterEntity cairn = AddMonster(OLD_CAIRN);
         PlayerEntity player = AddPlayer(DANCER, new(0, 0, 3));
@@ -88,8 +87,9 @@ public sealed class WarningAreaTests : FightTest
         StartSkill(cairn, skill);
         Until(() => cairn.IsStateOn(State.STAND), "the end of the attack");
 
+        // These attacks search for targets several times within one frame. Nevertheless there is only one hit.
         HitBoxStruct hit = Assert.Single(hits);
-        // The effect plays on the entity that shows it. "Target" would be the target of the player who was hit.
+        // The player who was hit shows the effect, so "Self" means this player. "Target" would be this player's own target.
         EffectConfig effect = ConfigHelper.GetConfig<EffectConfig>(ResourceDefine.EffectCfg, hit.hitEffectId)!;
         Assert.Equal(EffectLocType.Self, effect.effectType);
     }
