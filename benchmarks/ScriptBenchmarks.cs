@@ -96,7 +96,7 @@ public class ScriptBenchmarks
     [Benchmark, BenchmarkCategory("20 values written to a table")]
     public bool WriteTable()
     {
-        using TableWriter table = mGetTable!.OpenReturnedTable();
+        using TableWriter table = mGetTable!.CallAndOpenReturnedTable();
         bool hasWrittenAll = table.IsOpen;
         foreach (KxKeyValue record in mRecords.GetList())
             hasWrittenAll &= table.Write(record.key, record.value);

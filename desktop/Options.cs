@@ -80,11 +80,13 @@ internal sealed record Options
     /// <param name="folder">The folder of the game's program.</param>
     public Options WithDefaultServers(string folder)
     {
+        // Only the loading scene connects to servers. The player may have chosen servers already.
         if (IsOffline || WebServer is not null || ServerCommand.Length > 0 || Scene != GlobalConstant.SCENE_LOADING)
             return this;
         string server = Path.Combine(folder, OperatingSystem.IsWindows() ? SERVER_PROGRAM + ".exe" : SERVER_PROGRAM);
         string web = Path.Combine(folder, "web");
         string package = PackagePath ?? Path.Combine(folder, "package");
+        // Without the folder "web", the game updates itself from the servers that its package names.
         return this with
         {
             IsUpdating = true,

@@ -15,55 +15,55 @@ public sealed class LuaFunction : LuaReference
 
     public void Call()
     {
-        nint L = BeginCall();
-        EndCall(L, 0);
+        nint L = PrepareCall();
+        RunCall(L, 0);
     }
 
     public void Call<T1>(T1 a1)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
-        EndCall(L, 1);
+        RunCall(L, 1);
     }
 
     public void Call<T1, T2>(T1 a1, T2 a2)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
-        EndCall(L, 2);
+        RunCall(L, 2);
     }
 
     public void Call<T1, T2, T3>(T1 a1, T2 a2, T3 a3)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
         Values.Push(L, a3);
-        EndCall(L, 3);
+        RunCall(L, 3);
     }
 
     public void Call<T1, T2, T3, T4>(T1 a1, T2 a2, T3 a3, T4 a4)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
         Values.Push(L, a2);
         Values.Push(L, a3);
         Values.Push(L, a4);
-        EndCall(L, 4);
+        RunCall(L, 4);
     }
 
     public void Call<T1, T2, T3, T4, T5>(T1 a1, T2 a2, T3 a3, T4 a4, T5 a5)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L == 0)
             return;
         Values.Push(L, a1);
@@ -71,7 +71,7 @@ public sealed class LuaFunction : LuaReference
         Values.Push(L, a3);
         Values.Push(L, a4);
         Values.Push(L, a5);
-        EndCall(L, 5);
+        RunCall(L, 5);
     }
 
     /// <summary>Calls the function with a value and all elements of an array, each as a separate argument.</summary>
@@ -81,7 +81,7 @@ public sealed class LuaFunction : LuaReference
     /// </returns>
     public bool CallWithArray<T>(T first, object?[] rest)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         // A function that can't be called any more isn't an error.
         if (L == 0)
             return true;
@@ -102,34 +102,34 @@ public sealed class LuaFunction : LuaReference
 
     public TResult CallWithResult<TResult>()
     {
-        nint L = BeginCall();
-        return EndCallWithResult<TResult>(L, 0);
+        nint L = PrepareCall();
+        return RunCallWithResult<TResult>(L, 0);
     }
 
     public TResult CallWithResult<T1, TResult>(T1 a1)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L != 0)
             Values.Push(L, a1);
-        return EndCallWithResult<TResult>(L, 1);
+        return RunCallWithResult<TResult>(L, 1);
     }
 
     public TResult CallWithResult<T1, T2, TResult>(T1 a1, T2 a2)
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         if (L != 0)
         {
             Values.Push(L, a1);
             Values.Push(L, a2);
         }
 
-        return EndCallWithResult<TResult>(L, 2);
+        return RunCallWithResult<TResult>(L, 2);
     }
 
     /// <summary>Calls the function and returns a writer for the table that it returns.</summary>
-    public TableWriter OpenReturnedTable()
+    public TableWriter CallAndOpenReturnedTable()
     {
-        nint L = BeginCall();
+        nint L = PrepareCall();
         return L == 0 ? default : new TableWriter(Machine, L);
     }
 
@@ -157,7 +157,7 @@ public sealed class LuaFunction : LuaReference
     /// <returns>
     /// The Lua state onto which the arguments must be pushed; 0 if the machine is closed or this function is disposed.
     /// </returns>
-    private nint BeginCall()
+    private nint PrepareCall()
     {
         if (!IsAlive)
             return 0;
@@ -168,16 +168,16 @@ public sealed class LuaFunction : LuaReference
         return L;
     }
 
-    private void EndCall(nint L, int arguments)
+    private void RunCall(nint L, int arguments)
     {
-        // BeginCall returns 0 if the function can't be called any more.
+        // PrepareCall returns 0 if the function can't be called any more.
         if (L != 0)
             Machine.Call(L, arguments, results: 0);
     }
 
-    private TResult EndCallWithResult<TResult>(nint L, int arguments)
+    private TResult RunCallWithResult<TResult>(nint L, int arguments)
     {
-        // BeginCall returns 0 if the function can't be called any more.
+        // PrepareCall returns 0 if the function can't be called any more.
         if (L == 0)
             return default!;
         bool isSuccess = Machine.Call(L, arguments, results: 1);

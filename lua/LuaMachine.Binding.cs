@@ -41,7 +41,7 @@ public partial class LuaMachine
 
     /// <summary>Lets scripts require a module that is written in C.</summary>
     /// <param name="opener">The C function that opens it.</param>
-    public void Preload(string module, nint opener)
+    public void RegisterModule(string module, nint opener)
     {
         nint L = MainState;
         int top = Native.lua_gettop(L);
@@ -69,7 +69,8 @@ public partial class LuaMachine
         LuaMachine machine = FromState(state);
         machine.PushErrorHandler(state);
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
-        // A module has no global name, so the first argument is nil. The script receives the class as a result instead.
+        // This function of binding.lua stores a class under a global name and returns it. A module has no global name, so
+        // pass nil. The script receives the returned class.
         Native.lua_pushnil(state);
         Native.lua_pushinteger(state, ScriptClass.Get(type).Number);
         bool isSuccess = machine.Call(state, arguments: 2, results: 1);

@@ -22,7 +22,7 @@ internal static class NavMeshCompiler
         NavMesh mesh = NavBaker.Bake(triangles, definition);
         if (mesh.IsEmpty)
             throw new AssetException(file, "", "this ground has no walkable surface");
-        return mesh.Save();
+        return mesh.ToBytes();
     }
 
     /// <summary>Returns the full names of the models from which the mesh is created.</summary>

@@ -86,6 +86,7 @@ public sealed class CaseManager : FrameSingleton<CaseManager>
         if (mCurCase is null)
             return;
         mCurCase.Update();
+        // Without force, this stops the case only if it has finished.
         Stop(force: false);
     }
 

@@ -31,7 +31,7 @@ public sealed class LoadingCanvas : Behaviour
     public void ShowOrHideLoadingWindow(bool isShow)
     {
         GlobalContext.progressInfo.Clear();
-        CommonHelper.ChangeTopCamera(() => SceneObject.SetActive(isShow));
+        CommonHelper.ChangeCameraAndMovePopups(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;
 

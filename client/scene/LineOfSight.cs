@@ -49,6 +49,6 @@ internal static class LineOfSight
         if (wall is MeshCollider || renderer == null || renderer.Mesh == null)
             return hit.Distance / distance;
         Matrix4x4 inverse = wall.Transform.WorldToLocal;
-        return renderer.Mesh.GetUnblockedPart(Vector3.Transform(eye, inverse), Vector3.Transform(position, inverse));
+        return renderer.Mesh.GetVisibleShareOfLine(Vector3.Transform(eye, inverse), Vector3.Transform(position, inverse));
     }
 }

@@ -45,7 +45,7 @@ public partial class LuaManager
             return false;
         }
 
-        using TableWriter table = mGetOnDataTable.OpenReturnedTable();
+        using TableWriter table = mGetOnDataTable.CallAndOpenReturnedTable();
         if (table.IsOpen)
             mHasTable = TryWriteRecords(table, keyValues);
         return mHasTable;

@@ -183,7 +183,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
     }
 
     /// <summary>Updates the list of playing states after a state was enabled or disabled.</summary>
-    internal void UpdatePlaying(AnimationState state)
+    internal void AddOrRemovePlayingState(AnimationState state)
     {
         mPlaying.Remove(state);
         if (!state.Enabled)

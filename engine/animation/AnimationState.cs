@@ -46,7 +46,7 @@ public sealed class AnimationState
             if (field == value)
                 return;
             field = value;
-            Player?.UpdatePlaying(this);
+            Player?.AddOrRemovePlayingState(this);
         }
     }
 

@@ -72,7 +72,7 @@ public static class JsonAsset
         {
             return json.ToObject<T>(serializer)!;
         }
-        catch (Exception error) when (IsFileError(error))
+        catch (Exception error) when (IsContentError(error))
         {
             (string place, string problem) = DescribeError(error, json);
             throw new AssetException(file, place, problem);
@@ -101,7 +101,7 @@ public static class JsonAsset
     /// Returns true if the serializer threw the exception because of a mistake in the file, and not because of a fault
     /// in our code.
     /// </summary>
-    internal static bool IsFileError(Exception error) =>
+    internal static bool IsContentError(Exception error) =>
         error is JsonException or FormatException or ArgumentException or OverflowException or InvalidCastException;
 
     private static string Explain(Exception error)

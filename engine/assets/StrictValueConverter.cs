@@ -47,7 +47,7 @@ public sealed class StrictValueConverter : JsonConverter
                     return value;
             }
         }
-        catch (Exception error) when (JsonAsset.IsFileError(error))
+        catch (Exception error) when (JsonAsset.IsContentError(error))
         {
             // The exception below explains the mistake better than the one that was caught.
         }

@@ -214,8 +214,10 @@ internal sealed class TemplateBuilder
 
     private static string DescribeMissingNode(Transform top, string path)
     {
+        // Settings have a "#" before the path of a node, but names in a list of children don't. Suggest paths of the same form.
+        string start = path.StartsWith('#') ? "#" : "";
         var knownPaths = new List<string>();
-        AddPathsBelow(top, path.StartsWith('#') ? "#" : "");
+        AddPathsBelow(top, start);
         return $"there is no node \"{path}\"{Advice.SuggestClosest(path, knownPaths)}";
 
         void AddPathsBelow(Transform parent, string prefix)
@@ -276,7 +278,7 @@ internal sealed class TemplateBuilder
         {
             return value.ToObject<T>(mValues) ?? fallback;
         }
-        catch (Exception error) when (JsonAsset.IsFileError(error))
+        catch (Exception error) when (JsonAsset.IsContentError(error))
         {
             (string place, string problem) = JsonAsset.DescribeError(error, value.Parent!);
             mSource.Report(place, problem);

@@ -1,6 +1,6 @@
 namespace Engine;
 
-/// <summary>Calls <see cref="Behaviour.OnFixed"/> once for each fixed step that fits into the elapsed time.</summary>
+/// <summary>Calls <see cref="Behaviour.OnFixedStep"/> once for each fixed step that fits into the elapsed time.</summary>
 internal static class FixedSteps
 {
     private static float mRemainingTime;

@@ -16,7 +16,7 @@ internal static class FrameOrder
         SoundDevice.Update,
         Behaviours.RunPauseHooksIfChanged,
         MainThreadQueue.RunPending,
-        Log.RaiseWaiting,
+        Log.RaiseWaitingMessagesOnMainThread,
         EventSystem.ProcessInput,
         NavAgent.UpdateAll,
 

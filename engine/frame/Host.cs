@@ -161,6 +161,7 @@ public sealed class Host : IDisposable
             // Wake up a little early, and wait for the rest of the time in a loop. While the image doesn't change, a late
             // frame isn't noticeable, so sleep the whole time.
             double sleep = WindowImage.IsUnchanged ? Math.Max(remaining, MIN_SLEEP) : remaining - SLEEP_MARGIN;
+            // Wake up often to check for clicks. The paused game doesn't need them.
             if (!Behaviours.ArePaused)
                 sleep = Math.Min(sleep, MAX_SLEEP);
             int milliseconds = (int)(sleep * 1000);

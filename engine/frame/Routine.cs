@@ -61,11 +61,15 @@ public sealed class Routine
     /// </summary>
     internal bool IsReady()
     {
-        bool hasWaitedSinceEarlierFrame = mWaitFrame != Time.Frame;
-        // A wait that begins at the end of a frame ends at the end of the next one.
+        bool beganInThisFrame = mWaitFrame == Time.Frame;
         if (mWait is Wait { IsFrameEnd: true })
-            return Routines.IsFrameEnd && (hasWaitedSinceEarlierFrame || !mWaitBeganAtFrameEnd);
-        if (Routines.IsFrameEnd || !hasWaitedSinceEarlierFrame)
+        {
+            // A wait that has begun at the end of this frame lasts until the end of the next one.
+            bool hasJustBegun = beganInThisFrame && mWaitBeganAtFrameEnd;
+            return Routines.IsFrameEnd && !hasJustBegun;
+        }
+        // All other routines continue in a later frame, and not at its end.
+        if (Routines.IsFrameEnd || beganInThisFrame)
             return false;
         return mWait switch
         {

@@ -14,7 +14,7 @@ public static class Time
     public static double ExactNow { get; private set; }
     public static float Delta { get; private set; }
     /// <summary>
-    /// The game time in seconds between two calls of <see cref="Behaviour.OnFixed"/>; 0 for no calls. Very small values
+    /// The game time in seconds between two calls of <see cref="Behaviour.OnFixedStep"/>; 0 for no calls. Very small values
     /// aren't allowed, because a frame would then have more calls than it can finish.
     /// </summary>
     public static float FixedDelta

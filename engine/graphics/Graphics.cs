@@ -100,15 +100,15 @@ public static class Graphics
     /// </summary>
     public static (int Width, int Height) LimitSceneSize(int width, int height)
     {
-        float fineness = Gpu.IsSoftware ? GetMaxFineness(width, height) : 1;
-        return ((int)(width * fineness), (int)(height * fineness));
+        float factor = Gpu.IsSoftware ? GetMaxResolutionFactor(width, height) : 1;
+        return ((int)(width * factor), (int)(height * factor));
     }
 
     /// <summary>
     /// Returns the largest factor, up to 1, for the width and height of an image that keeps it within the limit for
     /// software rendering.
     /// </summary>
-    internal static float GetMaxFineness(float width, float height) =>
+    internal static float GetMaxResolutionFactor(float width, float height) =>
         MathF.Min(1, MathF.Sqrt(MAX_SOFTWARE_PIXELS / (width * height)));
 
     /// <summary>

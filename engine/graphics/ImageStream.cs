@@ -19,6 +19,7 @@ internal sealed class ImageStream(byte[] file) : MemoryStream(file, false)
         int value = base.ReadByte();
         if (value >= 0)
             return value;
+        // The decoder reads ahead, so it requests a few bytes too many even if the file is complete.
         mBytesBeyondEnd++;
         if (mBytesBeyondEnd > MAX_BYTES_BEYOND_END)
             throw new EndOfStreamException();

@@ -173,7 +173,7 @@ public sealed class Mesh : EngineObject
     /// Returns the part of the line between two points that is in front of the mesh, from 0 to 1. It is 1 if the mesh
     /// doesn't block the line. Both points are in the mesh's space.
     /// </summary>
-    public float GetUnblockedPart(Vector3 eye, Vector3 target)
+    public float GetVisibleShareOfLine(Vector3 eye, Vector3 target)
     {
         MeshShape shape = ColliderShape.GetAwaiter().GetResult();
         // The ray arrives at the target at time 1.

@@ -46,7 +46,7 @@ internal sealed class MeshSimplifier
     private readonly (int From, int To)[] mEdges;
     private readonly double[] mCosts;
     /// <summary>
-    /// The result of <see cref="TryFindMoves"/>: the vertices of the place that is merged, each with the vertex that
+    /// The result of <see cref="TryFindVertexMoves"/>: the vertices of the place that is merged, each with the vertex that
     /// replaces it.
     /// </summary>
     private readonly List<(int From, int To)> mMoves = [];
@@ -137,7 +137,7 @@ internal sealed class MeshSimplifier
             if (mMustWait[place] || mMustWait[target])
                 continue;
             // If the places can be merged, this fills mMoves, which MoveCorners applies below.
-            bool canMerge = TryFindMoves(place, target);
+            bool canMerge = TryFindVertexMoves(place, target);
             if (!canMerge)
                 continue;
             float deviation = mDeviations[place] + GetDeviation(place, target);
@@ -230,7 +230,7 @@ internal sealed class MeshSimplifier
     /// vertex at the neighbour that replaces it, so that colours continue. No triangle may turn too far or cover another
     /// one, and no thin part may disappear.
     /// </summary>
-    private bool TryFindMoves(int place, int target)
+    private bool TryFindVertexMoves(int place, int target)
     {
         if (WouldBreakThinPart(place, target))
             return false;
@@ -316,6 +316,8 @@ internal sealed class MeshSimplifier
     /// <summary>True if a triangle would cover another one after one of its places has moved.</summary>
     private bool WouldCoverAnother(int triangle, int place, int target)
     {
+        // One corner of the triangle moves from "place" to "target". The triangle then covers another one if that also
+        // has a corner at the target, and shares the two corners that don't move.
         foreach (int t in GetTrianglesAround(target))
         {
             int sharedCorners = 0;
@@ -325,7 +327,6 @@ internal sealed class MeshSimplifier
                 if (cornerPlace != place && FindVertexAt(t, cornerPlace) >= 0)
                     sharedCorners++;
             }
-            // The third corner moves to the target, which the other triangle also has.
             if (sharedCorners == 2)
                 return true;
         }
@@ -466,12 +467,14 @@ internal sealed class MeshSimplifier
         normal /= area;
         for (int i = 0; i < 3; i++)
         {
+            // The error is an average over the area of all triangles, so the area is the weight of the triangle's plane.
             int from = mCorners[triangle * 3 + i], to = mCorners[triangle * 3 + (i + 1) % 3];
             Vector3 position = mPositions[from], edge = mPositions[to] - position;
             mQuadrics[mPlaces[from]].AddPlane(normal, position, area, countedWeight: area);
             if (!IsBorder(triangle, from, to))
                 continue;
-            // Add a plane through the border, at a right angle to the triangle. It keeps the border where it is.
+            // Add a plane through the border, at a right angle to the triangle. It keeps the border where it is. It has no
+            // area of its own, so it increases the error, but doesn't count in the average.
             Vector3 side = Vector3.Normalize(Vector3.Cross(edge, normal));
             double borderWeight = edge.LengthSquared() * BORDER_WEIGHT;
             mQuadrics[mPlaces[from]].AddPlane(side, position, borderWeight, countedWeight: 0);
@@ -523,6 +526,7 @@ internal sealed class MeshSimplifier
             mY += weight * y * d;
             mZ += weight * z * d;
             mRest += weight * d * d;
+            // The average error is the sum above divided by this weight. Planes at borders only increase the sum.
             mWeight += countedWeight;
         }
 

@@ -120,12 +120,12 @@ public class Texture : EngineObject
     internal static Texture FromImage(ImageResult image, bool mipmaps)
     {
         var texture = new Texture(image.Width, image.Height, mipmaps);
-        CopyRows(image, texture.mPixels);
+        CopyRowsInReverseOrder(image, texture.mPixels);
         return texture;
     }
 
     /// <summary>Copies the pixels and reverses the order of the rows, because image files start with the top row.</summary>
-    internal static void CopyRows(ImageResult image, Span<Color32> pixels)
+    internal static void CopyRowsInReverseOrder(ImageResult image, Span<Color32> pixels)
     {
         ReadOnlySpan<Color32> rows = System.Runtime.InteropServices.MemoryMarshal.Cast<byte, Color32>(image.Data);
         for (int y = 0; y < image.Height; y++)

@@ -25,7 +25,7 @@ public static class NavBaker
     /// </summary>
     private const float MIN_ISLAND_AREA = 0.5f;
     /// <summary>
-    /// The largest angle, in radians, between two corners of the outline that <see cref="GetCornerGap"/> returns, seen
+    /// The largest angle, in radians, between two corners of the outline that <see cref="GetOutlineAroundWallEnd"/> returns, seen
     /// from the end of the wall.
     /// </summary>
     private const float MAX_CORNER_ANGLE = MathF.PI / 2;
@@ -85,8 +85,11 @@ public static class NavBaker
                     continue;
                 Vector2 nextDirection = Vector2.Normalize(next.Left - next.Right);
                 float turn = GetRightTurn(direction, nextDirection);
-                if (turn >= MIN_TURN)
-                    cornerGaps.Add(CreateCut(polygon, GetCornerGap(left, nextDirection, turn, settings.Radius), settings.Step));
+                bool hasGap = turn >= MIN_TURN;
+                if (!hasGap)
+                    continue;
+                Vector2[] gap = GetOutlineAroundWallEnd(left, nextDirection, turn, settings.Radius);
+                cornerGaps.Add(CreateCut(polygon, gap, settings.Step));
             }
         }
         // The box is large enough for every scene, but its size can still be calculated without an overflow.
@@ -110,7 +113,7 @@ public static class NavBaker
     /// </summary>
     /// <param name="nextDirection">The direction of the second wall.</param>
     /// <param name="turn">The angle, in radians, by which the second wall turns away from the first one.</param>
-    private static Vector2[] GetCornerGap(Vector2 end, Vector2 nextDirection, float turn, float radius)
+    private static Vector2[] GetOutlineAroundWallEnd(Vector2 end, Vector2 nextDirection, float turn, float radius)
     {
         // The gap is a sector of a circle around the end of the wall. Replace its arc by a few straight lines. The small
         // difference prevents an additional corner because of rounding errors.

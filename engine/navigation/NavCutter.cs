@@ -62,10 +62,10 @@ internal static class NavCutter
             float distance = NavGeometry.Cross(direction, corner - lineStart);
             float nextDistance = NavGeometry.Cross(direction, next - lineStart);
             if (distance >= 0)
-                AddDistinct(left, corner);
+                AddUnlessSameAsLast(left, corner);
             bool isCrossingLine = distance * nextDistance < 0;
             if (isCrossingLine)
-                AddDistinct(left, Vector2.Lerp(corner, next, distance / (distance - nextDistance)));
+                AddUnlessSameAsLast(left, Vector2.Lerp(corner, next, distance / (distance - nextDistance)));
         }
         if (left.Count > 1 && IsSame(left[0], left[^1]))
             left.RemoveAt(left.Count - 1);
@@ -127,7 +127,7 @@ internal static class NavCutter
         return NavGeometry.GetArea(polygon) <= longestEdge * MIN_WIDTH;
     }
 
-    private static void AddDistinct(List<Vector2> polygon, Vector2 point)
+    private static void AddUnlessSameAsLast(List<Vector2> polygon, Vector2 point)
     {
         if (polygon.Count == 0 || !IsSame(polygon[^1], point))
             polygon.Add(point);

@@ -143,21 +143,23 @@ internal sealed class NavLinker(float step)
         float otherStart = Vector2.Dot(toOtherStart, along), otherEnd = Vector2.Dot(toOtherEnd, along);
         if (otherStart - otherEnd < MIN_LENGTH)
             return;
-        float from = Math.Max(0, otherEnd), to = Math.Min(length, otherStart);
-        if (to - from < MIN_LENGTH)
+        // So the common part begins where the other edge ends, and ends where the other edge starts.
+        float commonStart = Math.Max(0, otherEnd), commonEnd = Math.Min(length, otherStart);
+        if (commonEnd - commonStart < MIN_LENGTH)
             return;
 
         // The edges needn't be parallel, so the gap between them must be small enough at both ends of the common part.
         float gapAtOtherStart = NavGeometry.Cross(toOtherStart, along), gapAtOtherEnd = NavGeometry.Cross(toOtherEnd, along);
-        if (Math.Abs(GetGap(from)) > GAP || Math.Abs(GetGap(to)) > GAP)
+        if (Math.Abs(GetGap(commonStart)) > GAP || Math.Abs(GetGap(commonEnd)) > GAP)
             return;
 
         mSlopeChanges.Clear();
-        FindSlopeChanges(polygon, start, along, from, to);
-        FindSlopeChanges(other, start, along, from, to);
+        FindSlopeChanges(polygon, start, along, commonStart, commonEnd);
+        FindSlopeChanges(other, start, along, commonStart, commonEnd);
         mSlopeChanges.Sort();
-        AddPassableParts(polygon, edge, other, start, along, from, to);
+        AddPassableParts(polygon, edge, other, start, along, commonStart, commonEnd);
 
+        // The gap changes evenly from one end of the other edge to its start.
         float GetGap(float position) =>
             gapAtOtherEnd + (gapAtOtherStart - gapAtOtherEnd) * (position - otherEnd) / (otherStart - otherEnd);
     }
@@ -201,8 +203,10 @@ internal sealed class NavLinker(float step)
             if (partEnd > partStart)
             {
                 float passableStart = sectionStart + (sectionEnd - sectionStart) * partStart;
-                if (passableStart > linkEnd)
+                bool isAfterGap = passableStart > linkEnd;
+                if (isAfterGap)
                 {
+                    // The previous link ends before the gap. If there is none yet, it has no length, and AddLink ignores it.
                     AddLink(linkStart, linkEnd);
                     linkStart = passableStart;
                 }

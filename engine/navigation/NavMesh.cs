@@ -144,7 +144,7 @@ public sealed class NavMesh : EngineObject
     public bool FindPath(Vector3 from, Vector3 to, NavPath path) => FindPath(Surface, CreateWalker(Surface, from)!.Value, to, path);
 
     /// <summary>Returns the content of a .navmesh file.</summary>
-    public byte[] Save() => NavMeshReader.Write(this);
+    public byte[] ToBytes() => NavMeshReader.Write(this);
 
     /// <summary>
     /// Returns the surface of the active mesh, after cutting out the ground under the current obstacles. Returns null if

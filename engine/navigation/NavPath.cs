@@ -43,10 +43,10 @@ public sealed class NavPath
         float length = Vector2.Distance(position, next.MapPosition) + next.RemainingLength + NavGeometry.SAME_POINT_DISTANCE;
         // A path through the box crosses at least one of its four sides.
         Vector2 end = Waypoints[^1].MapPosition, topLeft = new(min.X, max.Y), bottomRight = new(max.X, min.Y);
-        return NavGeometry.GetLengthVia(position, end, min, topLeft) <= length
-            || NavGeometry.GetLengthVia(position, end, topLeft, max) <= length
-            || NavGeometry.GetLengthVia(position, end, max, bottomRight) <= length
-            || NavGeometry.GetLengthVia(position, end, bottomRight, min) <= length;
+        return NavGeometry.GetLengthAcrossLine(position, end, min, topLeft) <= length
+            || NavGeometry.GetLengthAcrossLine(position, end, topLeft, max) <= length
+            || NavGeometry.GetLengthAcrossLine(position, end, max, bottomRight) <= length
+            || NavGeometry.GetLengthAcrossLine(position, end, bottomRight, min) <= length;
     }
 
     internal void Clear()

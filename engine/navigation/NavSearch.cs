@@ -57,8 +57,11 @@ internal sealed class NavSearch
         while (mOpen.TryDequeue(out int index, out _))
         {
             Step step = mSteps[index];
-            // Skip this step if the search has found a shorter path to the step's root in the meantime.
-            if (step.Root.Corner >= 0 && mCorners[step.Root.Corner].Root != step.Root.Id)
+            // The root of a step is the corner at which the path turned last; the start has no corner. Whenever the search
+            // finds a shorter path to a corner, the corner gets a new root. Skip the steps that still use the old one.
+            Root root = step.Root;
+            bool hasOldRoot = root.Corner >= 0 && mCorners[root.Corner].Root != root.Id;
+            if (hasOldRoot)
                 continue;
             if (step.Link.Neighbour != to.Polygon)
             {
@@ -100,7 +103,7 @@ internal sealed class NavSearch
             var normal = new Vector2(along.Y, -along.X);
             target += normal * (2 * side / along.LengthSquared());
         }
-        return GetLengthVia(step, target, out _);
+        return GetLengthThroughBorder(step, target, out _);
     }
 
     /// <summary>
@@ -108,7 +111,7 @@ internal sealed class NavSearch
     /// to turn at one end of this part.
     /// </summary>
     /// <param name="turn">The end at which the path turns.</param>
-    private static float GetLengthVia(in Step step, Vector2 target, out Turn turn)
+    private static float GetLengthThroughBorder(in Step step, Vector2 target, out Turn turn)
     {
         Vector2 right = step.Right - step.Root.MapPosition, left = step.Left - step.Root.MapPosition;
         Vector2 toTarget = target - step.Root.MapPosition;
@@ -138,8 +141,9 @@ internal sealed class NavSearch
     /// <param name="lastTurn">The last point at which the path turns; the start of the path if it never turns.</param>
     private bool TryReachTarget(in Step step, out Vector2 lastTurn)
     {
-        // Paths can only turn at the end of a wall. Other ends of borders have no corner (-1).
-        GetLengthVia(step, mTarget, out Turn turn);
+        // Find out where the path must turn. The length doesn't matter here. Paths can only turn at the end of a wall, which
+        // has the number of a corner. Other ends of borders have -1.
+        GetLengthThroughBorder(step, mTarget, out Turn turn);
         switch (turn)
         {
             case Turn.AtRightEnd:
@@ -219,12 +223,13 @@ internal sealed class NavSearch
     {
         if (corner < 0)
             return null;
+        // Compare the path to this corner with the shortest one so far. An entry from an earlier search doesn't count.
         float length = step.Root.Length + Vector2.Distance(step.Root.MapPosition, position);
         ref (int Search, int Root, float Length) best = ref mCorners[corner];
-        if (best.Search != mSearch || length < best.Length - LENGTH_TOLERANCE)
+        bool isFirstPath = best.Search != mSearch;
+        if (isFirstPath || length < best.Length - LENGTH_TOLERANCE)
         {
-            // This is the shortest path to the corner so far. With a new ID, all steps from the corner's old root are
-            // skipped.
+            // This path is shorter. The corner gets a root with a new ID, and Find skips the steps from the old root.
             mLastRootId++;
             best = (mSearch, mLastRootId, length);
         }
@@ -240,7 +245,8 @@ internal sealed class NavSearch
     /// <param name="to">The left end of the part.</param>
     private void AddStep(int previousStep, NavPolygon polygon, NavLink link, float from, float to, in Root root)
     {
-        // Compare the ends of the part only roughly, because they have rounding errors.
+        // The part lies between "from" and "to". Both are fractions of the border: 0 is its right end, and 1 its left end.
+        // Compare them only roughly, because they have rounding errors.
         bool isNew = mSeenParts.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)));
         if (!isNew)
             return;
@@ -263,21 +269,7 @@ internal sealed class NavSearch
     /// <param name="lastTurn">The last point at which the path turns; the start of the path if it never turns.</param>
     private void WritePath(int index, Vector2 lastTurn, NavWalker from, NavWalker to, NavPath path)
     {
-        mCrossings.Clear();
-        // The point to which the path leads after the current border, and the root from which it goes there.
-        Vector2 destination = to.MapPosition, root = lastTurn;
-        while (index >= 0)
-        {
-            Step step = mSteps[index];
-            // If this step has another root than the following one, the path turns at this border.
-            bool isTurn = root != step.Root.MapPosition;
-            if (isTurn)
-                destination = root;
-            Vector2 crossing = isTurn ? root : GetCrossing(step, destination);
-            mCrossings.Add((step.Link, crossing, isTurn));
-            root = step.Root.MapPosition;
-            index = step.PreviousStep;
-        }
+        CollectCrossings(index, lastTurn, to.MapPosition);
 
         // Near the end of a wall, the steps may pass through the same polygon more than once. The path should leave the
         // polygon only once, so find the last crossing at which it enters each polygon.
@@ -298,6 +290,29 @@ internal sealed class NavSearch
     }
 
     /// <summary>
+    /// Fills <see cref="mCrossings"/> with the points at which the path crosses borders. The last one comes first.
+    /// </summary>
+    private void CollectCrossings(int lastStep, Vector2 lastTurn, Vector2 target)
+    {
+        mCrossings.Clear();
+        // The path goes from "root" straight to "destination". Begin with its last straight part.
+        Vector2 destination = target, root = lastTurn;
+        int index = lastStep;
+        while (index >= 0)
+        {
+            Step step = mSteps[index];
+            // If this step has another root than the following one, the path turns at this border.
+            bool isTurn = root != step.Root.MapPosition;
+            if (isTurn)
+                destination = root;
+            Vector2 crossing = isTurn ? root : GetCrossing(step, destination);
+            mCrossings.Add((step.Link, crossing, isTurn));
+            root = step.Root.MapPosition;
+            index = step.PreviousStep;
+        }
+    }
+
+    /// <summary>
     /// Returns the index of the crossing at which the path leaves a polygon for the last time; -1 if the path ends in
     /// this polygon. The crossings in between are left out. If the path turns at one of them, and it enters or leaves
     /// the polygon at the same point, the turn is marked there instead.
@@ -306,8 +321,8 @@ internal sealed class NavSearch
     /// at the end of the path, so later crossings have smaller indices.</param>
     private int FindExit(int entry, NavPolygon polygon)
     {
-        // The crossings are stored from the end of the path to its start. At LastCrossing, the path enters the polygon for
-        // the last time. So it leaves the polygon at the index below.
+        // The last crossing of the path has the index 0. At LastCrossing, the path enters the polygon for the last time, so
+        // it leaves the polygon at the index below. This is -1 if the path ends in the polygon.
         int exit = polygon.LastCrossing - 1;
         // The crossings in between are left out. If the path turns at one of them, mark the turn at the entry or the exit
         // that lies at the same point.
@@ -322,6 +337,7 @@ internal sealed class NavSearch
 
         void MarkTurnAt(int crossing, Vector2 point)
         {
+            // The end of the path (-1) and its start (Count) are no crossings.
             if (crossing < 0 || crossing == mCrossings.Count)
                 return;
             if (NavGeometry.AreSame(mCrossings[crossing].Point, point))

@@ -102,12 +102,13 @@ internal sealed class NavSurface
         foreach (int index in touched.Items)
         {
             changed = changed.Union(mBakedPolygons[index].Bounds);
-            foreach (NavPolygon piece in GetPieces(index))
-                piece.IsReplaced = true;
+            // Replace the pieces of the polygon. Without obstacles, its only piece is the baked polygon itself, which can be
+            // among both the old and the new pieces. So mark the new ones last.
+            foreach (NavPolygon oldPiece in GetPieces(index))
+                oldPiece.IsReplaced = true;
             mPieces[index] = SplitPolygon(mBakedPolygons[index], cuts);
-            // The baked polygon itself is in use again if no obstacle touches it any more.
-            foreach (NavPolygon piece in GetPieces(index))
-                piece.IsReplaced = false;
+            foreach (NavPolygon newPiece in GetPieces(index))
+                newPiece.IsReplaced = false;
         }
 
         var polygons = new List<NavPolygon>();

@@ -31,7 +31,7 @@ internal static class Activation
             component.IsDestroyed = true;
         component.UpdateActivated();
         component.FinishCreation();
-        component.UpdateEnabled();
+        component.RunHookIfEnabledChanged();
     }
 
     /// <summary>
@@ -57,7 +57,7 @@ internal static class Activation
             if (!component.IsDestroyed)
                 component.FinishCreation();
         foreach (Component component in components)
-            component.UpdateEnabled();
+            component.RunHookIfEnabledChanged();
         ReturnList(components);
     }
 
@@ -114,6 +114,6 @@ internal static class Activation
         foreach (Component component in components)
             component.UpdateActivated();
         foreach (Component component in components)
-            component.UpdateEnabled();
+            component.RunHookIfEnabledChanged();
     }
 }

@@ -23,7 +23,7 @@ public class Behaviour : Component
                 return;
             mEnabled = value;
             if (SceneObject is not null)
-                UpdateEnabled();
+                RunHookIfEnabledChanged();
         }
     }
 
@@ -45,7 +45,7 @@ public class Behaviour : Component
     protected internal virtual void OnEnabled() { }
     /// <summary>Runs once, before the frame hooks of the first frame in which the behaviour is enabled.</summary>
     protected internal virtual void OnStart() { }
-    protected internal virtual void OnFixed() { }
+    protected internal virtual void OnFixedStep() { }
     protected internal virtual void OnFrame() { }
     protected internal virtual void OnLate() { }
     protected internal virtual void OnDisabled() { }
@@ -96,7 +96,7 @@ public class Behaviour : Component
         }
     }
 
-    internal override void UpdateEnabled()
+    internal override void RunHookIfEnabledChanged()
     {
         // A destroyed behaviour runs its disabled hook at the end of the frame. A new one runs its enabled hook only
         // after its creation hook.

@@ -3,7 +3,7 @@ namespace Engine;
 /// <summary>Calls the hooks of all behaviours. Each kind of hook has its own step in the frame.</summary>
 internal static class Behaviours
 {
-    private static readonly HookList mFixed = new(HookKind.Fixed, static b => b.OnFixed());
+    private static readonly HookList mFixed = new(HookKind.Fixed, static b => b.OnFixedStep());
     private static readonly HookList mFrame = new(HookKind.Frame, static b => b.OnFrame());
     private static readonly HookList mLate = new(HookKind.Late, static b => b.OnLate());
     private static readonly HookList mGui = new(HookKind.Gui, static b => b.OnGui());

@@ -58,7 +58,7 @@ public class Component : EngineObject
     /// <summary>
     /// If the component is a behaviour that was enabled or disabled since the last call, runs the hook for this.
     /// </summary>
-    internal virtual void UpdateEnabled() { }
+    internal virtual void RunHookIfEnabledChanged() { }
 
     internal sealed override void MarkDestroyed()
     {

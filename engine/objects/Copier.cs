@@ -67,7 +67,7 @@ internal sealed class Copier
                 return CopyList(list);
             case not null when IsSerializableClass(value.GetType()):
                 object clone = mClone.Invoke(value, null)!;
-                CopyFields(clone);
+                ReplaceFieldsByCopies(clone);
                 return clone;
             default:
                 return value;
@@ -170,7 +170,7 @@ internal sealed class Copier
     /// Replaces the values of all fields by copies. The object must be a clone, whose fields still refer to the same
     /// values as those of the original.
     /// </summary>
-    private void CopyFields(object clone)
+    private void ReplaceFieldsByCopies(object clone)
     {
         const BindingFlags OWN =
             BindingFlags.Instance | BindingFlags.Public | BindingFlags.NonPublic | BindingFlags.DeclaredOnly;

@@ -27,7 +27,7 @@ internal static class HookKinds
     private static readonly (HookKind Kind, string Method)[] mMethods =
     [
         (HookKind.Start, nameof(Behaviour.OnStart)),
-        (HookKind.Fixed, nameof(Behaviour.OnFixed)),
+        (HookKind.Fixed, nameof(Behaviour.OnFixedStep)),
         (HookKind.Frame, nameof(Behaviour.OnFrame)),
         (HookKind.Late, nameof(Behaviour.OnLate)),
         (HookKind.AppPause, nameof(Behaviour.OnAppPause)),

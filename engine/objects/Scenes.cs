@@ -88,12 +88,12 @@ public static class Scenes
     private static Action? FindOpenMethod(string name)
     {
         if (mDefined.TryGetValue(name, out Action? build))
-            return () => OpenDefined(build);
+            return () => OpenSceneFromCode(build);
         SceneFile? file = SceneFile.Find(name);
         return file is null ? null : file.Open;
     }
 
-    private static void OpenDefined(Action build)
+    private static void OpenSceneFromCode(Action build)
     {
         new SceneSettings().Apply();
         build();

@@ -56,7 +56,7 @@ internal static class DeviceInput
         // First repeat what has happened since the last frame, in the same order.
         foreach ((int button, bool down, Vector2 position) in RecordedMouseEvents.Buttons)
         {
-            MoveMouse(UpdateTurnPointer(position));
+            ReportMousePosition(ContinueBeyondWindowEdges(position));
             SetButton(button, down);
         }
 
@@ -67,7 +67,7 @@ internal static class DeviceInput
         int heldInX11 = -1;
         if (IsButtonDown(0) || IsButtonDown(1) || IsButtonDown(2))
             X11InputRecorder.ReadPointer(ref pointer, ref heldInX11);
-        MoveMouse(UpdateTurnPointer(pointer));
+        ReportMousePosition(ContinueBeyondWindowEdges(pointer));
         for (int button = 0; button < mHeldButtons.Length; button++)
         {
             bool isHeldInX11 = (heldInX11 & (1 << button)) != 0;
@@ -79,7 +79,7 @@ internal static class DeviceInput
         if (!canContinueTurning)
             Input.IsTurning = false;
         if (Input.IsTurning != mTurnStart.HasValue)
-            SetTurning(Input.IsTurning);
+            HideOrRestorePointer(Input.IsTurning);
     }
 
     private static bool IsButtonDown(int button) => Raylib.IsMouseButtonDown((MouseButton)button);
@@ -88,7 +88,7 @@ internal static class DeviceInput
     /// Returns the position that the pointer would have without the window's edges. This differs from its real position
     /// only while the player is turning something. If the pointer has reached an edge, it is moved back to the middle.
     /// </summary>
-    private static Vector2 UpdateTurnPointer(Vector2 position)
+    private static Vector2 ContinueBeyondWindowEdges(Vector2 position)
     {
         if (mTurnStart is null)
             return position;
@@ -98,7 +98,7 @@ internal static class DeviceInput
         return result;
     }
 
-    private static void SetTurning(bool isTurning)
+    private static void HideOrRestorePointer(bool isTurning)
     {
         if (isTurning)
         {
@@ -111,10 +111,10 @@ internal static class DeviceInput
         mTurnStart = null;
         Raylib.SetMousePosition((int)start.X, (int)start.Y);
         Raylib.ShowCursor();
-        MoveMouse(start);
+        ReportMousePosition(start);
     }
 
-    private static void MoveMouse(Vector2 position)
+    private static void ReportMousePosition(Vector2 position)
     {
         if (position == mMousePosition)
             return;
@@ -160,7 +160,7 @@ internal static class DeviceInput
             int key = mPressedKeys.Dequeue();
             if (WritesText(key))
             {
-                // If there are fewer letters than keys, the first keys have written nothing.
+                // There are at most as many letters as remaining keys. If there are fewer, this key has written nothing.
                 if (mTypedLetters.Count == remainingTextKeys)
                     AddNextLetter();
                 remainingTextKeys--;

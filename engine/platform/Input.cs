@@ -197,7 +197,8 @@ public static class Input
     /// <summary>Changes the state of a key. Returns false if the change must wait for the next frame.</summary>
     private static bool TrySetKey(Key key, bool isDown)
     {
-        // Text fields receive letters as text events, so the key itself may change more than once in a frame.
+        // Text fields receive letters as text events, so the key itself may change more than once in a frame. Set allows
+        // this. TrySet, which is used for all other keys, refuses a second change.
         bool isTypedLetter = IsWriting && key is >= Key.A and <= Key.Z && !IsEitherHeld(Key.LeftControl, Key.RightControl);
         if (isTypedLetter)
         {
@@ -206,8 +207,9 @@ public static class Input
             return true;
         }
 
-        // A text field processes the whole frame at once. So Ctrl, Shift and Alt must not change after another key, and
-        // an editing key must not come after text or another editing key.
+        // A text field handles the input of a frame all at once: first the text, and then one editing key, with the current
+        // state of Ctrl, Shift and Alt. So these three must wait if another key was pressed before them in this frame, and an
+        // editing key must wait if text or another editing key came before it.
         bool isModifier = key is Key.LeftControl or Key.RightControl or Key.LeftShift or Key.RightShift or Key.LeftAlt or Key.RightAlt;
         bool isEditing = isDown && IsEditingKey(key);
         bool mustWait = isModifier ? mHasPressedKey : isEditing && (mText.Length > 0 || mHasEditedText);

@@ -24,19 +24,19 @@ public static class Log
 
     public static void Info(string text)
     {
-        if (mRepetitionFilter.ShouldLog(ref text))
+        if (mRepetitionFilter.TryLetThrough(ref text))
             Add(LogLevel.Info, text, "");
     }
 
     public static void Warning(string text)
     {
-        if (mRepetitionFilter.ShouldLog(ref text))
+        if (mRepetitionFilter.TryLetThrough(ref text))
             Add(LogLevel.Warning, text, "");
     }
 
     public static void Error(string text)
     {
-        if (mRepetitionFilter.ShouldLog(ref text))
+        if (mRepetitionFilter.TryLetThrough(ref text))
             Add(LogLevel.Error, text, new StackTrace(skipFrames: 1, fNeedFileInfo: true).ToString().TrimEnd());
     }
 
@@ -45,14 +45,14 @@ public static class Log
         string text = $"{exception.GetType().Name}: {exception.Message}";
         string stack = exception.ToString();
         // Exceptions from different places often have the same message, so the stack trace identifies them.
-        if (mRepetitionFilter.ShouldLog(ref text, stack))
+        if (mRepetitionFilter.TryLetThrough(ref text, stack))
             Add(LogLevel.Exception, text, stack);
     }
 
     /// <summary>
     /// Passes on the messages of other threads. The host calls this in each frame, on the main thread.
     /// </summary>
-    internal static void RaiseWaiting()
+    internal static void RaiseWaitingMessagesOnMainThread()
     {
         mMainThreadId = Environment.CurrentManagedThreadId;
         RaiseReceived();

@@ -26,7 +26,7 @@ internal sealed class RepetitionFilter
     /// <param name="text">The message. The number of repetitions may be added to it.</param>
     /// <param name="identity">A text that identifies the message, if its own text isn't enough.</param>
     /// <returns>False if the message must be left out.</returns>
-    public bool ShouldLog(ref string text, string? identity = null)
+    public bool TryLetThrough(ref string text, string? identity = null)
     {
         int count;
         lock (mCounts)

@@ -66,13 +66,13 @@ public static class Screen
         if (Window.IsOpen)
             Window.Resize(width, height);
         else
-            SetSize(width, height);
+            StoreSize(width, height);
     }
 
     /// <summary>
     /// Sets the size, between two frames. A size of 0 is ignored, because minimised windows may report it.
     /// </summary>
-    internal static void SetSize(int width, int height)
+    internal static void StoreSize(int width, int height)
     {
         if (width <= 0 || height <= 0)
             return;

@@ -149,6 +149,7 @@ internal sealed class Transfer(string address) : IDisposable
     public string DescribeError(Exception e) => e switch
     {
         OperationCanceledException when IsStopped => "aborted",
+        // With a larger part size than 1 byte, a transfer also fails if its data arrives too slowly.
         OperationCanceledException when Received > 0 && MinPartSize > 1 =>
             $"received only {Received} bytes in {Stopwatch.GetElapsedTime(mStartTime).TotalSeconds:0.#} seconds",
         OperationCanceledException => $"received no data for {PartTimeout.TotalSeconds:0.#} seconds",

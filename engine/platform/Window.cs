@@ -276,7 +276,7 @@ internal static unsafe class Window
         int height = Raylib.GetScreenHeight();
         if (width == Screen.Width && height == Screen.Height)
             return;
-        Screen.SetSize(width, height);
+        Screen.StoreSize(width, height);
         // The window library has changed the OpenGL viewport to the new size, so the remembered state is wrong.
         Gpu.ForgetState();
     }
@@ -299,7 +299,7 @@ internal static unsafe class Window
     /// Shows an error and ends the program. Otherwise the window library would continue without an OpenGL context and
     /// crash.
     /// </summary>
-    private static void ExitWithError(string problem)
+    private static void ExitWithoutOpenGL(string problem)
     {
         string advice = OperatingSystem.IsLinux()
             ? "On Debian and Ubuntu, please install the package libgl1-mesa-dri."
@@ -314,7 +314,7 @@ internal static unsafe class Window
         string line = Logging.GetLogMessage((nint)text, (nint)arguments);
         // After these errors, the window library would continue without OpenGL and crash.
         if (!IsOpen && Array.Exists(mFatalErrors, line.Contains))
-            ExitWithError(line);
+            ExitWithoutOpenGL(line);
         if (level >= (int)TraceLogLevel.Error)
             Log.Error(line);
         else

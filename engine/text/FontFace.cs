@@ -113,7 +113,8 @@ internal sealed unsafe class FontFace
         if (right <= left || top <= bottom)
             return false;
 
-        // Find the pixels that the glyph covers. In the image, y points down.
+        // Find the pixels that the glyph covers. In the font, y points up. In these pixels it points down, so y is the upper
+        // edge of the glyph, and y + height the lower one.
         float slant = (style & FontStyle.Italic) != 0 ? SLANT : 0;
         float thickening = (style & FontStyle.Bold) != 0 ? size * BOLDNESS : 0;
         float scaleX = EmScale * size;
@@ -125,6 +126,7 @@ internal sealed unsafe class FontFace
         if (width <= 0 || height <= 0)
             return false;
 
+        // The image stores its lower edge, with y pointing up again.
         image = new GlyphImage(x, -y - height, width, height, new byte[width * height]);
         stbtt_vertex* outline;
         int count = stbtt_GetGlyphShape(mInfo, glyph, &outline);

@@ -87,6 +87,7 @@ public sealed class Canvas : Behaviour, IInterfaceElement
     /// others.</param>
     public static void AddCoveredAreas(List<Rect> areas, bool givesWay)
     {
+        // A canvas gives way if the game keeps its elements out of the areas that other canvases cover.
         IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
         for (int i = 0; i < pages.Count; i++)
         {

@@ -64,7 +64,7 @@ internal sealed class CanvasBatches
         // drawn.
         matrix.M13 = matrix.M23 = matrix.M33 = matrix.M43 = 0;
         PixelSnap snap = PixelSnap.None;
-        if (graphic.SnapToPixels && IsUnrotated(matrix))
+        if (graphic.SnapToPixels && KeepsDirectionAndProportions(matrix))
         {
             snap = graphic.GetPixelSnap(mesh.Scale, out Vector2 origin);
             if (snap == PixelSnap.Whole)
@@ -168,6 +168,8 @@ internal sealed class CanvasBatches
     /// </summary>
     public bool TryAddToFrameHash(ref HashCode hash)
     {
+        // If the hash is the same as in the last frame, the old image stays on the screen. A render texture, or a material
+        // other than the default one, can change the image without changing the hash.
         foreach (ref readonly Batch batch in CollectionsMarshal.AsSpan(mBatches))
         {
             Texture texture = GetTexture(batch);
@@ -216,7 +218,7 @@ internal sealed class CanvasBatches
     private static Texture GetTexture(in Batch batch) => batch.Texture == null ? Texture.White : batch.Texture;
 
     /// <summary>True if a matrix doesn't rotate or mirror anything, and has the same scale on both axes.</summary>
-    private static bool IsUnrotated(in Matrix4x4 m) =>
+    private static bool KeepsDirectionAndProportions(in Matrix4x4 m) =>
         Math.Abs(m.M12) + Math.Abs(m.M21) < 1e-4f && m.M11 > 0 && Math.Abs(m.M11 - m.M22) < 1e-4f * m.M11;
 
     /// <summary>Changes a matrix so that it moves a point of the mesh exactly to a whole pixel.</summary>

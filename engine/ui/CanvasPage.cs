@@ -60,6 +60,7 @@ internal sealed class CanvasPage(Canvas canvas)
         if (!changed)
             return;
         mChangeCount++;
+        // Only if masks and elements use the same coordinates can the batches find out which elements a mask hides.
         mBatches.Begin(skipsHidden: mSpace.AreMasksInCanvasPixels);
         foreach (ref readonly Node node in nodes)
             if (node.Part is Graphic { Mesh.IsShown: true } graphic)

@@ -41,7 +41,7 @@ public sealed class VideoClip : EngineObject
         ImageResult? image = file.Length == 0 ? null : Texture.DecodeImage(file);
         if (image is null || image.Width != Width || image.Height != Height)
             return false;
-        Texture.CopyRows(image, pixels);
+        Texture.CopyRowsInReverseOrder(image, pixels);
         return true;
     }
 }

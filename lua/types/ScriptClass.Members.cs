@@ -93,8 +93,8 @@ internal sealed partial class ScriptClass
     private ScriptMember? CreateMethod(string name, IEnumerable<MethodBase> methods)
     {
         Overload[] overloads = [.. methods.Where(Overload.IsCallable).Select(method => new Overload(method))];
-        // If a generic method has the same arguments as another method, which takes the class as a normal parameter,
-        // use only the other one.
+        // Scripts pass the type of a generic method as its first argument. So for them, Get<T>() has the same arguments as
+        // Get(Type). If a class has both, use only the normal method.
         Overload[] remaining = [.. overloads.Where(overload => !overload.IsGeneric || !HasNormalOverload(overload.Types))];
         return remaining.Length == 0 ? null : new ScriptMember(MemberUse.Call, new Operation($"{Name}.{name}", remaining));
 

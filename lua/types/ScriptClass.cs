@@ -73,7 +73,7 @@ internal sealed unsafe partial class ScriptClass
     public void PushBoxed(nint L, ValueType value)
     {
         if (Type.IsEnum || Type.IsPrimitive)
-            PushNumber(L, value);
+            PushNumberOrLetter(L, value);
         else if (mPlain.Value is { } plain)
             plain.Push(L, value);
         else
@@ -98,7 +98,7 @@ internal sealed unsafe partial class ScriptClass
         holder.GetMethods(BindingFlags.Public | BindingFlags.Static).FirstOrDefault(method =>
             method.Name == "op_Implicit" && method.ReturnType == to && method.GetParameters()[0].ParameterType == from);
 
-    private static void PushNumber(nint L, ValueType value)
+    private static void PushNumberOrLetter(nint L, ValueType value)
     {
         switch (value)
         {

@@ -59,26 +59,30 @@ internal sealed unsafe class HandleTable
     /// <summary>Pushes the handle of an object onto the stack, and creates it if there is none.</summary>
     public void Push(nint L, object target)
     {
+        // The comments show the end of Lua's stack after each step. First: [table of handles].
         Native.lua_rawgeti(L, Native.REGISTRY, mHandles);
         int id = target is EngineObject engineObject ? engineObject.InstanceId : 0;
         bool hasSlot = id != 0
             ? mSlotsOfEngineObjects.TryGetValue(id, out int slot)
             : mSlotsOfObjects.TryGetValue(target, out slot);
-        // When Lua is about to collect a handle, it removes the handle from its table. The object then needs a new
-        // handle, even if the old one hasn't been released yet.
+        // If there is a slot: [table, handle]. When Lua is about to collect a handle, it removes the handle from the table,
+        // and the stack has nil in its place. The object then needs a new handle, even if the old one hasn't been released
+        // yet.
         bool hasHandle = hasSlot && Native.lua_rawgeti(L, -1, slot) == LuaKind.Handle;
         if (!hasHandle)
         {
-            // Remove the nil that was found in place of the handle.
+            // Remove the nil: [table].
             if (hasSlot)
                 Native.Pop(L, 1);
             slot = Add(target, id);
+            // [table, handle]
             PushNewHandle(L, target.GetType(), slot);
+            // Store a copy of the handle in the table: [table, handle, handle], and then [table, handle] again.
             Native.lua_pushvalue(L, -1);
             Native.lua_rawseti(L, -3, slot);
         }
 
-        // Remove the Lua table below the handle.
+        // Remove the table: [handle].
         Native.Remove(L, -2);
     }
 
@@ -89,7 +93,7 @@ internal sealed unsafe class HandleTable
         if (head == null || head->Slot < 0)
             return null;
         object? target = mSlots[head->Slot].Target;
-        return target is WeakReference weak ? GetDestroyed(head, weak) : target;
+        return target is WeakReference weak ? GetTargetOrThrow(head, weak) : target;
     }
 
     public bool IsDestroyed(nint L, int index)
@@ -163,7 +167,7 @@ internal sealed unsafe class HandleTable
         Count = 0;
     }
 
-    private static object GetDestroyed(HandleHead* head, WeakReference weak) =>
+    private static object GetTargetOrThrow(HandleHead* head, WeakReference weak) =>
         weak.Target ?? throw new LuaArgumentException($"this {ScriptClass.Get(head->Class).Name} has been destroyed");
 
     private static void PushNewHandle(nint L, Type type, int slot)

@@ -28,16 +28,16 @@ internal static unsafe partial class Values
         return kind switch
         {
             LuaKind.Boolean => type == typeof(bool) ? EXACT : 0,
-            LuaKind.Number => GetNumberScore(L, index, type),
-            LuaKind.Text => GetTextScore(L, index, type),
+            LuaKind.Number => GetNumberConversionScore(L, index, type),
+            LuaKind.Text => GetTextConversionScore(L, index, type),
             LuaKind.Function => type == typeof(LuaFunction) || type.IsSubclassOf(typeof(Delegate)) ? EXACT : 0,
-            LuaKind.Table => GetTableScore(L, index, type),
-            LuaKind.Handle => GetHandleScore(L, index, type),
+            LuaKind.Table => GetTableConversionScore(L, index, type),
+            LuaKind.Handle => GetHandleConversionScore(L, index, type),
             _ => 0,
         };
     }
 
-    private static int GetTextScore(nint L, int index, Type type)
+    private static int GetTextConversionScore(nint L, int index, Type type)
     {
         if (type == typeof(string))
             return EXACT;
@@ -46,7 +46,7 @@ internal static unsafe partial class Values
         return type == typeof(char) && ToBytes(L, index).Length == 1 ? CLOSE : 0;
     }
 
-    private static int GetNumberScore(nint L, int index, Type type)
+    private static int GetNumberConversionScore(nint L, int index, Type type)
     {
         if (type == typeof(string))
             return LAST_CHOICE;
@@ -73,7 +73,7 @@ internal static unsafe partial class Values
         return type == typeof(long) ? CLOSE : FAR;
     }
 
-    private static int GetTableScore(nint L, int index, Type type)
+    private static int GetTableConversionScore(nint L, int index, Type type)
     {
         if (FindClass(L, index) is not null)
             return type == typeof(Type) ? EXACT : 0;
@@ -82,7 +82,7 @@ internal static unsafe partial class Values
         return type.IsArray || GetCollectionType(type) is not null ? CLOSE : 0;
     }
 
-    private static int GetHandleScore(nint L, int index, Type type)
+    private static int GetHandleConversionScore(nint L, int index, Type type)
     {
         HandleHead* head = HandleHead.Find(L, index);
         if (head == null)

@@ -90,8 +90,13 @@ internal static unsafe partial class Values
         int count = Math.Max(0, Native.lua_gettop(L) - index + 1);
         // Scripts may also pass a single array instead of separate arguments.
         bool canBeArray = count == 1 && Native.lua_type(L, index) is LuaKind.Table or LuaKind.Handle;
-        if (canBeArray && GetConversionScore(L, index, typeof(T)) == 0)
-            return ConvertTo<T[]>(L, index);
+        if (canBeArray)
+        {
+            // The score is 0 if the value can't be a single element.
+            bool isElement = GetConversionScore(L, index, typeof(T)) > 0;
+            if (!isElement)
+                return ConvertTo<T[]>(L, index);
+        }
         var arguments = new T[count];
         for (int i = 0; i < count; i++)
             arguments[i] = ConvertTo<T>(L, index + i);

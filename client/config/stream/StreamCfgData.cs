@@ -68,12 +68,13 @@ public sealed partial class StreamCfgData : StreamCfgBase
         var records = new Dictionary<string, KxConfig>(IndexList.Count);
         foreach (int entry in entries)
         {
-            // CreateConfig throws an exception if it can't decode a record. Only this record then counts as decoded, so
-            // the next call of GetLeftConfig returns all others.
-            if (CreateConfig(entry) is { } record)
+            KxConfig? record = CreateConfig(entry);
+            if (record is not null)
                 records.Add(IndexList.GetKeyText(entry), record);
         }
 
+        // Mark the records only now. If a damaged record has ended the loop above with an exception, GetLeftConfig can
+        // still return the others.
         for (int entry = 0; entry < IndexList.Count; entry++)
             MarkDecoded(entry);
         Clear();
@@ -98,6 +99,7 @@ public sealed partial class StreamCfgData : StreamCfgBase
         }
         catch (Exception error)
         {
+            // GetLeftConfig returns only records that aren't marked. Without the mark, it would always fail here.
             MarkDecoded(entry);
             throw new InvalidDataException($"{mType.Name} '{IndexList.GetKeyText(entry)}': {error.Message}", error);
         }

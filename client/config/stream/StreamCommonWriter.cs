@@ -58,6 +58,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
     /// <summary>Returns the finished table.</summary>
     public byte[] ToArray()
     {
+        // A table without columns and records needs room for the header, too.
         SkipHeader();
         int indexPos = mBuffer.Postion;
         foreach (var entry in mIndexList.Values)
@@ -68,6 +69,7 @@ public sealed class StreamCommonWriter(bool isArray = false)
             WriteName(entry.Key);
         }
 
+        // Each of these calls writes one value to its fixed position in the header.
         mBuffer.WriteArray(mIsArray);
         mBuffer.WriteIndexNum(mIndexList.Count);
         mBuffer.WriteIndexPos(indexPos);

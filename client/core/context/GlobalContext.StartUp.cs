@@ -19,13 +19,13 @@ public static partial class GlobalContext
         switch (type)
         {
             case ContextType.Start:
-                InitByStart();
+                CreateFirstManagers();
                 break;
             case ContextType.Game:
                 InitByGame();
                 break;
             case ContextType.Update:
-                InitByUpdate();
+                CreateManagersAfterUpdate();
                 break;
             case ContextType.Reconnect:
                 InitLogicMgr();
@@ -81,7 +81,7 @@ public static partial class GlobalContext
         performManager.DoLoad();
     }
 
-    private static void InitByStart()
+    private static void CreateFirstManagers()
     {
         // The Lua machine, which runs the scripts, can warm up while the first files are loaded.
         LuaWarmUp.Start();
@@ -107,7 +107,7 @@ public static partial class GlobalContext
         PersistentRoot.FindOrCreate("EventSystem", typeof(EventSystem));
     }
 
-    private static void InitByUpdate()
+    private static void CreateManagersAfterUpdate()
     {
         networkManager = NetworkManager.Instance;
         // The update may have brought other schemas for the messages, so an existing manager reads them again.

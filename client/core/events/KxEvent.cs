@@ -6,6 +6,7 @@ namespace Kestrun;
 /// </summary>
 public sealed class KxEvent(string name)
 {
+    /// <summary>The handlers of events with a text. They return a bool, which is ignored.</summary>
     private readonly HandlerTable<OneBoolDelegate<string>> mOneBoolDelegates = new();
     private readonly HandlerTable<OneDelegate<long>> mLongDelegates = new();
     private readonly HandlerTable<TwoDelegate<long, bool>> mLongBoolDelegates = new();
@@ -58,6 +59,7 @@ public sealed class KxEvent(string name)
 
     // If handlers are added or removed while an event runs, the change takes effect at the next event.
 
+    // The handlers of a text are called "OneBool" because they return a bool, which is ignored.
     public void Exec(int eventId, string a1) => mOneBoolDelegates.Find(eventId)?.Invoke(a1);
     public void Exec(int eventId, long a1) => mLongDelegates.Find(eventId)?.Invoke(a1);
     public void Exec(int eventId, long a1, bool a2) => mLongBoolDelegates.Find(eventId)?.Invoke(a1, a2);

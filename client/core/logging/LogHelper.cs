@@ -76,6 +76,7 @@ public static partial class LogHelper
         var calls = new List<string>();
         foreach (StackFrame frame in new StackTrace(1).GetFrames())
         {
+            // The trace ends at a method in which the runtime can't tell the position of the call.
             if (frame.GetILOffset() == StackFrame.OFFSET_UNKNOWN)
                 break;
             if (frame.GetMethod() is MethodBase method && !FORWARDING_METHODS.Contains(method.Name))

@@ -25,14 +25,24 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
     }
 
     public virtual void Uninit() { }
+
+    /// <summary>Called once for each <see cref="Time.FixedDelta"/> seconds of game time.</summary>
     public virtual void Breath() { }
+    /// <summary>Called in each frame that isn't skipped.</summary>
     public virtual void Loop() { }
+    /// <summary>Called after the loops of all behaviours.</summary>
     public virtual void LateLoop() { }
+
+    /// <summary>Removes everything that belongs to the current session, before the next one begins.</summary>
     public virtual void DoClean() { }
+
     public virtual void DoLogin() { }
     public virtual void DoLogout() { }
+    /// <summary>Called when a new day begins in the game.</summary>
     public virtual void DoDaily() { }
+    /// <summary>Called before the scene changes.</summary>
     public virtual void DoChangeBefore() { }
+    /// <summary>Called after the scene has changed.</summary>
     public virtual void DoChangeAfter() { }
     public virtual void DoPauseLoop(bool bFlag) => mPaused = bFlag;
 
@@ -87,7 +97,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
             LateLoop();
     }
 
-    protected sealed override void OnFixed()
+    protected sealed override void OnFixedStep()
     {
         if (!mPaused)
             Breath();

@@ -12,6 +12,6 @@ public abstract class ScriptBehaviour : Behaviour
     public virtual void Breath() { }
 
     protected override void OnFrame() => Loop();
-    protected override void OnFixed() => Breath();
+    protected override void OnFixedStep() => Breath();
     protected override void OnDestroyed() => events.RemoveAll();
 }

@@ -46,6 +46,7 @@ public sealed class TestDataToLuaCase : BaseCase
     /// <summary>Sends all records to the scripts.</summary>
     private void StepCreateEffect()
     {
+        // The step has the same name as in the other cases, but it creates no effects.
         for (int i = 0; i < CREATE_COUNT; i++)
         {
             KxListValue list = KxKeyValuePool.GetListValue();

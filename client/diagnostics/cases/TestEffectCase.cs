@@ -45,7 +45,7 @@ public sealed class TestEffectCase : CostCase
         WriteLine(LOG_FILE, "Path", "ParticleSystems", "Animations", "Animators", "TrailRenderers", "Time(ms)", "DarwCall", "Score");
     }
 
-    protected override void CreateNextKind()
+    protected override void CreateNextMeasuredObjects()
     {
         // A single effect stays in the queue, so that it is measured repeatedly.
         int id = mIsSingleEffect ? mModelList.Peek() : mModelList.Dequeue();

@@ -67,6 +67,7 @@ public sealed class TestFashionCase : CrowdCase
 
     protected override void StepCreateEntity()
     {
+        // MAX_PLAYER and ENTITY_COUNT are variables in spite of their names.
         GlobalConstant.MAX_PLAYER = SHOWN_PLAYERS;
         Scene.SendEvent(MgrEvent.OnMaxPlayerChange, SHOWN_PLAYERS);
         for (int profession = 1; profession <= PROFESSIONS; profession++)

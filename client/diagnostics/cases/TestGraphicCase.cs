@@ -15,6 +15,7 @@ namespace Kestrun.Test;
 public sealed class TestGraphicCase : BaseCase
 {
     private const string FLOW_TEXTURE = "CharacterSet/flow.cubemap";
+    private const string INTERFACE_CAMERA = "UICamera";
     private const int MARGIN = 10;
     private const int NARROW = 280, WIDE = 360, NARROW_LIST = 160, WIDE_LIST = 200;
     private const int FPS_WIDTH = 120, FPS_HEIGHT = 20;
@@ -28,7 +29,7 @@ public sealed class TestGraphicCase : BaseCase
     /// The objects that are hidden together with the interface: its camera, and the canvas of the scripts' windows.
     /// Hints are on another canvas and stay visible.
     /// </summary>
-    private static readonly string[] mInterfaceObjects = ["UICamera", "Windows"];
+    private static readonly string[] mInterfaceObjects = [INTERFACE_CAMERA, "Windows"];
     private static readonly int[] mMapIds = [1001, 1002, 1003];
 
     /// <summary>
@@ -60,6 +61,7 @@ public sealed class TestGraphicCase : BaseCase
         if (hero is null || hero.transform == null)
             throw new InvalidOperationException("there is no hero yet");
 
+        // The lists have Chinese captions, like the whole panel: "scene", "character model" and "character shader".
         string[] mapNames = [.. mMapIds.Select(id => $"{id}:{ConfigHelper.GetMap(id)?.mapName}")];
         mMaps = new("场景", mapNames, WIDE, WIDE_LIST);
         string[] modelNames = [.. Enumerable.Range(1, PROFESSIONS).Select(id =>
@@ -67,10 +69,10 @@ public sealed class TestGraphicCase : BaseCase
         mModels = new("角色模型", modelNames, NARROW, NARROW_LIST);
         CreateGraphicGUI();
 
-        mUICamera = SceneObject.Find(mInterfaceObjects[0]).OrNull()?.GetComponent<Camera>();
-        foreach (string layer in mInterfaceObjects)
+        mUICamera = SceneObject.Find(INTERFACE_CAMERA).OrNull()?.GetComponent<Camera>();
+        foreach (string name in mInterfaceObjects)
         {
-            Canvas? canvas = SceneObject.Find(layer).OrNull()?.GetComponent<Canvas>();
+            Canvas? canvas = SceneObject.Find(name).OrNull()?.GetComponent<Canvas>();
             if (canvas != null)
                 mCanvases.Add(canvas);
         }

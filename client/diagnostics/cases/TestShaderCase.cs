@@ -53,7 +53,7 @@ public sealed class TestShaderCase : CostCase
         Assets.FreeUnreferenced();
     }
 
-    protected override void CreateNextKind()
+    protected override void CreateNextMeasuredObjects()
     {
         Shader shader = mShaders.Dequeue();
         mCurPath = shader.Name;

@@ -92,6 +92,7 @@ public sealed class TestWarCase : CrowdCase
         JoinGang(player, gang);
         if (isShowTitle)
             SimulatedPlayers.SetRandomTitles(player);
+        // This flag is true if all players fight at the same level.
         if (isDisableFeature)
             SetFixedLevel(player);
         entityList.Add(player.id);
@@ -109,8 +110,10 @@ public sealed class TestWarCase : CrowdCase
             return;
 
         JoinGang(pet, gang);
+        // A pet has a quality in place of a title.
         if (isShowTitle)
             pet.coreProp.SetProp(PropDefine.quality, RandomHelper.RandomInt(max: 5, min: 1));
+        // If its player has a fixed level and so the mode MULT, the pet gets the same mode.
         if (isDisableFeature)
             pet.SetMode(EntityMode.MULT);
         entityList.Add(pet.id);
@@ -138,6 +141,7 @@ public sealed class TestWarCase : CrowdCase
         waitCount++;
         if (isAttack)
         {
+            // MakeFightersDurable sets addHp, so it runs only once.
             if (!addHp)
                 MakeFightersDurable();
             RandomMove();
@@ -182,6 +186,7 @@ public sealed class TestWarCase : CrowdCase
 
     private void RandomSkill()
     {
+        // Nothing is random here: defeated fighters get up again, and all others use their next attack.
         foreach (long id in entityList)
         {
             if (Scene.GetEntityData(id) is not FightData fighter || fighter.stateData.state == State.RUN)
@@ -212,12 +217,14 @@ public sealed class TestWarCase : CrowdCase
             : SimulatedPlayers.UseSkill(fighter, row.normalSkillId, isAutoNext: true);
         if (!hasBegun)
             return;
+        // This counts normal attacks, and after the change also skills.
         normalCount++;
         int maxCount = isUseSkill ? skills.Length : ATTACKS_BEFORE_SKILLS;
         if (normalCount < maxCount)
             return;
 
-        // All players change between normal attacks and skills.
+        // All players change between normal attacks and skills. SKILL_INTERVAL, the frames until the next attack,
+        // changes with them.
         normalCount = 0;
         isUseSkill = !isUseSkill;
         SKILL_INTERVAL = isUseSkill ? SKILL_FRAMES : ATTACK_FRAMES;

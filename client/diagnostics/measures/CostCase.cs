@@ -64,7 +64,7 @@ public abstract class CostCase : BaseCase
                 mCurState = State.Create;
                 break;
             case State.Create when HasMoreKinds:
-                CreateNextKind();
+                CreateNextMeasuredObjects();
                 mCurState = State.Wait;
                 break;
             case State.Wait:
@@ -79,7 +79,7 @@ public abstract class CostCase : BaseCase
     public override bool CanQuit() => !HasMoreKinds && mCurState == State.Create;
 
     /// <summary>Creates the instances of the next effect or shader.</summary>
-    protected abstract void CreateNextKind();
+    protected abstract void CreateNextMeasuredObjects();
 
     /// <summary>Called in each frame during a measurement.</summary>
     protected virtual void UpdateMeasurement() { }
@@ -100,7 +100,9 @@ public abstract class CostCase : BaseCase
     private void StepWaitSeconds()
     {
         UpdateMeasurement();
+        // The result is the average of these durations.
         mTick += (int)(Time.RealDelta * 1000);
+        // The seconds were converted to a number of frames at the beginning.
         waitCount++;
         if (waitCount <= WAIT_FRAME)
             return;

@@ -56,6 +56,7 @@ public sealed class HeroCopies
         UpdateHeroRenderers();
         foreach (Renderer renderer in mHeroRenderers)
             renderer.Enabled = isShown;
+        // HideRenderers stores what it hides in the list, so that ShowRenderers can show it again.
         if (isShown)
             ShowRenderers(mTestRolesRenderers);
         else

@@ -27,7 +27,7 @@ public static class Lua3rdDLL
         foreach ((string name, nint opener) in DLLRegFuncs)
         {
             if (opener != 0)
-                machine.Preload(name, opener);
+                machine.RegisterModule(name, opener);
             else
                 LogHelper.Error($"the script module {name} isn't installed on this machine");
         }

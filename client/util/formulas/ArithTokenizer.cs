@@ -28,7 +28,7 @@ internal static partial class ArithTokenizer
 
             if (!FindNextPart(rest, typeList, out ArithPartType type, out int length))
             {
-                ReplaceByInvalidOperator(textList, typeList, rest);
+                ReplaceFormulaByInvalidOperator(textList, typeList, rest);
                 break;
             }
             textList.Add(rest[..length]);
@@ -68,8 +68,8 @@ internal static partial class ArithTokenizer
         Match number = numberPattern.Match(rest);
         int operatorIndex = rest.AsSpan().IndexOfAny(OPERATORS);
 
-        // Use the match that begins first. If both begin at the same position, use the number. Characters before the
-        // match aren't allowed. They are taken for the beginning of the part.
+        // Use the match that begins first, or the number if both begin at the same position. If other characters come
+        // before the match, the part begins with them, which makes the formula invalid.
         bool isNumber = number.Success && (operatorIndex < 0 || number.Index <= operatorIndex);
         type = isNumber ? ArithPartType.Number : ArithPartType.Operation;
         length = isNumber ? number.Length : 1;
@@ -80,7 +80,7 @@ internal static partial class ArithTokenizer
     /// Replaces everything in a formula except its key by an invalid operator, so that each evaluation reports an
     /// error. Called if the rest of the formula contains no valid part.
     /// </summary>
-    private static void ReplaceByInvalidOperator(List<string> texts, List<ArithPartType> types, string rest)
+    private static void ReplaceFormulaByInvalidOperator(List<string> texts, List<ArithPartType> types, string rest)
     {
         string key = texts.FirstOrDefault("");
         texts.Clear();
@@ -95,7 +95,10 @@ internal static partial class ArithTokenizer
     [GeneratedRegex("^[A-Za-z_]+")]
     private static partial Regex WordPattern();
 
-    [GeneratedRegex(@"([0-9]\d*\.?\d*)|(0\.\d*[0-9])")]
+    // Both patterns also find a number after invalid characters. SignedNumberPattern does so only for numbers like 0.5,
+    // because its "^" belongs to the first alternative.
+
+    [GeneratedRegex(@"[0-9]\d*\.?\d*")]
     private static partial Regex NumberPattern();
 
     [GeneratedRegex(@"^-?([0-9]\d*\.?\d*)|(0\.\d*[0-9])")]

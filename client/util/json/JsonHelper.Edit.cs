@@ -38,7 +38,7 @@ public static partial class JsonHelper
         if (data is not { IsObject: true })
             return data;
 
-        // Only the copy loses the members. In the original object, this text marks them as deleted.
+        // Only the copy loses the members. Code that still uses the original object finds this text in their place.
         foreach (string key in keys)
         {
             if (data.Has(key))

@@ -147,6 +147,8 @@ public static partial class JsonHelper
         return Vector3.Zero;
     }
 
+    // For a value that isn't an array, these four methods return null. Only the last one also logs an error.
+
     public static bool[]? GetBoolArray(JsonValue? jsonData) =>
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToBool()) : null;
 
@@ -157,6 +159,8 @@ public static partial class JsonHelper
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToInt()) : null;
 
     public static int[]? GetIntArray(JsonValue jsonData, string key) => GetIntArray(GetArray(jsonData, key));
+
+    // The methods for floats and texts log an error for a value that isn't an array, and still read its elements.
 
     public static float[] GetFloatArray(JsonValue jsonData)
     {

@@ -47,6 +47,7 @@ public static partial class MathHelper
     public static bool Cubecollision(Transform transform, Vector3 targetPos, float width, float distance, float height,
         float JuLi)
     {
+        // "distance" is how far the box reaches in front of the object, and "JuLi" how far below the object it begins.
         Span<Vector3> corners = stackalloc Vector3[BOX_CORNER_COUNT];
         GetCorners(transform, width, distance, height, JuLi, corners);
         return Cubedetection(
@@ -74,6 +75,7 @@ public static partial class MathHelper
         Vector3 UpRightback, Vector3 DownLeftforward, Vector3 DownRightforward, Vector3 DownLeftback,
         Vector3 DownRightback)
     {
+        // Three edges that meet in one corner describe the whole box, so the other four corners aren't needed.
         Vector3 offset = Point - UpLeftback;
         Vector3 forward = UpLeftforward - UpLeftback;
         Vector3 right = UpRightback - UpLeftback;

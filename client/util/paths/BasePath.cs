@@ -188,6 +188,7 @@ public abstract class BasePath
             CommonHelper.IsRaycastOtherCollider(mCheckBlockCollider, movement, movement.Length(), ref reached, isSlide: true);
         }
         transform.Position = reached;
+        // Other bodies don't count as walls or ground. So check the position that the object would have without them.
         CheckHitWallOrGround(before, expected, meshPosition: GetNavPos(expected));
         return true;
     }

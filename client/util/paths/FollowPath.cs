@@ -25,19 +25,21 @@ public sealed class FollowPath(Transform transform, JToken? data, Vector3 target
         if (!base.Loop(targetPos))
             return false;
 
-        float step = GetStepDistance();
-        TurnTowards(GetVectorToTarget(), step * mAngleSpeed);
+        float step = AdvanceAndGetStepDistance();
+        Vector3 toTarget = GetVectorToTarget();
+        if (toTarget != Vector3.Zero)
+        {
+            // The target can lead the object beyond the edge of the navigation mesh. With these limits, the path also
+            // reports when the object touches the ground there.
+            SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
+            TurnTowards(toTarget, step * mAngleSpeed);
+        }
         SetPosOffset(new(0, 0, step));
         return true;
     }
 
     private void TurnTowards(Vector3 toTarget, float degrees)
     {
-        if (toTarget == Vector3.Zero)
-            return;
-        // From now on, the object can touch the ground at the edge of the navigation mesh.
-        SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
-
         Vector3 horizontalDirection = toTarget with { Y = 0 };
         if (horizontalDirection == Vector3.Zero)
             return;

@@ -28,7 +28,7 @@ public sealed class LootFollowPath(Transform transform, JToken? data, Vector3 ta
         if (!base.Loop(targetPos))
             return false;
 
-        float step = GetStepDistance();
+        float step = AdvanceAndGetStepDistance();
         if (mLimitSpeed > 0)
             step = MathF.Min(step, mLimitSpeed * Time.Delta);
 

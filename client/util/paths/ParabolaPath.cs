@@ -37,6 +37,7 @@ public class ParabolaPath : SampledPath
     /// <summary>Calculates the initial speed.</summary>
     public void InitXYZV0()
     {
+        // MoveData is either the initial speed itself, or the distance of the throw (x and z) and its height (y).
         if (mIsInitFromSpeed)
         {
             mSpeed = MoveData;

@@ -17,9 +17,8 @@ public static partial class CommonHelper
 
     /// <summary>True if an entity can walk from one position to another. Differences in height are ignored.</summary>
     /// <param name="checkDis">
-    /// If there is no path at all, the method looks for the edge of the navigation mesh near the target. If it finds
-    /// none there, it moves towards the source by this distance and looks again, several times. 0 to look only near the
-    /// target.
+    /// Used if there is no path at all. The method then looks for the edge of the navigation mesh, first at the target,
+    /// and then at points on the line to the source that are this distance apart. 0 to look only at the target.
     /// </param>
     /// <param name="lastPosition">The position that is as close to the target as an entity can walk.</param>
     public static bool CanReach(Vector3 sourcePosition, Vector3 targetPosition, float checkDis, out Vector3 lastPosition)

@@ -32,7 +32,7 @@ public static partial class CommonHelper
     /// Runs a change that brings another interface camera to the top, and then moves the open popups to that camera.
     /// Otherwise the player couldn't see them.
     /// </summary>
-    public static void ChangeTopCamera(Action change)
+    public static void ChangeCameraAndMovePopups(Action change)
     {
         SceneObject? before = FindPopupParent();
         change();

@@ -59,10 +59,12 @@ public static class WindowHelper
         bool isWide = aspect > DESIGN_ASPECT;
         BorderWidth = isWide ? (aspect - DESIGN_ASPECT) * DesignHeight * 0.5f : 0;
         BorderHeight = isWide ? 0 : (1 / aspect - DesignHeight / DesignWidth) * DesignWidth * 0.5f;
-        // These positions are relative to the middle of the screen.
+        // Objects still count as visible a little beyond the edges. These distances are measured from the middle.
         Right = Screen.Width * 0.5f + VISIBLE_MARGIN;
         Top = Screen.Height * 0.5f + VISIBLE_MARGIN;
         GetFullScreenSize(out float width, out float height);
+        // IsInScreen compares positions in design units with this distance. The screen can be larger in pixels or in
+        // design units. Take the larger size, so that no visible object is left out.
         mVisibleDistance = Vector2.Max(new(Right, Top), new Vector2(width, height) * 0.5f + new Vector2(VISIBLE_MARGIN));
         ViewportWidth = (int)MathF.Floor(width);
         ViewportHeight = (int)MathF.Floor(height);
@@ -74,14 +76,18 @@ public static class WindowHelper
         height = BorderHeight * 2 + DesignHeight;
     }
 
-    /// <summary>Returns a size with the given proportions that is just large enough to cover the full screen.</summary>
+    /// <summary>
+    /// Returns a size that covers the full screen and has the given proportions. They are exact only if the screen has
+    /// no border on the side that stays as it is.
+    /// </summary>
     [Given]
     public static void GetAspectFullScreenSize(float srcWidth, float srcHeight, out float width, out float height)
     {
         GetFullScreenSize(out width, out height);
         float srcAspect = srcWidth / srcHeight;
         float fullAspect = width / height;
-        // Enlarge the side that would be too short for the proportions of the source.
+        // Enlarge the side that would be too short for the proportions of the source. The other side normally has the
+        // length of the design area, so the difference between the proportions is multiplied by that length.
         if (srcAspect > fullAspect)
             width += (srcAspect - fullAspect) * DesignHeight;
         else

@@ -6,8 +6,10 @@ namespace Kestrun;
 /// </summary>
 public sealed class Pipeline(int srcStateName, int targetStateName)
 {
+    /// <summary>If all of these are met, the machine changes from the source state to the target state.</summary>
     private readonly List<Condition> mConditions = [];
 
+    // A state is identified by a number, which is called its name.
     public int SrcStateName { get; set; } = srcStateName;
     public int TargetStateName { get; set; } = targetStateName;
 

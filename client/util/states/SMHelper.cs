@@ -18,6 +18,7 @@ public static class SMHelper
         if (conditions == null || conditions.Count == 0)
             return;
 
+        // A pipeline is the group of conditions under which the machine changes from one state to another.
         GetTransitionAndPipeline(fsm, srcStateName, targetStateName, addInSameStateNameTransition, out _,
             out Pipeline? pipeline);
         pipeline?.AddConditions(conditions);
@@ -36,14 +37,15 @@ public static class SMHelper
         if (state == null)
             return;
 
-        // Use the existing conditions for these two states, if there are any.
+        // Use the existing transition between these two states and its pipeline, a group of conditions. Then the new
+        // conditions must be met in addition to the existing ones.
         if (addInSameStateNameTransition)
         {
             transition = state.GetTransition(srcStateName, targetName).FirstOrDefault();
             pipeline = transition?.GetPipeline(srcStateName, targetName).FirstOrDefault();
         }
 
-        // Otherwise, add new ones to the state. They are an alternative to the existing conditions.
+        // Otherwise, create them. Then the new conditions are an alternative to the existing ones.
         if (transition == null)
         {
             transition = new Transition(srcStateName, targetName);

@@ -67,9 +67,12 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     protected override void OnStep()
     {
         if (HasPassed(mTime))
+        {
             finished = true;
-        else
-            onChange?.Invoke(mFrom + (mSpeedVec + mGVec * time) * time);
+            return;
+        }
+        // mGVec is already half of the acceleration.
+        onChange?.Invoke(mFrom + (mSpeedVec + mGVec * time) * time);
     }
 
     public override void OnFinished() => onFinish?.Invoke();

@@ -50,8 +50,10 @@ public sealed class PositionTween() : BaseTween(TweenType.Position)
             mGravity = 2 * rise / (mTime * mTime);
             return;
         }
-        // With these values, the point rises exactly to the height and arrives at the end position in time.
+        // The rise to the height takes 2 * height / mStartVel seconds. The fall from there to the end position takes
+        // Sqrt(1 - rise / height) times as long. Both together must take mTime seconds.
         mStartVel = 2 * height / mTime * (MathF.Sqrt(1 - rise / height) + 1);
+        // With this gravity, the speed is 0 when the point has reached the height.
         mGravity = -mStartVel * mStartVel / (2 * height);
     }
 

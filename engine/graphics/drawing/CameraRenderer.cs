@@ -52,6 +52,8 @@ internal static class CameraRenderer
     {
         const HookKind HOOKS = HookKind.BeforeRender | HookKind.AfterRender | HookKind.Image;
 
+        // If the hash is the same as in the last frame, the old image stays on the screen. So the hash must change with
+        // the image. That isn't certain if the camera shows a sky or any object, or if a hook draws something.
         mCameras.Clear();
         Camera.FindEnabled(mCameras);
         foreach (Camera camera in mCameras)
@@ -192,7 +194,7 @@ internal static class CameraRenderer
         // Choose the resolution.
         float resolution = 1;
         if (isSmoothedAfterwards && target is null)
-            resolution = Graphics.Fineness * Graphics.GetMaxFineness(area.Width, area.Height);
+            resolution = Graphics.Fineness * Graphics.GetMaxResolutionFactor(area.Width, area.Height);
         if (isBlurred)
             resolution = Math.Min(resolution, 1f / camera.ResolutionDivisor);
         int width = (int)(area.Width * resolution), height = (int)(area.Height * resolution);
@@ -244,10 +246,10 @@ internal static class CameraRenderer
             SmoothEdges(texture!, textureArea, isTransparent);
         // Hooks after rendering may draw over the finished image, so it must be in the target before they are called.
         if (isIndirect && !hasImageHooks)
-            MoveToTarget(hooks, texture!, target, area);
+            ApplyHooksAndCopyToTarget(hooks, texture!, target, area);
         CallHooks(hooks, HookKind.AfterRender, camera);
         if (hasImageHooks)
-            MoveToTarget(hooks, texture!, target, area, isReused: stripImage is not null);
+            ApplyHooksAndCopyToTarget(hooks, texture!, target, area, isReused: stripImage is not null);
     }
 
     /// <summary>
@@ -264,6 +266,7 @@ internal static class CameraRenderer
         ShadowMap.Prepare(camera, sun, ref block);
         CurrentBlock = block;
 
+        // A blurred image can be updated in strips, one in each frame, which saves time. Draw only what is in this strip.
         Rect? strip = stripImage?.GetNextStrip(width, height, block.ViewProjection);
         Matrix4x4? stripProjection = strip is { } part ? StripImage.NarrowProjection(projection, part, width) : null;
         DrawList? list = Gpu.IsReady ? mList : null;
@@ -298,7 +301,7 @@ internal static class CameraRenderer
     /// <param name="isReused">
     /// True if the texture is used again in the next frame, so that it must not return to the pool.
     /// </param>
-    private static void MoveToTarget(
+    private static void ApplyHooksAndCopyToTarget(
         List<Behaviour> hooks, RenderTexture image, RenderTexture? target, Rect area, bool isReused = false)
     {
         // A hook that draws into the camera's target must only cover the camera's area there.

@@ -95,6 +95,7 @@ public sealed class DrawList
         {
             Renderer = renderer,
             Mesh = mesh,
+            // First is the number of a submesh while Count is 0. Otherwise it is an index in the mesh's list of triangles.
             First = submesh,
             Material = material!,
             Shader = shader!,
@@ -160,8 +161,9 @@ public sealed class DrawList
             int distanceStep = GetDistanceStep(part, box.Center);
             int first = cells.FirstIndex + cell.FirstIndex;
             // Where the sun never shines, there are no shadows.
-            bool isSunless = usesSunInAlpha && cell.HasZeroAlpha;
+            bool isSunless = usesSunInAlpha && cell.HasOnlyZeroAlpha;
             bool isShadowed = part.IsShadowed && !isSunless && ShadowMap.CanShadowFallOn(box);
+            // Shadows take much time in software rendering, so only those triangles get them that need them.
             if (isShadowed && Gpu.IsSoftware)
             {
                 GroupByShadow(part, cells.Indices.AsSpan(cell.FirstIndex, cell.Count), first, distanceStep, box.Center);
@@ -323,7 +325,7 @@ public sealed class DrawList
         int end = toQueue == int.MaxValue ? Count : FindStartOfQueue(toQueue);
         while (i < end)
         {
-            int next = FindEndOfShader(i, end);
+            int next = FindEndOfSameShader(i, end);
             int passCount = mParts[mOrder[i]].Shader.PassCount;
             for (int pass = 0; pass < passCount; pass++)
                 if (onlyPass < 0 || pass == onlyPass)
@@ -338,6 +340,7 @@ public sealed class DrawList
     /// </summary>
     internal void DrawOneTrianglePerMaterial()
     {
+        // Drivers prepare a shader variant when it is first used, which takes long. So use each variant once in advance.
         for (int i = 0; i < Count; i++)
         {
             ref DrawPart part = ref mParts[mOrder[i]];
@@ -362,6 +365,7 @@ public sealed class DrawList
 
     private void DrawWithEachLighting(int index)
     {
+        // Each lighting has its own shader variant, and each variant must be used once, so that the driver prepares it.
         ref DrawPart part = ref mParts[mOrder[index]];
         for (int pass = 0; pass < part.Shader.PassCount; pass++)
             for (Lighting lighting = Lighting.Full; lighting <= Lighting.Dark; lighting++)
@@ -377,7 +381,7 @@ public sealed class DrawList
     /// drawn in one pass before the next pass begins. A transparent part is drawn in all passes before the next part
     /// begins.
     /// </summary>
-    private int FindEndOfShader(int first, int end)
+    private int FindEndOfSameShader(int first, int end)
     {
         Shader shader = mParts[mOrder[first]].Shader;
         int next = first + 1;

@@ -112,8 +112,8 @@ internal static unsafe class EdgeSmoother
 
     private static void SmoothRow(int y)
     {
-        // The distances in memory to the pixels one and two rows below and above. At the edge of the image, the last row
-        // stands for the missing ones.
+        // The distances in memory to the pixels one and two rows below and above. The image begins with its lowest row, so
+        // the distance to a row below is negative. At the edge of the image, the last row stands for the missing ones.
         int width = mWidth, row = MARGIN + y * width;
         int below = y > 0 ? -width : 0, above = y < mHeight - 1 ? width : 0;
         int below2 = y > 1 ? -2 * width : below, above2 = y < mHeight - 2 ? 2 * width : above;
@@ -124,7 +124,8 @@ internal static unsafe class EdgeSmoother
                 // The last group of pixels in a row can overlap the one before it.
                 int start = Math.Min(x, width - PIXELS_AT_ONCE);
                 uint edges = FindEdges(brightness + start, below, above);
-                // The first and last pixel are next to pixels of other rows in memory, so don't treat them as edges.
+                // Mixing reads two pixels to the left and right. For the first two and the last two pixels of a row, these
+                // belong to other rows, so don't treat them as edges.
                 if (start == 0)
                     edges &= ~0u << 2;
                 if (start == width - PIXELS_AT_ONCE)
@@ -171,7 +172,8 @@ internal static unsafe class EdgeSmoother
         Vector256<float> down = ToFloats(brightness + below), up = ToFloats(brightness + above);
         Vector256<float> changeX = Vector256.Abs(left - right), changeY = Vector256.Abs(down - up);
         Vector256<float> across = Vector256.Min(changeX, changeY);
-        // The same change of brightness is more visible in a dark area, so it has more effect there.
+        // The same change of brightness is more visible in a dark area, so it has more effect there. 0.4 decides how soft all
+        // edges become, and 0.03 how much less soft they are in bright areas. The 2 prevents a division by 0 in black ones.
         Vector256<float> slope = Vector256.Create(0.4f) / (across + (left + right + down + up) * 0.03f + Vector256.Create(2f));
         Vector256<float> reach = Vector256.Min(Vector256.Max(changeX, changeY) * slope, Vector256.Create(1.6f));
         Vector256<float> toNext = Vector256.Min(reach, Vector256<float>.One);

@@ -17,7 +17,7 @@ internal sealed class MeshCells
     {
         FirstIndex = indices.Length;
         // Triangles whose colours have an alpha of 0 get their own cells.
-        ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => HasZeroAlpha(colors, triangle));
+        ILookup<bool, int[]> triangles = indices.Chunk(3).ToLookup(triangle => HasOnlyZeroAlpha(colors, triangle));
         int[] withZeroAlpha = [.. triangles[true].SelectMany(triangle => triangle)];
         int[] others = [.. triangles[false].SelectMany(triangle => triangle)];
         var cells = new List<Cell>();
@@ -42,6 +42,8 @@ internal sealed class MeshCells
             return null;
         int[] indices = mesh.GetTriangles(0);
         Color32[] colors = mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [];
+        // Vertices on which the sun never shines have an alpha of 0. Cells with only such vertices need no shadows, so the
+        // division saves time even for a smaller mesh.
         int minTriangles = Array.Exists(colors, color => color.A == 0) ? MIN_TRIANGLES_WITH_ZERO_ALPHA : MIN_TRIANGLES;
         if (indices.Length < minTriangles * 3 || mesh.GetTopology(0) != MeshTopology.Triangles)
             return null;
@@ -65,7 +67,7 @@ internal sealed class MeshCells
         return sorted;
     }
 
-    private static bool HasZeroAlpha(Color32[] colors, ReadOnlySpan<int> indices)
+    private static bool HasOnlyZeroAlpha(Color32[] colors, ReadOnlySpan<int> indices)
     {
         if (colors.Length == 0)
             return false;
@@ -76,8 +78,8 @@ internal sealed class MeshCells
     }
 
     /// <summary>A range of <see cref="Indices"/>, and the box around its triangles.</summary>
-    /// <param name="HasZeroAlpha">
+    /// <param name="HasOnlyZeroAlpha">
     /// True if all colours in the cell have an alpha of 0. Some shaders store there how much sun reaches a vertex.
     /// </param>
-    public readonly record struct Cell(int FirstIndex, int Count, Bounds Box, bool HasZeroAlpha);
+    public readonly record struct Cell(int FirstIndex, int Count, Bounds Box, bool HasOnlyZeroAlpha);
 }

@@ -84,8 +84,9 @@ internal static class Renderers
         return false;
     }
 
-    /// <param name="frustum">Renderers in this space are marked as visible. Null uses all renderers and marks none.</param>
-    /// <param name="drawnPart">Only renderers in this space are added to the list; null to add all that the camera sees.</param>
+    /// <summary>Marks the renderers in view as visible, and adds them to a list if there is one.</summary>
+    /// <param name="frustum">The space in view. If it is null, all renderers are added to the list, but none is marked.</param>
+    /// <param name="drawnPart">A part of this space. If it isn't null, only the renderers in it are added to the list.</param>
     public static void MarkAndCollectVisible(Camera camera, Frustum? frustum, DrawList? list, Frustum? drawnPart = null)
     {
         // Copy both values once, and not again for each renderer.

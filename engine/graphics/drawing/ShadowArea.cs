@@ -46,7 +46,7 @@ internal readonly record struct ShadowArea(Vector2 Min, Vector2 Max)
     /// shadows don't flicker while objects move.
     /// </summary>
     /// <param name="pixels">The width and height of this part of the shadow map, in pixels.</param>
-    public ShadowArea Stabilize(int pixels, Vector2 minSize)
+    public ShadowArea RoundSizeAndPosition(int pixels, Vector2 minSize)
     {
         Vector2 size = Vector2.Max(Size, minSize);
         size = new(RoundUpSize(size.X), RoundUpSize(size.Y));

@@ -155,6 +155,10 @@ internal sealed class ShadowMap
         Vector3 acrossC = Vector3.Transform(c, mAcrossLight);
         var across = Bounds.FromMinMax(
             Vector3.Min(acrossA, Vector3.Min(acrossB, acrossC)), Vector3.Max(acrossA, Vector3.Max(acrossB, acrossC)));
+        // Seen in the direction of the light, the shadow falls on the triangle if the outlines of the box and the triangle
+        // overlap. They don't if a straight line separates them. It is enough to try lines that are parallel to an edge of
+        // either outline (separating axis theorem): casterAcross compares along the edges of the box, and OverlapsAtEdge
+        // along those of the triangle.
         foreach ((Bounds box, Bounds casterAcross, float startDepth) in mCasterBoxes)
         {
             bool canReachBox = startDepth <= endDepth && across.Intersects(casterAcross);
@@ -246,7 +250,9 @@ internal sealed class ShadowMap
     private static void SetCasterBoxes(in ShadowArea near, in ShadowArea far, in Matrix4x4 toLight, int size)
     {
         mToLight = toLight;
-        // Each column is the cross product of the light's direction and one axis of the world.
+        // This matrix gives positions on three axes, each at a right angle to the light and to one axis of the world. A box
+        // can only be in the shadow of another one if they overlap on all three. So each column is the cross product of the
+        // light's direction and one axis of the world.
         var along = new Vector3(toLight.M13, toLight.M23, toLight.M33);
         mAcrossLight = new Matrix4x4(
             0, -along.Z, along.Y, 0,
@@ -258,8 +264,8 @@ internal sealed class ShadowMap
         {
             if (!all.Overlaps(caster.Area))
                 continue;
-            // Make the boxes larger, because shadows have soft edges and shaders read the map slightly beside the exact
-            // place.
+            // Make the boxes larger by about 8 pixels of the map, because shadows have soft edges and shaders read the map
+            // slightly beside the exact position. The pixels are larger for objects that aren't completely in the near part.
             Vector2 partSize = nearWithoutRim.Contains(caster.Area) ? near.Size : Vector2.Max(near.Size, far.Size);
             var margin = new Vector3((partSize.X + partSize.Y) * (4f / size));
             Bounds box = caster.Renderer.CachedBounds;
@@ -298,7 +304,7 @@ internal sealed class ShadowMap
         if (area.IsEmpty)
             return area;
         Vector2 rimSize = area.Size * (RIM * 2f / size);
-        return area.Enlarge(rimSize).Stabilize(size, minSize);
+        return area.Enlarge(rimSize).RoundSizeAndPosition(size, minSize);
     }
 
     /// <summary>Returns the area of a part without its empty rim.</summary>

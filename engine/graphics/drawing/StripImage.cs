@@ -44,6 +44,8 @@ internal sealed class StripImage
             return new(0, 0, width, height);
         }
 
+        // The camera hasn't moved, so only moving objects make the old image wrong. Behind the blur, players don't notice if
+        // their image is a few frames old. So save time and draw only the next strip.
         mStripNumber = (mStripNumber + 1) % STRIP_COUNT;
         int left = mStripNumber * width / STRIP_COUNT, right = (mStripNumber + 1) * width / STRIP_COUNT;
         return new(left, 0, right - left, height);

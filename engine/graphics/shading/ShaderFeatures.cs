@@ -20,8 +20,10 @@ internal static class ShaderFeatures
     /// <summary>Returns the features that everything in a camera's view needs: fog, point lights and shadows.</summary>
     public static uint GetForView(in CameraBlock block)
     {
-        float fog = block.FogRange.X, lightCount = block.LightCount.X, directionalLightCount = block.LightCount.Y;
-        uint features = (uint)fog << FOG_SHIFT;
+        // In this vector, the kind of fog comes before its range. 0 stands for no fog.
+        uint kindOfFog = (uint)block.FogRange.X;
+        uint features = kindOfFog << FOG_SHIFT;
+        float lightCount = block.LightCount.X, directionalLightCount = block.LightCount.Y;
         if (lightCount > directionalLightCount)
             features |= NEAR_LIGHTS;
         bool hasShadows = block.LightCount.Z > 0;

@@ -263,6 +263,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         int line = code.FirstLine;
         Match match = LinePattern().Match(message);
         int reportedLine = match.Success ? int.Parse(match.Groups[1].ValueSpan) : FIRST_ENGINE_LINE;
+        // AppendCode has numbered the lines so that the number also says the file. Include files have the highest numbers.
         if (reportedLine < FIRST_ENGINE_LINE)
         {
             file = source.Files[reportedLine / LINES_PER_FILE];
@@ -344,6 +345,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     [GeneratedRegex("^\\s*#include\\s+\"(\\w+)\"")]
     private static partial Regex IncludePattern();
 
+    // Finds the 12 in "0:12(5): error", "0(12) : error" or "ERROR: 0:12: ".
     [GeneratedRegex(@"\b0[:(](\d+)")]
     private static partial Regex LinePattern();
 

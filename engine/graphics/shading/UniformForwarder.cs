@@ -38,14 +38,14 @@ internal sealed partial class UniformForwarder
         foreach ((string name, (string type, string size)) in uniforms)
         {
             declarations.Append($"uniform {type} {name}{size};\n");
-            definitions.Append(ForwardValue(readingCode, name, type, size));
+            definitions.Append(ForwardValueAndGetDefinition(readingCode, name, type, size));
         }
         if (camera.Success && CameraBlockPattern().IsMatch(vertex))
         {
             // Insert the definitions for the members of the camera's block after the block. Before it, they would also
             // replace the names in its declaration.
             IEnumerable<string> members = MemberPattern().Matches(camera.Value)
-                .Select(m => ForwardValue(readingCode, m.Groups[1].Value, "vec4", ""));
+                .Select(m => ForwardValueAndGetDefinition(readingCode, m.Groups[1].Value, "vec4", ""));
             fragment = fragment.Insert(camera.Index + camera.Length, "\n" + string.Concat(members));
         }
 
@@ -71,7 +71,7 @@ internal sealed partial class UniformForwarder
     /// <returns>
     /// A definition with which the fragment stage reads the value by its old name; empty if the stage doesn't use it.
     /// </returns>
-    private string ForwardValue(string readingCode, string name, string type, string size)
+    private string ForwardValueAndGetDefinition(string readingCode, string name, string type, string size)
     {
         if (!readingCode.Contains(name))
             return "";
@@ -80,9 +80,12 @@ internal sealed partial class UniformForwarder
         return $"#define {name} handed{name}\n";
     }
 
-    /// <summary>Inserts text before the shader's own code, which begins with the first "#line".</summary>
-    private static string InsertAfterDefines(string text, string added) =>
-        text.Insert(text.IndexOf("#line", StringComparison.Ordinal), added);
+    private static string InsertAfterDefines(string text, string added)
+    {
+        // After the engine's defines, the shader's own code begins with the first "#line".
+        int endOfDefines = text.IndexOf("#line", StringComparison.Ordinal);
+        return text.Insert(endOfDefines, added);
+    }
 
     [GeneratedRegex(@"\buniform +(?<type>float|vec[234]) +(?<value>\w+(\[\d+\])?)( *, *(?<value>\w+(\[\d+\])?))* *;")]
     private static partial Regex UniformPattern();

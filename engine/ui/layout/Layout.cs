@@ -45,7 +45,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
 
     internal override void OnDeactivated() => LayoutPass.Remove(this);
 
-    internal bool FitsContent(int axis) => axis == 0 ? mFitWidth : mFitHeight;
+    internal bool IsSizedByContent(int axis) => axis == 0 ? mFitWidth : mFitHeight;
 
     /// <summary>
     /// Marks the layout as dirty if children were added, removed or resized, or if its own size has changed.
@@ -91,7 +91,7 @@ public abstract class Layout : Behaviour, IInterfaceElement
     /// </summary>
     internal void ApplyLayout(int axis)
     {
-        if (FitsContent(axis) && !LayoutPass.IsSizedByParent(Transform))
+        if (IsSizedByContent(axis) && !LayoutPass.IsSizedByParent(Transform))
         {
             Vector2 size = Rect.Rect.Size;
             size[axis] = MeasuredSize[axis];

@@ -32,7 +32,7 @@ internal readonly record struct LayoutSize(float Min, float Preferred, float Fle
         if (preferred < 0)
         {
             Layout? layout = element.SceneObject.GetComponent<Layout>();
-            if (layout is { Enabled: true } && layout.FitsContent(axis))
+            if (layout is { Enabled: true } && layout.IsSizedByContent(axis))
                 preferred = layout.MeasuredSize[axis];
         }
         if (preferred < 0 && element.SceneObject.GetComponent<ILayoutContent>() is { } content)

@@ -11,6 +11,8 @@ public sealed class ConfigStoreTests : ConfigTest
         { "1": { "id": 1, "name": "moss" }, "2": { "id": 2, "name": "slate" }, "3": { "id": 3, "name": "larch" } }
         """;
     private const int MATERIAL_COUNT = 3;
+    /// <summary>The ID of the material "slate".</summary>
+    private const int SLATE = 2;
 
     public ConfigStoreTests()
     {
@@ -24,9 +26,10 @@ public sealed class ConfigStoreTests : ConfigTest
     {
         LoadAll(StreamManager.Instance);
 
-        var slate = ConfigHelper.GetConfig<MaterialConfig>("material", 2);
+        var slate = ConfigHelper.GetConfig<MaterialConfig>("material", SLATE);
         Assert.Equal("slate", slate?.name);
-        Assert.Same(slate, ConfigHelper.GetConfig("material", "2"));
+        Assert.Same(slate, ConfigHelper.GetConfig("material", $"{SLATE}"));
+        // The other materials haven't been decoded yet.
         Assert.False(StreamDataMananger.Instance.IsCacheOver("material"));
 
         List<KxConfig> all = ConfigHelper.GetConfigs("material");
@@ -97,7 +100,7 @@ public sealed class ConfigStoreTests : ConfigTest
         OpenBundle("resources_config.assets", "Config/config.txt", "Config/material.txt");
         RunToEnd(store.ReLoad());
 
-        Assert.Equal("slate", ConfigHelper.GetConfig<MaterialConfig>("material", 2)?.name);
+        Assert.Equal("slate", ConfigHelper.GetConfig<MaterialConfig>("material", SLATE)?.name);
         Assert.Equal(MATERIALS, store.GetConfigTextAsset("material").OrNull()?.Text);
     }
 
@@ -169,6 +172,7 @@ public sealed class ConfigStoreTests : ConfigTest
         Assert.Equal(2, RequestedPaths.Count(path => path == $"Config/{FILE}.txt"));
         var monster = Assert.IsType<MonsterDistributeConfig>(store.GetConfigData(FILE, "5", subKey: "monster"));
         Assert.Equal(21, monster.configId);
+        // A row is only found in the table with its name, and the file has no table of plants.
         Assert.Null(store.GetConfigData(FILE, "5"));
         Assert.Empty(store.GetConfigDatas(FILE, subKey: "plant"));
 
@@ -219,6 +223,7 @@ public sealed class ConfigStoreTests : ConfigTest
         ConfigManager jsonStore = ConfigManager.Instance;
         StreamCfgManager binaryStore = StreamCfgManager.Instance;
 
+        // The loading screen needs its messages, so this table is among the first ones.
         RunToEnd(jsonStore.DoLoad());
         RunToEnd(binaryStore.DoLoad());
         Assert.Equal("hello", ((LoadingMsgConfig)jsonStore.GetConfigData("loadingmsg", "1")!).msg);
@@ -230,6 +235,7 @@ public sealed class ConfigStoreTests : ConfigTest
         RunToEnd(binaryStore.ReLoad());
         Assert.Equal("moss", ((MaterialConfig)jsonStore.GetConfigData("material", "1")!).name);
         Assert.Equal("moss", ((MaterialConfig)binaryStore.GetConfigData("material", "1")!).name);
+        // The second step also tries to load the table of monsters, which has no file in this test.
         Assert.Empty(jsonStore.GetConfigDatas("monster"));
     }
 

@@ -58,7 +58,7 @@ public class RecordTests
 
     /// <summary>
     /// The type of a correction decides whose level counts: the world's for type 1, the hero's for type 2 and the team's
-    /// for type 3. This level must be from 10 to 12 here, and exactly 10 for type 3.
+    /// for type 3. This level must be from 10 to 12 here, and exactly 10 for type 3. There is no type 4.
     /// </summary>
     [Theory]
     [InlineData(1, 12, 0, 0, true)]
@@ -194,6 +194,7 @@ public class RecordTests
         Assert.Equal(1, skill.skillLvl);
         Assert.Equal(1.5f, skill.beginTime);
         Assert.Null(story.typeBlocks[1]);
+        // Blocks without a class of their own have the base class.
         Assert.IsType<BaseBlockData>(story.typeBlocks[2]);
         Assert.IsType<BaseBlockData>(story.typeBlocks[3]);
     }

@@ -74,6 +74,7 @@ public sealed class CommandRunnerTests : WorldTest
         Assert.NotNull(KxCoroutine.Execute(RunForever()));
         AddCommand(runner, () => mCalls.Add("command"), canWait: true);
         Step();
+        // These are the steps of the routine and the command.
         string[] callsBefore = [.. mCalls];
         Assert.Contains("command", callsBefore);
 

@@ -110,7 +110,8 @@ public sealed class ContextTests : ClientTest
         GlobalContext.eventDispatcher.Register(KxEventType.OnFlowNodeDone, (long id, string name) =>
             GlobalContext.timerManager.AddTimer(start: 100, interval: 0, LogHelper.Info, $"{name} {id}"));
 
-        var worker = new Thread(() => GlobalContext.coroutineEngine.AddCmd(new RaiseEvent(), bOne: true));
+        var command = new RaiseFlowNodeDone(id: 7, name: "step");
+        var worker = new Thread(() => GlobalContext.coroutineEngine.AddCmd(command, bOne: true));
         worker.Start();
         worker.Join();
         // The timers begin to run one second after the start.
@@ -163,8 +164,8 @@ public sealed class ContextTests : ClientTest
         return names.Where(name => SceneObject.Find(name) != null);
     }
 
-    private sealed class RaiseEvent : KxCoroutine.IQueueCmd
+    private sealed class RaiseFlowNodeDone(long id, string name) : KxCoroutine.IQueueCmd
     {
-        public void Execute() => GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeDone, 7L, "step");
+        public void Execute() => GlobalContext.eventDispatcher.Execute(KxEventType.OnFlowNodeDone, id, name);
     }
 }

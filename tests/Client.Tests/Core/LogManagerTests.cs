@@ -72,6 +72,7 @@ public sealed class LogManagerTests : ClientTest
     [Fact]
     public void Only_the_newest_megabyte_of_lines_waits_for_the_first_user()
     {
+        // Each of these lines has 100,000 characters, so only the last ten of them are kept.
         LogManager manager = LogManager.Instance;
         for (int i = 0; i < 100; i++)
             LogHelper.Info($"{i} {mLongText}");

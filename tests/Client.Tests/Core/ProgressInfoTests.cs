@@ -38,7 +38,17 @@ public sealed class ProgressInfoTests
         Assert.True(mInfo.autoIncrement);
         Assert.Equal(0, mInfo.GetProgressByType(Progress.LoadRes));
 
+    }
+
+    [Fact]
+    public void Clear_keeps_only_the_progress_at_which_the_next_phase_begins()
+    {
+        mInfo.Set("load", progress: 0.4f, Progress.LoadRes, nextProgress: 0.7f);
+
         mInfo.Clear();
+
+        Assert.Null(mInfo.tips);
+        Assert.Equal(0, mInfo.progress);
         Assert.Equal(0.7f, mInfo.nextProgress);
     }
 

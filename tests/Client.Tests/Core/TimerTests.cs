@@ -29,20 +29,23 @@ public sealed class TimerTests : WorldTest
         Assert.Equal(6, mCalls.Count(call => call == "repeated"));
         Assert.Equal(1, mCalls.Count(call => call == "once"));
 
+        // There are no calls after the six of the repeated timer and the one of the other timer.
         mTimers.RemoveTimer(repeatedId);
         Step(seconds: 5);
-        Assert.Equal(7, mCalls.Count);
+        Assert.Equal(6 + 1, mCalls.Count);
     }
 
     [Fact]
     public void A_timer_without_a_delay_is_called_at_once_and_in_the_next_tick()
     {
+        // A start of 0 adds an immediate call. The normal call still follows, because timers are only checked in a tick.
         mTimers.AddTimer(start: 0, interval: 0, () => mCalls.Add("call"));
         Assert.Single(mCalls);
 
         Step();
         Assert.Equal(2, mCalls.Count);
 
+        // An interval of 0 means that the normal call isn't repeated.
         Step(seconds: 5);
         Assert.Equal(2, mCalls.Count);
     }
@@ -101,9 +104,10 @@ public sealed class TimerTests : WorldTest
         foreach (int priority in new[] { 1, 4, 2, 10, 12, 3 })
             queue.Enqueue(key: priority, value: $"{priority}", priority);
 
-        // The heap stores "4" before "2" and "3".
-        Assert.Equal("4", queue.FindByPriority(9, value => value != "1"));
-        Assert.Null(queue.FindByPriority(9, value => value == "10"));
+        // Only values with a priority up to this number are searched. The heap stores "4" before "2" and "3".
+        const int MAX_PRIORITY = 9;
+        Assert.Equal("4", queue.FindByPriority(MAX_PRIORITY, value => value != "1"));
+        Assert.Null(queue.FindByPriority(MAX_PRIORITY, value => value == "10"));
     }
 
     /// <summary>Timers rely on this order, although it isn't the order in which the values were added.</summary>

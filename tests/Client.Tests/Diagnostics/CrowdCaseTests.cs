@@ -43,6 +43,7 @@ public sealed class CrowdCaseTests : EntityDataTest
 
         void AssertGroupStays()
         {
+            // The group is removed in the second frame after its time is over.
             Assert.Equal(monsterCount, GetOtherEntities().Length);
             RunFrames(monsters, seconds * FRAMES_PER_SECOND + 1);
             Assert.Equal(monsterCount, GetOtherEntities().Length);
@@ -124,6 +125,7 @@ public sealed class CrowdCaseTests : EntityDataTest
         const float RING_DISTANCE = 2;
         mHero.coreData.position = new(100, 0, 50);
         mHero.coreData.forward = Vector3.UnitX;
+        // Each ring begins on the right of the hero.
         Vector3 heroRight = -Vector3.UnitZ;
         var war = new TestWarCase();
         // The players have no pets and the fourth profession, and they fight.
@@ -204,7 +206,8 @@ public sealed class CrowdCaseTests : EntityDataTest
         CreatePlayer(OTHER_PLAYER, new(900, 0, 0));
         CreateMonster(MONSTER);
         Step(1, 1);
-        // The hero's last search had a small radius and found only the hero and the monster. The case must search again.
+        // This search finds only the hero and the monster, because the player is 900 metres away. A search shortly afterwards
+        // returns the same list, even with a larger radius. The case must still find the player.
         Assert.Equal(2, mHero.GetPosData().GetAroundList(0).Count);
 
         var removal = new TestRemoveEnitty();

@@ -85,18 +85,20 @@ public sealed class RoamingTests : WorldTest
     [Fact]
     public void The_mouse_turns_the_camera_by_one_degree_for_ten_pixels()
     {
+        // The mouse starts at the position 0.
         Input.Simulate.Button(RIGHT_BUTTON, true);
         Step();
-        MoveMouse(100);
+        MoveMouseTo(100);
         Assert.Equal(-10, mController.cameraParams.yawAngle, 3);
 
-        // A full turn is removed from the angle: -380 degrees are -20 degrees.
-        MoveMouse(3800);
+        // At 3800 pixels, the camera has turned by -380 degrees. Without the full turn, this is -20.
+        MoveMouseTo(3800);
         Assert.Equal(-20, mController.cameraParams.yawAngle, 3);
 
+        // Without the button, the mouse has no effect.
         Input.Simulate.Button(RIGHT_BUTTON, false);
         Step();
-        MoveMouse(0);
+        MoveMouseTo(0);
         Assert.Equal(-20, mController.cameraParams.yawAngle, 3);
     }
 
@@ -110,10 +112,11 @@ public sealed class RoamingTests : WorldTest
 
         // The mouse has entered the window at another position.
         Input.Simulate.Focus(true);
-        MoveMouse(500);
+        MoveMouseTo(500);
         Assert.Equal(0, mController.cameraParams.yawAngle, 3);
 
-        MoveMouse(600);
+        // From now on, the camera turns by a degree for ten pixels again.
+        MoveMouseTo(500 + 100);
         Assert.Equal(-10, mController.cameraParams.yawAngle, 3);
     }
 
@@ -148,7 +151,7 @@ public sealed class RoamingTests : WorldTest
     }
 
     /// <summary>Moves the mouse to a horizontal position, and runs a frame.</summary>
-    private void MoveMouse(float x)
+    private void MoveMouseTo(float x)
     {
         Input.Simulate.Mouse(new(x, 0));
         Step();

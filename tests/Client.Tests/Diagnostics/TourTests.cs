@@ -51,6 +51,7 @@ public sealed class TourTests : EntityDataTest
             RunFrames(tour, 200);
             GlobalContext.flowManager.isRunning = false;
 
+            // The scene changes in the second frame after this time.
             RunFrames(tour, SECONDS * FRAMES_PER_SECOND + 1);
             Assert.Equal(change, mSceneChanges.Count);
             RunFrames(tour, 1);

@@ -40,7 +40,7 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
     public SprotoCoreTests()
     {
         mMachine = new LuaMachine(mErrors.Add);
-        mMachine.Preload("sproto.core", SprotoCore.Opener);
+        mMachine.RegisterModule("sproto.core", SprotoCore.Opener);
         using LuaTable globals = mMachine.GetGlobals();
         globals["schema"] = new LuaBytes(CompileSchema());
         Run("core = require('sproto.core') proto = core.newproto(schema) person = core.querytype(proto, 'Person')");

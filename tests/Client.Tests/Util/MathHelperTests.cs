@@ -52,6 +52,7 @@ public class MathHelperTests : WorldTest
     [InlineData(1, 0, 0, 0, 1)]
     [InlineData(0, 1, 0, 0, 1 / 255f)]
     [InlineData(0, 0, 1, 0, 1 / 65025f)]
+    // This number isn't 255 to the power of 3, as one may expect, but it must stay as it is.
     [InlineData(0, 0, 0, 1, 1 / 160581375f)]
     public void PackColorToFloat_uses_the_factors_that_the_shaders_expect(
         float r, float g, float b, float a, float expected)

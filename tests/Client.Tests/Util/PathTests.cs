@@ -131,7 +131,9 @@ public class PathTests : WorldTest
 
         AssertBodyIsAt(target);
         Assert.Equal(HEIGHT, positions.Max(p => p.Y), 0.01f);
-        Assert.Equal(Vector3.UnitY, mBody.Up, (a, b) => Vector3.Distance(a, b) < 0.001f);
+        // The object looks from its start, the origin, to the target, and is still upright.
+        Assert.Equal(0, Vector3.Distance(Vector3.Normalize(target), mBody.Forward), 0.001f);
+        Assert.Equal(0, Vector3.Distance(Vector3.UnitY, mBody.Up), 0.001f);
     }
 
     [Fact]
@@ -223,6 +225,7 @@ public class PathTests : WorldTest
 
         Run(Start(PathType.LootFollowPath, parameters, target, isIgnoreFace: true), 1, target);
 
+        // Loot flies to a point 1 metre above the target's position.
         AssertBodyIsAt(target + Vector3.UnitY);
         Assert.Equal(1, mStopCount);
     }

@@ -9,7 +9,7 @@ public class RandomTests
     // The seed becomes 11234, because it must not be less than the maximum. Its square is 126202756, the middle digits
     // are 62027, and the remainder of the division by 10000 is 2027.
     [InlineData(1234, 10000, 0, 2027)]
-    // The square of 10005 is 100100025.
+    // The seed becomes 10005. Its square is 100100025, with the middle digits 01000.
     [InlineData(5, 10000, 0, 1000)]
     [InlineData(0, 10000, 0, 0)]
     // The minimum is above the maximum, or negative.
@@ -26,8 +26,8 @@ public class RandomTests
 
         Assert.Equal(RandomHelper.RandomIntA(1234, 10000) * STEP, RandomHelper.RandomFloatA(1234, 1));
 
-        // The minimum is above the maximum.
-        Assert.Equal(-STEP, RandomHelper.RandomFloatA(1234, max: 1, min: 2));
+        // If the minimum is above the maximum, the result is an error: -1 step.
+        Assert.Equal(-1 * STEP, RandomHelper.RandomFloatA(1234, max: 1, min: 2));
     }
 
     [Fact]

@@ -94,6 +94,7 @@ public class StateMachineTests : WorldTest
 
         mMachine.Update();
 
+        // A state is initialised before it checks its transitions for the first time. IDLE ends before that.
         Assert.Equal(
             [$"enter {IDLE}", $"leave {IDLE}", $"enter {WALK}", $"init {WALK}", $"leave {WALK}", $"enter {FIGHT}"],
             mCalls);
@@ -161,7 +162,7 @@ public class StateMachineTests : WorldTest
     }
 
     [Fact]
-    public void Clear_removes_the_current_state_without_calling_LeaveState()
+    public void Clear_resets_all_values_and_removes_the_current_state_without_calling_LeaveState()
     {
         mMachine.SetCurState(IDLE);
         mMachine.SetParamValue(SPEED, 5);
@@ -171,9 +172,10 @@ public class StateMachineTests : WorldTest
         mMachine.SetCurState(WALK);
 
         Assert.Equal([$"enter {IDLE}", $"enter {WALK}"], mCalls);
+        // The parameter still exists. An unknown one would have the value -1.
         Assert.Equal(0, mMachine.GetIntParamValue(SPEED));
-        Assert.False(mMachine.Blackboard.HaveDatas);
         Assert.Equal(-1, mMachine.GetIntParamValue(UNKNOWN_PARAMETER));
+        Assert.False(mMachine.Blackboard.HaveDatas);
     }
 
     [Fact]

@@ -51,10 +51,10 @@ public class UiHelperTests : WorldTest
         SceneObject panel = CommonHelper.ShowMsgPanel("Go?")!;
         Assert.Equal(game.Transform, panel.Transform.Parent);
 
-        CommonHelper.ChangeTopCamera(() => loading.SetActive(true));
+        CommonHelper.ChangeCameraAndMovePopups(() => loading.SetActive(true));
         Assert.Equal(loading.Transform, panel.Transform.Parent);
 
-        CommonHelper.ChangeTopCamera(() => loading.SetActive(false));
+        CommonHelper.ChangeCameraAndMovePopups(() => loading.SetActive(false));
         Assert.Equal(game.Transform, panel.Transform.Parent);
     }
 

@@ -141,7 +141,7 @@ public sealed class BundleTests : BundleTest
         foreach (AssetRequest request in requests)
             WaitFor(request);
 
-        Assert.True(requests[1].Asset != null);
+        Assert.All(requests, request => Assert.True(request.Asset != null));
     }
 
     [Fact]

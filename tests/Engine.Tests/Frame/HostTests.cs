@@ -209,7 +209,7 @@ public sealed class HostTests : WorldTest
     private sealed class HookRecorder : Behaviour
     {
         protected internal override void OnStart() => mCalls.Add("start");
-        protected internal override void OnFixed() => mCalls.Add("fixed");
+        protected internal override void OnFixedStep() => mCalls.Add("fixed");
         protected internal override void OnFrame() => mCalls.Add("frame");
         protected internal override void OnLate() => mCalls.Add("late");
         protected internal override void OnGui() => mCalls.Add("gui");

@@ -45,39 +45,71 @@ public sealed class MeshTests
         }
     }
 
-    /// <summary>The mesh is combined from two balls, and the test looks at the second one.</summary>
+    [Fact]
+    public async Task A_combined_mesh_has_simplified_versions_only_if_all_of_its_parts_have_them()
+    {
+        Mesh ball = CreateBall(), ballWithoutVersions = CreateBall(), combined = new();
+        ball.LevelsTask = MeshLevels.ComputeAsync(ball);
+
+        combined.Combine([CreateEntry(ballWithoutVersions), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
+        Assert.Null(combined.LevelsTask);
+
+        combined.Combine([CreateEntry(ball), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
+        Assert.NotNull(await combined.LevelsTask!);
+    }
+
+    [Fact]
+    public async Task The_more_a_simplified_version_may_deviate_the_fewer_triangles_it_has()
+    {
+        Mesh ball = CreateBall();
+        int originalCount = ball.GetTriangles(0).Length;
+
+        MeshLevels levels = (await MeshLevels.ComputeAsync(ball)!)!;
+        int[] exact = GetSimplifiedTriangles(levels, submesh: 0, maxDeviation: 0.001f);
+        int[] fine = GetSimplifiedTriangles(levels, submesh: 0, maxDeviation: 0.02f);
+        int[] coarse = GetSimplifiedTriangles(levels, submesh: 0, maxDeviation: 0.1f);
+
+        // With so small a deviation, the ball needs all of its triangles, so there is no simplified version.
+        Assert.Empty(exact);
+        Assert.InRange(fine.Length, MIN_INDICES, originalCount / 3);
+        Assert.InRange(coarse.Length, MIN_INDICES, fine.Length / 2);
+    }
+
+    /// <summary>The mesh is combined from two balls with a radius of 1, and the test looks at the second one.</summary>
     [Fact]
     public async Task Simplified_versions_of_a_mesh_keep_its_shape_and_its_colours()
     {
         const int SECOND_BALL = 1;
         Mesh ball = CreateBall(), combined = new();
         ball.LevelsTask = MeshLevels.ComputeAsync(ball);
-
-        // Without simplified versions of all parts, there are none of the combined mesh.
-        combined.Combine([CreateEntry(CreateBall()), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
-        Assert.Null(combined.LevelsTask);
         combined.Combine([CreateEntry(ball), CreateEntry(ball)], mergeSubmeshes: false, useTransforms: false);
+
         MeshLevels levels = (await combined.LevelsTask!)!;
+        int[] indices = GetSimplifiedTriangles(levels, SECOND_BALL, maxDeviation: 0.02f);
 
-        // The more the surface may deviate, the fewer triangles remain. With the first value, all of them are needed, so there
-        // is no simplified version.
-        int originalCount = ball.GetTriangles(0).Length;
-        Assert.Equal(default, levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.001f));
-        (int first, int count) = levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.02f);
-        Assert.InRange(count, MIN_INDICES, originalCount / 3);
-        Assert.InRange(levels.GetIndexRange(SECOND_BALL, maxDeviation: 0.1f).Count, MIN_INDICES, count / 2);
-
-        int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
+        Assert.InRange(indices.Length, MIN_INDICES, ball.GetTriangles(0).Length / 3);
+        // The vertices of the second ball follow those of the first one.
         Assert.All(indices, index => Assert.InRange(index, ball.VertexCount, combined.VertexCount - 1));
         foreach (int[] triangle in indices.Chunk(3))
         {
             Assert.Single(triangle.Select(index => combined.Colors[index]).Distinct());
-            // The triangle is near the surface of the ball, which has a radius of 1, and its front faces outwards.
+            // The triangle is near the surface of the ball, and its front faces outwards.
             Vector3 a = combined.Positions[triangle[0]], b = combined.Positions[triangle[1]], c = combined.Positions[triangle[2]];
             Vector3 center = (a + b + c) / 3;
             Assert.InRange(center.Length(), 0.9f, 1.001f);
             Assert.True(Vector3.Dot(Vector3.Cross(b - a, c - a), center) > 0);
         }
+    }
+
+    /// <summary>
+    /// Returns the triangles of the simplified version that is used if the surface may deviate this far, as three indices
+    /// each. Returns none if the submesh needs all of its triangles.
+    /// </summary>
+    private static int[] GetSimplifiedTriangles(MeshLevels levels, int submesh, float maxDeviation)
+    {
+        (int first, int count) = levels.GetIndexRange(submesh, maxDeviation);
+        // The range counts from the first index of the whole mesh. The simplified versions begin at levels.FirstIndex.
+        return count == 0 ? [] : levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
     }
 
     /// <summary>If the end of a thin stick disappeared, the object at this end would float in the air.</summary>
@@ -101,10 +133,9 @@ public sealed class MeshTests
         MeshLevels levels = (await MeshLevels.ComputeAsync(stick)!)!;
 
         // The surface may deviate by more than the width of the stick, but not at its ends.
-        (int first, int count) = levels.GetIndexRange(submesh: 0, maxDeviation: 0.1f);
+        int[] indices = GetSimplifiedTriangles(levels, submesh: 0, maxDeviation: 0.1f);
         int indicesWithoutOneTriangle = stick.GetTriangles(0).Length - 3;
-        Assert.InRange(count, MIN_INDICES, indicesWithoutOneTriangle);
-        int[] indices = levels.Indices.Slice(first - levels.FirstIndex, count).ToArray();
+        Assert.InRange(indices.Length, MIN_INDICES, indicesWithoutOneTriangle);
         Assert.Equal(0, indices.Min(index => stick.Positions[index].Z));
         Assert.Equal(LENGTH, indices.Max(index => stick.Positions[index].Z));
     }

@@ -82,7 +82,7 @@ public sealed class NavMeshTests : WorldTest
     public void A_saved_mesh_can_be_read_again()
     {
         NavMesh mesh = Ground.CreateRough();
-        byte[] bytes = mesh.Save();
+        byte[] bytes = mesh.ToBytes();
 
         var read = (NavMesh)new NavMeshReader().Prepare("a.navmesh", bytes);
 
@@ -91,19 +91,19 @@ public sealed class NavMeshTests : WorldTest
             read.Surface.BakedPolygons.Select(polygon => polygon.Outline));
         Assert.Equal(mesh.Radius, read.Radius);
         Assert.Equal(mesh.Surface.Step, read.Surface.Step);
-        Assert.Equal(bytes, read.Save());
+        Assert.Equal(bytes, read.ToBytes());
     }
 
     /// <summary>Otherwise players would have to download an unchanged mesh again after each update.</summary>
     [Fact]
     public void Baking_the_same_ground_again_results_in_the_same_file() =>
-        Assert.Equal(Ground.CreateRough().Save(), Ground.CreateRough().Save());
+        Assert.Equal(Ground.CreateRough().ToBytes(), Ground.CreateRough().ToBytes());
 
     [Fact]
     public void A_damaged_file_is_refused()
     {
         var reader = new NavMeshReader();
-        byte[] bytes = Ground.CreateRough().Save();
+        byte[] bytes = Ground.CreateRough().ToBytes();
 
         byte[] incomplete = bytes[..^3];
         Assert.Throws<AssetException>(() => reader.Prepare("a.navmesh", incomplete));

@@ -55,6 +55,7 @@ public sealed class DestructionTests : WorldTest
         Assert.True(added == null);
         Assert.Equal("a.created", HookRecorder.TakeCalls());
 
+        // The new component has the same name as its object, so "a" is destroyed twice.
         Step();
         Assert.Equal("a.disabled child.disabled a.destroyed a.destroyed child.destroyed", HookRecorder.TakeCalls());
         Assert.Throws<InvalidOperationException>(() => destroyed.AddComponent<HookRecorder>());

@@ -34,10 +34,11 @@ public sealed class TransformTests : WorldTest
         parent.EulerAngles = new(0, 90, 0);
         parent.Position = new(10, 0, 0);
 
-        // From the parent, this is 10 metres back along x, which is the parent's z axis, and 5 metres up. The scale halves both.
+        // After its rotation, the parent looks along the x axis of the world. So the child is 10 metres behind the parent and 5
+        // metres above it. One of the parent's units has 2 metres.
         child.Position = new(0, 5, 0);
         AssertNear(new(0, 5, 0), child.Position);
-        AssertNear(new(0, 2.5f, -5), child.LocalPosition);
+        AssertNear(new Vector3(0, 5, -10) / 2, child.LocalPosition);
 
         child.LookAt(new(0, 5, -3));
         AssertNear(-Vector3.UnitZ, child.Forward);
@@ -111,11 +112,11 @@ public sealed class TransformTests : WorldTest
         const int OBJECTS = 30, ROUNDS = 3000;
         var random = new Random(7);
         Transform[] all = [.. Enumerable.Range(0, OBJECTS).Select(i => new SceneObject($"{i}").Transform)];
-        // The version and the matrix that each object had when it was last checked.
-        int[] versions = new int[OBJECTS];
-        var matrices = new Matrix4x4[OBJECTS];
+        // The version and the matrix that each object had when it was last checked; null if it hasn't been checked yet.
+        var lastChecks = new (int Version, Matrix4x4 Matrix)?[OBJECTS];
         for (int round = 0; round < ROUNDS; round++)
         {
+            // Change an object at random.
             Transform changed = all[random.Next(OBJECTS)], other = all[random.Next(OBJECTS)];
             var vector = new Vector3(random.NextSingle(), random.NextSingle(), random.NextSingle());
             switch (random.Next(5))
@@ -127,14 +128,14 @@ public sealed class TransformTests : WorldTest
                 default: changed.SetParent(null, keepWorld: false); break;
             }
 
+            // Check any object, whose parents may have changed. While its version is the same, so must be its matrix.
             int i = random.Next(OBJECTS);
             Transform transform = all[i];
-            if (versions[i] == transform.Version)
-                Assert.Equal(matrices[i], transform.LocalToWorld);
+            if (lastChecks[i]?.Version == transform.Version)
+                Assert.Equal(lastChecks[i]?.Matrix, transform.LocalToWorld);
             Matrix4x4 expected = CalculateWorldMatrix(transform);
             AssertNear(Vector3.Transform(Vector3.One, expected), transform.TransformPoint(Vector3.One));
-            versions[i] = transform.Version;
-            matrices[i] = transform.LocalToWorld;
+            lastChecks[i] = (transform.Version, transform.LocalToWorld);
         }
     }
 

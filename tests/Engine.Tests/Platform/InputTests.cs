@@ -113,20 +113,23 @@ public sealed class InputTests : WorldTest
         Vector2 window = new(400, 200), middle = window / 2, movement = new(speed, 0);
         var pointer = new EndlessPointer();
         Vector2 position = middle;
-        // The number of frames until the system reports the new position; negative if the pointer wasn't put back.
-        int framesBeforePutBack = -1;
+        // The frame from which on the system reports the middle, after the pointer was put back there.
+        int? frameAtMiddle = null;
         for (int frame = 1; frame < 50; frame++)
         {
             position += movement;
-            if (framesBeforePutBack == 0)
+            if (frame == frameAtMiddle)
+            {
                 position = middle + movement;
-            framesBeforePutBack--;
+                frameAtMiddle = null;
+            }
 
             Vector2 result = pointer.Update(position, window, out Vector2? putBack);
 
             Assert.Equal(middle + frame * movement, result);
-            if (putBack is not null && framesBeforePutBack < 0)
-                framesBeforePutBack = delay;
+            // The pointer may be put back again before the system reports it.
+            if (putBack is not null)
+                frameAtMiddle ??= frame + 1 + delay;
         }
     }
 

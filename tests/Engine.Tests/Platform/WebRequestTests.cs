@@ -198,7 +198,7 @@ public sealed class WebRequestTests : IDisposable
     [Fact]
     public async Task A_download_reports_an_error_status_of_the_server_and_leaves_no_file()
     {
-        // Here, too, the response is complete, although the connection stays open.
+        // The response is complete, but the delayed part keeps the connection open. The download must not wait for it.
         using var server = new FixedResponseServer("HTTP/1.1 500 Broken\r\nContent-Length: 0\r\n\r\n", delayedPart: " ");
         using var download = new FileDownload();
 

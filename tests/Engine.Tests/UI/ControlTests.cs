@@ -108,6 +108,10 @@ public sealed class ControlTests : InterfaceTest
 
     /// <summary>The height of the scroll view that <see cref="AddList"/> creates, and the height of its content.</summary>
     private const float VIEW_HEIGHT = 200, CONTENT_HEIGHT = 1000;
+    /// <summary>
+    /// The height of the content's upper edge above the lower edge of the view, while the view shows the start of the list.
+    /// </summary>
+    private const float CONTENT_Y_AT_START = VIEW_HEIGHT;
 
     /// <summary>Adds a scroll view in the lower left corner. Its content has a button at the top.</summary>
     private ScrollView AddList()
@@ -115,7 +119,7 @@ public sealed class ControlTests : InterfaceTest
         ScrollView view = AddControl<ScrollView>(0, 0, 200, VIEW_HEIGHT);
         RectTransform content = AddElement<RectTransform>(0, 0, 200, CONTENT_HEIGHT, view);
         content.Pivot = new Vector2(0, 1);
-        content.LocalPosition = new Vector3(0, VIEW_HEIGHT, 0);
+        content.LocalPosition = new Vector3(0, CONTENT_Y_AT_START, 0);
         Button row = AddElement<Image>(0, 900, 200, 100, content).SceneObject.AddComponent<Button>();
         row.Clicked += () => mEvents.Add("clicked");
         view.Content = content;
@@ -128,7 +132,7 @@ public sealed class ControlTests : InterfaceTest
     {
         ScrollView view = AddList();
         RectTransform content = view.Content!;
-        // At the position 1, the list shows its upper end.
+        // The position is 1 at the start of the list, and 0 at its end.
         Assert.Equal(1, view.Position.Y);
 
         PressMouse(100, 150);
@@ -154,11 +158,11 @@ public sealed class ControlTests : InterfaceTest
         PressMouse(100, 150);
         MoveMouse(100, 100);
         Step(5);
-        Assert.InRange(content.LocalPosition.Y, VIEW_HEIGHT - 40, VIEW_HEIGHT - 10);
+        Assert.InRange(content.LocalPosition.Y, CONTENT_Y_AT_START - 40, CONTENT_Y_AT_START - 10);
 
         ReleaseMouse();
         Step(60);
-        Assert.Equal(VIEW_HEIGHT, content.LocalPosition.Y);
+        Assert.Equal(CONTENT_Y_AT_START, content.LocalPosition.Y);
     }
 
     [Fact]
@@ -167,14 +171,15 @@ public sealed class ControlTests : InterfaceTest
         ScrollView view = AddList();
         ScrollBar bar = AddScrollBar(view);
 
+        // To show what is farther down, the content moves up.
         MoveMouse(100, 100);
         Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
-        Assert.Equal(VIEW_HEIGHT + view.WheelStep, view.Content!.LocalPosition.Y, 0.01f);
+        Assert.Equal(CONTENT_Y_AT_START + view.WheelStep, view.Content!.LocalPosition.Y, 0.01f);
         Assert.Equal(VIEW_HEIGHT / CONTENT_HEIGHT, bar.Size, 0.001f);
         Assert.Equal(view.Position.Y, bar.Value, 0.001f);
 
-        // This is more than enough to reach the end.
+        // This is more than enough to reach the end of the list, where the position is 0.
         for (int i = 0; i < 50; i++)
             Input.Simulate.Wheel(new Vector2(0, -1));
         Step(60);
@@ -189,16 +194,17 @@ public sealed class ControlTests : InterfaceTest
         view.Position = Vector2.Zero;
         Step();
 
-        // The handle covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
+        // The list is at its end, so the handle covers the lowest 40 pixels of the bar. Drag its middle to the middle of the bar.
         PressMouse(SCROLL_BAR_X, 20);
         MoveMouse(SCROLL_BAR_X, VIEW_HEIGHT / 2);
         Assert.Equal(0.5f, view.Position.Y, 0.01f);
         ReleaseMouse();
 
+        // The whole content fits into the view now, so the view shows its start.
         view.Content!.SetSize(new Vector2(200, VIEW_HEIGHT - 50));
         Step(60);
         Assert.False(bar.SceneObject.ActiveSelf);
-        Assert.Equal(VIEW_HEIGHT, view.Content.LocalPosition.Y);
+        Assert.Equal(CONTENT_Y_AT_START, view.Content.LocalPosition.Y);
     }
 
     [Fact]
@@ -457,9 +463,12 @@ public sealed class ControlTests : InterfaceTest
         InputField field = AddField(0);
         field.Focus();
         TypeText(new string('m', 60));
+
+        // The caret is behind the last letter, and the field shows it near its right edge. The text's own coordinates don't
+        // include the scrolling.
         Text view = field.TextView!;
         float caret = view.Generator.Carets[^1].X + view.ScrollOffset!.Value.X;
-        Assert.InRange(caret, FIELD_WIDTH - 50, FIELD_WIDTH);
+        Assert.InRange(caret, FIELD_WIDTH - MAX_DISTANCE_FROM_EDGE, FIELD_WIDTH);
 
         PressKey(Key.Home);
         Assert.Equal(0, view.ScrollOffset.Value.X);
@@ -477,12 +486,16 @@ public sealed class ControlTests : InterfaceTest
         view.Rect.SetSize(new(NARROW_WIDTH, 30));
         Step();
 
+        // The text has scrolled so far that the caret, behind its last letter, is near the new right edge.
         float caret = view.Generator.Carets[^1].X + view.ScrollOffset!.Value.X;
-        Assert.InRange(caret, NARROW_WIDTH - 50, NARROW_WIDTH);
+        Assert.InRange(caret, NARROW_WIDTH - MAX_DISTANCE_FROM_EDGE, NARROW_WIDTH);
+        // The element that draws the caret covers the whole text view, so it must have become narrower, too.
         Assert.Equal(view.Rect.Rect, field.SceneObject.GetInChildren<CaretGraphic>()!.Rect.Rect);
     }
 
     private const float FIELD_WIDTH = 200;
+    /// <summary>The largest distance of a caret that counts as near an edge, in pixels.</summary>
+    private const float MAX_DISTANCE_FROM_EDGE = 50;
 
     private InputField AddField(float y)
     {

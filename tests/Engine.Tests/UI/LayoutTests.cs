@@ -15,10 +15,10 @@ public sealed class LayoutTests : InterfaceTest
     }
 
     /// <summary>Adds a row in the lower left corner, with a padding on the left and on the right.</summary>
-    private RowLayout AddRow(float width, float height, float padding, float spacing)
+    private RowLayout AddRow(float width, float height, float sidePadding, float spacing)
     {
         RowLayout row = AddElement<RowLayout>(0, 0, width, height);
-        row.Padding = new Vector4(padding, 0, padding, 0);
+        row.Padding = new Vector4(sidePadding, 0, sidePadding, 0);
         row.Spacing = spacing;
         return row;
     }
@@ -26,7 +26,7 @@ public sealed class LayoutTests : InterfaceTest
     [Fact]
     public void Flexible_children_share_the_remaining_width_of_a_row()
     {
-        RowLayout row = AddRow(width: 400, height: 100, padding: 10, spacing: 5);
+        RowLayout row = AddRow(width: 400, height: 100, sidePadding: 10, spacing: 5);
         RectTransform inflexible = AddElement<RectTransform>(0, 0, 50, 40, row);
         LayoutElement oneShare = AddElement<LayoutElement>(0, 0, 10, 40, row);
         LayoutElement threeShares = AddElement<LayoutElement>(0, 0, 10, 40, row);
@@ -36,16 +36,17 @@ public sealed class LayoutTests : InterfaceTest
         Step();
 
         // Without the padding and the two gaps, 370 pixels remain. The first child needs 50 of them, and the other two share
-        // 320. The children are at the upper edge of the row.
-        Assert.Equal(new Rect(10, 60, 50, 40), GetScreenRect(inflexible));
-        Assert.Equal(new Rect(65, 60, 80, 40), GetScreenRect(oneShare));
-        Assert.Equal(new Rect(150, 60, 240, 40), GetScreenRect(threeShares));
+        // 320. All children are at the upper edge of the row, and have a height of 40.
+        const float Y = 100 - 40;
+        Assert.Equal(new Rect(10, Y, 50, 40), GetScreenRect(inflexible));
+        Assert.Equal(new Rect(65, Y, 80, 40), GetScreenRect(oneShare));
+        Assert.Equal(new Rect(150, Y, 240, 40), GetScreenRect(threeShares));
     }
 
     [Fact]
     public void Only_children_with_a_smaller_minimum_shrink_if_a_row_is_too_narrow()
     {
-        RowLayout row = AddRow(width: 400, height: 100, padding: 10, spacing: 5);
+        RowLayout row = AddRow(width: 400, height: 100, sidePadding: 10, spacing: 5);
         AddElement<RectTransform>(0, 0, 50, 40, row);
         LayoutElement shrinking = AddElement<LayoutElement>(0, 0, 10, 40, row);
         LayoutElement constant = AddElement<LayoutElement>(0, 0, 10, 40, row);

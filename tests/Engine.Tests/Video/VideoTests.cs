@@ -46,19 +46,31 @@ public sealed class VideoTests : WorldTest
         mPlayer.Clip = ReadVideo(CreateVideoFile());
         mPlayer.Loop = true;
         mPlayer.Play();
-        mPlayer.SetVolume(sound: 0, 0.1f);
 
         // After two loops, the video is at 1.25 seconds, which is in its third image.
         Step(1, seconds: 2 * LENGTH + 1.25f);
         Assert.True(mPlayer.IsPlaying);
         Assert.Equal(1.25f, mPlayer.Time);
         Assert.Equal(2, FindImageIndex());
+        Assert.True(mPlayer.GetComponent<AudioSource>()!.IsPlaying);
+
+        // The next loop begins in this second.
+        Step(1, seconds: 1);
+        Assert.Equal(1.25f + 1 - LENGTH, mPlayer.Time, 3);
+    }
+
+    [Fact]
+    public void A_video_plays_its_sound_with_the_set_volume_until_its_object_is_deactivated()
+    {
+        const float VOLUME = 0.1f;
+        mPlayer.Clip = ReadVideo(CreateVideoFile());
+        mPlayer.Play();
+
+        mPlayer.SetVolume(sound: 0, VOLUME);
+        Step(1, seconds: 0.1f);
         AudioSource sound = mPlayer.GetComponent<AudioSource>()!;
         Assert.True(sound.IsPlaying);
-        Assert.Equal(0.1f, sound.Volume);
-
-        Step(1, seconds: 1);
-        Assert.Equal(0.25f, mPlayer.Time, 3);
+        Assert.Equal(VOLUME, sound.Volume);
 
         mPlayer.SceneObject.SetActive(false);
         Assert.False(mPlayer.IsPlaying);
