@@ -69,8 +69,8 @@ public partial class LuaMachine
         LuaMachine machine = FromState(state);
         machine.PushErrorHandler(state);
         Native.lua_rawgeti(state, Native.REGISTRY, machine.mExport);
-        // This function of binding.lua stores a class under a global name and returns it. A module has no global name, so
-        // pass nil. The script receives the returned class.
+        // This function of binding.lua stores a class under a global name, or returns it if the name is nil. A module has no
+        // global name, so the script receives the returned class.
         Native.lua_pushnil(state);
         Native.lua_pushinteger(state, ScriptClass.Get(type).Number);
         bool isSuccess = machine.Call(state, arguments: 2, results: 1);

@@ -217,7 +217,7 @@ public sealed class TestWarCase : CrowdCase
             : SimulatedPlayers.UseSkill(fighter, row.normalSkillId, isAutoNext: true);
         if (!hasBegun)
             return;
-        // This counts normal attacks, and after the change also skills.
+        // This counts the attacks of all players, normal ones or skills, since the last change between the two.
         normalCount++;
         int maxCount = isUseSkill ? skills.Length : ATTACKS_BEFORE_SKILLS;
         if (normalCount < maxCount)

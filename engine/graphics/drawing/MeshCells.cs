@@ -42,7 +42,7 @@ internal sealed class MeshCells
             return null;
         int[] indices = mesh.GetTriangles(0);
         Color32[] colors = mesh.Colors.Length == mesh.VertexCount ? mesh.Colors : [];
-        // Vertices on which the sun never shines have an alpha of 0. Cells with only such vertices need no shadows, so the
+        // An alpha of 0 can mean that the sun never shines on a vertex. Cells with only such vertices need no shadows, so the
         // division saves time even for a smaller mesh.
         int minTriangles = Array.Exists(colors, color => color.A == 0) ? MIN_TRIANGLES_WITH_ZERO_ALPHA : MIN_TRIANGLES;
         if (indices.Length < minTriangles * 3 || mesh.GetTopology(0) != MeshTopology.Triangles)

@@ -134,6 +134,8 @@ internal sealed class ShadowMap
         Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
         if (mCasterBoxes.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > MAX_DISTANCE * MAX_DISTANCE)
             return false;
+        // A shadow can reach the box only if the box isn't in front of its caster, and if both overlap on three axes that are
+        // at a right angle to the light. mAcrossLight gives the positions on these axes.
         Bounds across = box.Transform(mAcrossLight);
         float endDepth = box.Transform(mToLight).Max.Z;
         foreach ((Bounds _, Bounds casterAcross, float startDepth) in mCasterBoxes)

@@ -99,9 +99,9 @@ internal struct ReadTracker
     {
         if (mLastReadPart == NEVER_DRAWN || mLastReadPart == GpuFences.CurrentPart)
             return;
-        // The driver for software rendering draws each frame in several parts. It would end the current part by itself
-        // here, so end it first. If the texture has changed, the driver would also wait until it is drawn, so waiting here
-        // costs no extra time.
+        // The driver for software rendering draws each frame in several parts. When a shader reads the texture, the driver
+        // ends the current part by itself, without a fence that GpuFences keeps alive. So end the part before that. If the
+        // texture has changed, the driver would also wait until it is drawn, so waiting here costs no extra time.
         if (mLastReadPart == DRAWN_SINCE_READ)
             GpuFences.Finish();
         else
