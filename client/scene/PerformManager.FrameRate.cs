@@ -129,6 +129,7 @@ public sealed partial class PerformManager
         if (canOnlyHideNames)
         {
             mIsShowTittle = false;
+            // Also show fewer players in the next scenes.
             if (GetSetting(Setting.PLAYER_COUNTS, PLAYERS_WITHOUT_TITLES) > PLAYERS_WITHOUT_TITLES)
                 SetSetting(Setting.PLAYER_COUNTS, PLAYERS_WITHOUT_TITLES);
             GlobalContext.eventDispatcher.Execute(KxEventType.OnTitleHideStateChange, 0L);

@@ -51,6 +51,7 @@ public sealed partial class SpriteMgr
         if (camera == null || Time.Frame - mDepthGOLastUpdateFrame < DEPTH_GO_UPDATE_INTERVAL)
             return;
         mDepthGOLastUpdateFrame = Time.Frame;
+        // Only the shaders of some objects, for example of water, need the texture.
         bool isNeeded = IsInView(mSceneDepthRenderers);
         for (int i = 0; i < mDepthSceneGOs.Count && !isNeeded; i++)
             isNeeded = IsInView(mDepthSceneGOs[i].renderers);

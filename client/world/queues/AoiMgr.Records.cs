@@ -176,6 +176,7 @@ public sealed partial class AoiMgr
         skill.step = 1;
         // The list starts with the target that the fighter has selected, or with 0 if there is none.
         skill.targetList = [.. targets.Where(target => target > 0)];
+        // If the hero follows this fighter, it takes over the first target.
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
         {
             bool mustSkipFirst = targets[0] <= 0 && targets.Length > 1;
@@ -202,6 +203,7 @@ public sealed partial class AoiMgr
             return;
         int buffId = record.GetRequired("id").AsInt();
         LogBuff(data, "remove", buffId);
+        // If the entity has had the buff from the beginning, the buff may not have started yet.
         int initialIndex = FindInitialBuffIndex(data, buffId);
         if (initialIndex >= 0)
             data.coreData.buffList!.RemoveAt(initialIndex);
@@ -214,6 +216,7 @@ public sealed partial class AoiMgr
             return;
         Buff buff = Buff.Parse(record.GetRequired("info"));
         LogBuff(data, "update", buff.buffId);
+        // If the entity has had the buff from the beginning, the buff may not have started yet.
         int initialIndex = FindInitialBuffIndex(data, buff.buffId);
         if (initialIndex >= 0)
             data.coreData.buffList![initialIndex] = buff;

@@ -83,6 +83,7 @@ public sealed class BuffTests : FighterTest
     [Fact]
     public void A_buff_starts_at_once_or_after_its_wait_time_and_ends_after_its_duration()
     {
+        // The first buff starts at once and lasts 5 seconds. The second one starts after a second and lasts another one.
         BuffData buffs = CreateMonsterWith(STACKING, DELAYED);
         Assert.Equal([(BuffEvent.ADD, STACKING), (BuffEvent.Active, STACKING), (BuffEvent.ADD, DELAYED)], mEvents);
 

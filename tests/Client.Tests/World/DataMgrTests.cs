@@ -198,7 +198,13 @@ public sealed class DataMgrTests : EntityDataTest
     public void The_hero_can_go_only_to_another_level_that_exists(int level, int answer, bool canChange)
     {
         const long DUNGEON = 7, OTHER_DUNGEON = 8;
-        ReplaceTable("level", """{ "5001": { "id": 5001, "sceneId": 1 }, "5002": { "id": 5002, "sceneId": 77 } }""");
+        // There is no scene 77.
+        ReplaceTable("level", $$"""
+            {
+              "{{SINGLE_PLAYER_LEVEL}}": { "id": {{SINGLE_PLAYER_LEVEL}}, "sceneId": 1 },
+              "{{LEVEL_WITHOUT_SCENE}}": { "id": {{LEVEL_WITHOUT_SCENE}}, "sceneId": 77 }
+            }
+            """);
         Scene.UpdateLevelData(LEVEL, DUNGEON);
 
         Assert.Equal(answer, Scene.CheckSceneData(level));

@@ -58,7 +58,8 @@ public sealed class EntityDataTests : EntityDataTest
         CreatePlayer(NEAR, new(0, 0, 10));
         CreatePlayer(FAR, new(0, 0, 15));
 
-        // A radius of 0 stands for 15 metres. A second call gets the same list, even with another radius.
+        // A radius of 0 stands for 15 metres, so the last player is just outside. A second call gets the same list, even with
+        // another radius.
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(0));
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(50));
 
@@ -74,6 +75,7 @@ public sealed class EntityDataTests : EntityDataTest
         MonsterData fromServer = CreateMonster(11), simulated = CreateMonster(0);
         fromServer.camp = simulated.camp = Camp.Monster;
 
+        // The two monsters don't find each other, and each of them finds the hero.
         Assert.Equal([fromServer, simulated], hero.GetAroundEnemy(SEARCH_RADIUS, checkHide: false));
         Assert.Equal([fromServer.GetPosData(), simulated.GetPosData()], hero.GetAttackList(SEARCH_RADIUS, checkHide: false));
         Assert.Equal([hero], fromServer.GetAroundEnemy(SEARCH_RADIUS, checkHide: false));

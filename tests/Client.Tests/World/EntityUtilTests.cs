@@ -85,6 +85,8 @@ public sealed class EntityUtilTests : SceneTest
     public void All_skills_of_a_chain_have_the_levels_of_the_first()
     {
         const int FIRST = 7, SECOND = 8, THIRD = 9, UNKNOWN = 6, LEVEL = 2, LEVEL_ROW = 1;
+        // "headInputSkill" is the first skill of the chain. The third one is also a later part of a skill. In this case, the first
+        // part ("headPartSkill") counts instead. Only the first skill has a row for its level.
         ReplaceTable(ResourceDefine.ExpreCfg, $$"""
             {
               "{{FIRST}}": { "id": {{FIRST}} },

@@ -40,7 +40,7 @@ public sealed class HitTests : SceneTest
         hitter.attackBox.SetBound(new Bounds(Center: new(1, 1, 0), Extents: Vector3.One));
         Assert.False(hitter.attackBox.IsCollide(target.behitBox.GetBound()));
 
-        // The target's box moves along. Its height doesn't matter.
+        // The target's box moves along, and now touches the box of the attack at x = 2. The height doesn't matter.
         target.position = new(2.5f, 9, 0);
         Assert.True(hitter.attackBox.IsCollide(target.behitBox.GetBound()));
 

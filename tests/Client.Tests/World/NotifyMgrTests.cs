@@ -29,6 +29,7 @@ public sealed class NotifyMgrTests : EntityDataTest
         Entities.ProcessRequests();
 
         long followItem = Assert.Single(monster.createHandler.GetFollowList());
+        // The client numbers the entities that it creates.
         long drop = followItem + 1;
         Assert.IsType<FollowData>(Scene.GetEntityData(followItem));
         Assert.Equal(
@@ -60,6 +61,7 @@ public sealed class NotifyMgrTests : EntityDataTest
         List<string> events = RecordEvents(MgrEvent.OnEntityDead);
         DieHandler dieHandler = CreateMonster(MONSTER).dieHandler;
 
+        // 0 isn't the ID of an entity.
         dieHandler.killerID = 0;
         dieHandler.killerID = 5;
         dieHandler.killerID = 6;

@@ -5,9 +5,7 @@ namespace Kestrun.Data;
 /// <summary>Makes one skill or all skills of a type stronger, or replaces a skill.</summary>
 public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig config) : BuffEffect(selfData, config)
 {
-    /// <summary>
-    /// The skill or the type of skills that the effect changes. All such changes are stored in the fighter's gestData.
-    /// </summary>
+    /// <summary>The skill or the type of skills that the effect changes.</summary>
     private int mGestSkill;
     private float mPower;
 
@@ -33,6 +31,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
 
     public override void Destroy()
     {
+        // gestData has all changes of the fighter's skills by buffs.
         switch (effectType)
         {
             case BuffEffectType.ChangeSkill:
