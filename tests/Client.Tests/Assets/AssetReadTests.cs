@@ -32,7 +32,8 @@ public sealed class AssetReadTests : PackedTest
     [Fact]
     public void Requesters_of_assets_in_closed_bundles_receive_one_event_each_in_the_order_of_their_requests()
     {
-        // The second round repeats each request before the first one is answered.
+        // "notifyData" is the ID of the requester. The second round repeats each request before the first one is
+        // answered.
         for (int round = 0; round < 2; round++)
         {
             Assert.Null(ResourceHelper.LoadResource<Template>(@"A\a.prefab", bNeedCache: true, notifyData: 11));
@@ -131,6 +132,7 @@ public sealed class AssetReadTests : PackedTest
         // Something else has destroyed an object in the pool.
         EngineObject.DestroyNow(second);
 
+        // Two entities request an object, but the pool has only one left.
         var results = new List<(EngineObject? Object, bool IsPooled)>();
         for (int id = 5; id <= 6; id++)
             ResourceHelper.LoadGoEntity("A/a.prefab", isSync: true, (go, isPooled) => results.Add((go, isPooled)), id);

@@ -39,6 +39,7 @@ public sealed class DownloadPromptTests : ClientTest
         Routine asking = Ask(MAX_SIZE_WITHOUT_QUESTION + MEGABYTE);
         Step(3);
         Assert.False(asking.IsDone);
+        // The loading bar doesn't show a download meanwhile.
         Assert.False(GlobalContext.progressInfo.autoIncrement);
         string text = Panel!.Transform.Find("msgText")!.GetComponent<Text>()!.Value;
         Assert.EndsWith(new AskForDownload().GetNetworkTips(App.Reachability), text);

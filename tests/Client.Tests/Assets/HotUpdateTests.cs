@@ -80,6 +80,7 @@ public sealed class HotUpdateTests : WorldTest
     [Fact]
     public void A_game_whose_package_has_no_texts_can_update()
     {
+        // Version 1 becomes the installed package.
         Directory.Delete(Path.Combine(mGame.ContentFolder, "resources/Config/Msg"), recursive: true);
         mGame.Publish(1);
         mGame.PublishVersion2();
@@ -144,6 +145,7 @@ public sealed class HotUpdateTests : WorldTest
         GlobalContext.isTestUpdate = false;
         using (new LockedFile(Path.Combine(mGame.WritableFolder, file), staysLocked: true))
             Restart();
+        // The client couldn't read which update is installed, so it uses the package.
         Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
 
         Restart();
@@ -281,6 +283,7 @@ public sealed class HotUpdateTests : WorldTest
 
         Assert.Equal(["resources_config.assets"], GetDownloadedFiles());
         AssertVersion2IsInUse();
+        // The client notices a deleted file without trying to open it.
         Assert.Equal(isDeleted ? 0 : 1, Errors.Count);
     }
 
@@ -335,6 +338,7 @@ public sealed class HotUpdateTests : WorldTest
         {
             Assert.Empty(GetDownloadedFiles());
             Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
+            // Only version 2 has the parameter "news".
             Assert.Equal(0, ConfigHelper.GetParamConfig()!.GetInt("news", 0));
         }
     }

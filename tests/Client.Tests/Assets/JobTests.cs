@@ -113,7 +113,7 @@ public sealed class JobTests : ClientTest
 
         Step(2);
 
-        // The requests may not have reached the server yet.
+        // After two frames, two of the five requests have started. They may not have reached the server yet.
         Assert.InRange(mServer.RequestedPaths.Count, 0, 2);
     }
 

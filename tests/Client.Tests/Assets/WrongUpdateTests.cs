@@ -203,6 +203,7 @@ public sealed class WrongUpdateTests : WorldTest
         File.Delete(Path.Combine(mGame.DataFolder, "persistent/Downloaded/server.json"));
         mGame.Server.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
 
+        // End the login as often as a version may fail, each time while the client waits for the server list.
         StartClient(isOffline: false);
         for (int i = 0; i < MAX_FAILURES; i++)
         {

@@ -43,6 +43,7 @@ public sealed class SessionTests : ClientTest
     public void In_the_game_a_lost_connection_is_reported_to_the_scripts_once()
     {
         const int REASON = 7;
+        // The player is in a scene.
         App.isLoadComplete = true;
 
         App.OnKickOut(REASON);
@@ -84,6 +85,7 @@ public sealed class SessionTests : ClientTest
     {
         // The type of an error without a known reason.
         const int NO_REASON = -100;
+        // The player was in a scene before the other login.
         App.isLoadComplete = true;
         App.Relogin(bReset: false);
 

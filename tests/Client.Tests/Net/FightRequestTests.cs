@@ -31,12 +31,14 @@ public sealed class FightRequestTests : NetTest
         SpObject request = ReceiveRequest();
 
         Assert.Equal(1203, request["skill"]!.AsInt());
+        // The seed is the number of the attack, which the message calls "time".
         Assert.Equal(77, request["time"]!.AsInt());
         Assert.Equal(2, request["step"]!.AsInt());
         Assert.Equal(0, request["bullet"]!.AsInt());
         // Positions are sent in hundredths.
         Assert.Equal(new Vector3(1.23f, 0, -1.23f), ProtoHelper.ToVector3(request["pos"]!));
         Assert.Equal([5, LAST_SERVER_ID], ProtoHelper.ToLongArrays(request["tars"])!);
+        // "eids" contains the entities of "reqList", which isn't set here.
         Assert.Null(ProtoHelper.ToLongArrays(request["eids"]));
     }
 

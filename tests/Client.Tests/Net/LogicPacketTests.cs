@@ -36,6 +36,7 @@ public sealed class LogicPacketTests
         Assert.Equal(body, request.Body.ToArray());
     }
 
+    /// <summary>Session, tag and running number need 10 bytes.</summary>
     [Fact]
     public void A_request_that_is_too_short_causes_an_exception() =>
         Assert.Throws<InvalidDataException>(() => LogicPacket.ReadRequest(new byte[9], mKey));

@@ -50,6 +50,7 @@ public sealed class LoginTests : NetTest
 
         ConnectLogin();
         Assert.Equal((long)Login.subid, Assert.Single(sessions)[0]);
+        // The client needs the login server no longer.
         Assert.False(Network.IsConnected());
 
         ConnectLogic();
@@ -345,6 +346,7 @@ public sealed class LoginTests : NetTest
     {
         ConnectLogin();
         ConnectLogic();
+        // The client raises the event about a network error only if the player is in a scene.
         GlobalContext.appMgr.isLoadComplete = true;
         List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
         mLogicNetwork.Transfer = Transfer.Blocked;
@@ -495,6 +497,7 @@ public sealed class LoginTests : NetTest
     public void Events_wait_while_a_scene_loads_but_replies_do_not()
     {
         List<float> positions = ReceiveMoves();
+        // The client sets this while a scene loads.
         Proto.specialPaused = true;
         SendMove(x: 0.5f);
         bool isAnswered = false;

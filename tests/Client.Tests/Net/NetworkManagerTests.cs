@@ -37,6 +37,7 @@ public sealed class NetworkManagerTests : NetTest
         Network.GetReachability = () => Reachability.None;
 
         RunChecks(MAX_FAILED_CHECKS - 1);
+        // The player sees the wait circle, without a text.
         Assert.Equal([true, ""], Assert.Single(mWaitCircle));
         Assert.True(Network.IsConnected());
 

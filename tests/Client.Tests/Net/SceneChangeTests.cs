@@ -114,6 +114,7 @@ public sealed class SceneChangeTests : NetTest
     [Fact]
     public void A_reply_that_can_not_be_read_ends_the_change_and_the_session()
     {
+        // The client raises the event about a network error only if the player is in a scene.
         GlobalContext.appMgr.isLoadComplete = true;
         List<object?[]> networkErrors = RecordEvents(KxEventType.OnNetError);
         List<object?[]> changeEnds = RecordEvents(KxEventType.OnChangeSceneEnd);

@@ -16,6 +16,7 @@ public sealed class SilentChangeTests : NetTest
     {
         using var server = new SilentServer();
         Assert.True(Network.Connect("127.0.0.1", server.Port, Proto.RecvProto, bLogin: false));
+        // The client raises the event about a network error only if the player is in a scene.
         GlobalContext.appMgr.isLoadComplete = true;
         GlobalContext.flowManager.isFirstChangeScene = true;
         List<object?[]> errors = RecordEvents(KxEventType.OnNetError);
@@ -35,6 +36,7 @@ public sealed class SilentChangeTests : NetTest
 
         Step(frames: 1, seconds: 2);
         change.DoLoop();
+        // The second call must not report the same error again.
         change.DoLoop();
         Assert.Single(errors);
         Assert.False(Network.IsConnected());

@@ -51,6 +51,7 @@ public sealed class SocketWriterTests : IDisposable
     {
         byte[] data = new byte[200_000];
 
+        // The server reads nothing, and these are 200 MB.
         Assert.Throws<IOException>(() =>
         {
             for (int i = 0; i < 1000; i++)

@@ -23,6 +23,8 @@ public class SpCodecTests : SprotoTest
         // The fields with the tags 0 and 1 are missing.
         string? bytes = Encode("Person", NewTable(("married", false)));
 
+        // The number of words; the word 3, which skips (3 + 1) / 2 = 2 fields; the value false, which is 0, doubled and
+        // raised by 2.
         Assert.Equal("0200" + "0300" + "0200", bytes);
     }
 
@@ -121,6 +123,7 @@ public class SpCodecTests : SprotoTest
         // The pool returns the same object. With the old names it would be encoded as a person.
         SpObject array = NewArray("You", 6);
 
+        // This is a record without fields.
         Assert.Equal("0000", Encode("Person", array));
     }
 

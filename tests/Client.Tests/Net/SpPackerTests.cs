@@ -47,8 +47,11 @@ public class SpPackerTests
     }
 
     [Theory]
+    // The number of groups in the run is missing.
     [InlineData("FF")]
+    // The run should have two groups, but has only one.
     [InlineData("FF01 0102030405060708")]
+    // Two bytes are marked, but only one follows.
     [InlineData("0301")]
     public void Incomplete_data_can_not_be_unpacked(string packed) =>
         Assert.False(SpPacker.Unpack(ReadHex(packed), new SpStream(100)));

@@ -378,7 +378,7 @@ public sealed class EffectMgrTests : StageTest
         Step();
         Assert.Equal(0, mCamera.CullingMask);
 
-        // The main camera also draws the objects that had a glow.
+        // A camera of the glow has drawn the objects in the layer "Bloom". Now the main camera draws them again.
         mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
         Step();
         Assert.Equal(WORLD_LAYERS | Layers.Mask("Bloom"), mCamera.CullingMask);

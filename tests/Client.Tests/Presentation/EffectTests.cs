@@ -168,6 +168,7 @@ public sealed class EffectTests : StageTest
         RunFrames(20);
         Assert.Equal(activeParts, CountActiveParts());
 
+        // All parts have started after 11 frames without the pause.
         furrow.Continue();
         RunFrames(8);
         Assert.Equal(parts.Count, CountActiveParts());
@@ -469,6 +470,7 @@ public sealed class EffectTests : StageTest
         Assert.True(waiting.IsDestory());
     }
 
+    /// <param name="duration">The length of the effect's longest animation or particle system, in seconds.</param>
     [Theory]
     [InlineData(HIT, 0.5f)]
     [InlineData("Prefab/Effect/General/stunned.prefab", 1.6f)]

@@ -108,6 +108,7 @@ public sealed class HudTests : SceneTest
         Step();
         Vector2 size = text.hudSize;
         Vector2 expected = size * new Vector2(x, y);
+        // The text has three letters with a height of 20 units.
         Assert.InRange(size.X, 25, 40);
         AssertNear(expected, GetCorner("text"));
 
@@ -635,6 +636,7 @@ public sealed class HudTests : SceneTest
         MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
         MoveAndCheck(distance: 12, wallX: IN_FRONT, isVisible: false);
         MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
+        // Names and health bars are visible up to a distance of 40 metres.
         MoveAndCheck(distance: 60, wallX: BESIDE, isVisible: false);
         MoveAndCheck(distance: 12, wallX: BESIDE, isVisible: true);
 
@@ -662,6 +664,7 @@ public sealed class HudTests : SceneTest
         tree.GetComponent<BoxCollider>()!.Size = new(4, 1, 1);
         tree.AddComponent<MeshRenderer>().Mesh = Mesh.Quad;
 
+        // The collider is 4 metres wide and covers the name. The mesh is 1 metre wide and is beside the name.
         tree.Transform.Position = new(1, 0, 5);
         Step(12);
         Assert.Equal(1, name.Opacity);

@@ -40,15 +40,19 @@ public sealed class SceneMaskTests : StageTest
     {
         Scene.PlaySceneMaskEffect(fadeInTime: 1, persistTime: 2, fadeOutTime: 1);
 
+        // After half of the first second, the mask is half closed.
         Step(1, 0.5f);
         AssertMask(radius: 0.5f, alpha: 1);
 
+        // After 2 seconds it is closed.
         Step(1, 1.5f);
         AssertMask(radius: 0, alpha: 1);
 
+        // After 3.5 seconds it has half faded out.
         Step(1, 1.5f);
         AssertMask(radius: 0, alpha: 0.5f);
 
+        // After 4.1 seconds it is gone.
         Step(1, 0.6f);
         Assert.False(Quad.ActiveInHierarchy);
     }

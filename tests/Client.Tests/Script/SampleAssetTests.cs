@@ -56,6 +56,7 @@ public sealed class SampleAssetTests : IDisposable
         waitSeconds(35)
         assert(result == "nothing yet")
 
+        -- From now on, the client can load the asset.
         isLoaded = true
         waitSeconds(11)
         assert(result == "hero")

@@ -73,6 +73,7 @@ public sealed class SampleWindowTests : ScriptHostTest
             require("ui.servers"):open(servers, servers[1], function(server) chosen = server.name.en end)
             """));
         ScrollView list = SceneObject.Find("Windows/servers/panel/servers")!.GetComponent<ScrollView>()!;
+        // The window has room for only a few of the 1000 rows.
         Assert.InRange(list.Content!.ChildCount, 5, 10);
 
         ScrollToEnd();

@@ -111,6 +111,7 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
 
     [Fact]
     public void Protocols_are_found_by_name_and_by_tag() => Run("""
+        -- The schema gives "greet" the tag 7 and a request, but no response.
         local tag, request, response = core.protocol(proto, "greet")
         assert(tag == 7 and request and not response)
 
