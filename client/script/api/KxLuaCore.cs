@@ -5,8 +5,8 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>
-/// Here scripts register the functions that the client calls, and send their own requests to the server. A function
-/// that is registered while no scripts are running is ignored.
+/// Connects the scripts with the client. Scripts can also store functions here, which the client then calls: "onLoop"
+/// in each frame, "onEvent" for each of its events, and so on.
 /// </summary>
 [Given]
 public static class KxLuaCore
@@ -45,7 +45,9 @@ public static class KxLuaCore
 
     private static LuaManager? Host => GlobalContext.luaManager.OrNull();
 
-    /// <summary>Sends a request that the scripts have encoded.</summary>
+    /// <summary>
+    /// Sends an encoded request to the server. Usually scripts call "server.request" instead, which also encodes it.
+    /// </summary>
     /// <returns>
     /// The session that <see cref="onProto"/> gets together with the reply, or 0 if nothing was sent.
     /// </returns>
@@ -57,6 +59,6 @@ public static class KxLuaCore
         return GlobalContext.protoManager.SendProto(tag, Convert.FromBase64String(body));
     }
 
-    /// <summary>Sends a record to the scene.</summary>
+    /// <summary>Does nothing, because the client ignores data from scripts.</summary>
     public static void SendData(int dataId, KxKeyValue keyValue) => GlobalContext.luaManager.SendData(dataId, keyValue);
 }

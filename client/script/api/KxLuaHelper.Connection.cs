@@ -1,9 +1,9 @@
 namespace Kestrun;
 
-/// <content>The server and the user of the connection.</content>
+/// <content>The server, the account and the hero for the next login.</content>
 public static partial class KxLuaHelper
 {
-    /// <summary>Sets the connection parameters: the server and the user for the next connection.</summary>
+    /// <summary>Sets the server, the account and the hero for the next login.</summary>
     public static void SetConnectParam(ConnectParams value)
     {
         // Players of a store log in with their account there, so the script can't choose the user.
@@ -16,7 +16,7 @@ public static partial class KxLuaHelper
     }
 
     /// <summary>
-    /// Returns a copy of the connection parameters. Changes to the copy have no effect until SetConnectParam gets it.
+    /// Returns a copy of the current values. To change them, change the copy and pass it to SetConnectParam.
     /// </summary>
     public static ConnectParams GetConnectParam() => ConnectHelper.connectParams;
 }

@@ -47,13 +47,11 @@ public static partial class KxLuaHelper
     }
 
     /// <summary>
-    /// Sends a GET request. The event OnHttpResponse returns the reply with this ID, unless the ID is 0.
+    /// Sends a GET request. The event HTTP_RESPONSE contains the reply and the ID. With the ID 0 there is no event.
     /// </summary>
     public static void HttpGet(int id, string url) => GlobalContext.httpManager.Get(id, url);
 
-    /// <summary>
-    /// Sends a POST request with a table of texts as form data. The reply comes in the same way as for HttpGet.
-    /// </summary>
+    /// <summary>Sends a POST request with a table of texts as form data. The reply comes as for HttpGet.</summary>
     public static void HttpPost(int id, string url, LuaTable fields)
     {
         using (fields)

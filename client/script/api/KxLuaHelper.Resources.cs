@@ -22,7 +22,7 @@ public static partial class KxLuaHelper
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
         WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, notifyData: 0, subName);
 
-    /// <summary>Returns a part by name from the first of several assets that has it.</summary>
+    /// <summary>Looks for a part with this name in several assets, and returns the first one.</summary>
     /// <param name="path">The path of the assets without their number: "UI/icon.png" for "UI/icon1.png" and so on.</param>
     /// <param name="pathCount">The number of assets. The first one has the number 1.</param>
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
@@ -38,7 +38,7 @@ public static partial class KxLuaHelper
     /// <summary>True if an asset is available immediately.</summary>
     public static bool IsResourceLoaded(string path) => Assets.IsResourceLoaded(path);
 
-    /// <summary>Sets whether files in the package are preferred to downloaded ones.</summary>
+    /// <summary>Sets whether the game prefers the files of its package to downloaded ones.</summary>
     public static void SetLoadFromStreamingAssetsFirst(bool value) => Assets.LoadFromStreamingAssetsFirst = value;
 
     /// <summary>Returns the game's logo.</summary>

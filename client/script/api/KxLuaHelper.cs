@@ -21,7 +21,7 @@ public static partial class KxLuaHelper
     public static int GetDelayTime() =>
         GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
 
-    /// <summary>Moves the hero to another map.</summary>
+    /// <summary>Moves the hero to another place.</summary>
     /// <param name="type">
     /// In single-player mode, 0 to arrive at the map's entrance, and any other number to arrive at the position. Otherwise
     /// the server decides what the number means.
@@ -30,7 +30,7 @@ public static partial class KxLuaHelper
         GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, dungeonId: 0);
 
     /// <summary>
-    /// Logs in to the game server. If the player isn't logged in to the channel, the client goes back to the start
+    /// Logs in to the game server. If the player must first log in to a store, the client goes back to the start
     /// instead.
     /// </summary>
     public static void DoSchemeLoginGame()
@@ -48,7 +48,9 @@ public static partial class KxLuaHelper
         GlobalContext.appMgr.Relogin(bReset: false);
     }
 
-    /// <summary>Enters the game world. If there is no connection, the client goes back to the start instead.</summary>
+    /// <summary>
+    /// Enters the game with the chosen hero. If there is no connection, the client goes back to the start instead.
+    /// </summary>
     public static void DoSchemeEnterGame()
     {
         if (!GlobalConstant.IS_NETWORK || GlobalContext.networkManager.IsConnected())
@@ -107,7 +109,7 @@ public static partial class KxLuaHelper
     /// <summary>Writes an error to the log.</summary>
     public static void LogError(string text) => LogHelper.Error(text);
 
-    /// <summary>Creates a record for <see cref="KxLuaCore.SendData"/>.</summary>
+    /// <summary>Creates the data for <see cref="KxLuaCore.SendData"/>.</summary>
     public static KxKeyValue CreateKVData(string key, object? value) => new(key, value);
 
     /// <summary>Runs a test case by the name of its class. Works only in debug mode.</summary>

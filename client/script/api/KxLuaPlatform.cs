@@ -3,8 +3,8 @@ using Lua;
 namespace Kestrun;
 
 /// <summary>
-/// The distribution channel through which the player got the game, for scripts. Results that arrive later are sent as
-/// events.
+/// The channel, which is the store that has published the game. On the desktop there is no store, so calls such as
+/// Login and Pay do nothing.
 /// </summary>
 [Given]
 public static class KxLuaPlatform
@@ -16,7 +16,9 @@ public static class KxLuaPlatform
     /// <summary>Returns the name of the channel.</summary>
     public static string GetChannelKey() => Channel.GetChannelKey();
 
-    /// <summary>Returns the name under which the channel's servers are listed.</summary>
+    /// <summary>
+    /// Returns the address of the central web server, which provides updates and the list of servers.
+    /// </summary>
     public static string GetServerKey() => Channel.GetPlatformInfo(SERVER_KEY);
 
     /// <summary>Returns the number of the platform.</summary>

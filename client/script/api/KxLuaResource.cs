@@ -2,7 +2,7 @@ using Lua;
 
 namespace Kestrun;
 
-/// <summary>Downloads files while the player is playing, for scripts.</summary>
+/// <summary>Downloads missing files of the game while the player is playing.</summary>
 [Given]
 public static class KxLuaResource
 {

@@ -1,6 +1,8 @@
 namespace Kestrun;
 
-/// <summary>Voice messages, for scripts. They do nothing if the player is offline.</summary>
+/// <summary>
+/// Voice messages. These functions do nothing on the desktop, because they need a service that exists only on phones.
+/// </summary>
 [Given]
 public static class KxLuaVoice
 {
@@ -11,7 +13,7 @@ public static class KxLuaVoice
             GlobalContext.sceneManager.StartRecord();
     }
 
-    /// <summary>Stops recording and sends the message.</summary>
+    /// <summary>Stops recording, and sends the message or deletes it.</summary>
     /// <param name="bCancel">True to delete the recording instead of sending it.</param>
     public static void StopRecord(bool bCancel)
     {
@@ -19,7 +21,7 @@ public static class KxLuaVoice
             GlobalContext.sceneManager.StopRecord(bCancel);
     }
 
-    /// <summary>Plays a message, either immediately or after those that are waiting.</summary>
+    /// <summary>Plays a message, either immediately or after the messages that are already waiting.</summary>
     public static void PlayVoice(string shareId, bool playNow)
     {
         if (GlobalConstant.IS_NETWORK)

@@ -2,7 +2,7 @@ using Kestrun.Game;
 
 namespace Kestrun;
 
-/// <content>The roles of the player's account.</content>
+/// <content>The roles of the player's account. A role is one of the player's heroes.</content>
 public static partial class KxLuaWrapper
 {
     /// <summary>Returns the number of roles in the account.</summary>

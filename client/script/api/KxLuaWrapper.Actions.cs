@@ -24,7 +24,7 @@ public static partial class KxLuaWrapper
         return true;
     }
 
-    /// <summary>Ends a chain of skills after the current one.</summary>
+    /// <summary>Ends a chain of skills after the current skill.</summary>
     public static void RoleStopSkill(long entityId) => SceneHelper.GetObjectById<FightEntity>(entityId)?.StopSkill();
 
     /// <summary>

@@ -9,16 +9,21 @@ namespace Kestrun;
 /// <content>Entities that the client simulates. Scripts create and remove them.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Creates an entity that the current map's own file lists under this key. Returns the new ID.</summary>
+    /// <summary>
+    /// Creates an entity from the file of the current place, such as "Config/distribute/1001.txt", by its key there.
+    /// Returns the new ID.
+    /// </summary>
     public static long CreateEntity(int type, string? key) => key is null ? 0 : SceneHelper.CreateEntity(type, key);
 
-    /// <summary>Creates an entity by its row in the table for this type of entity. Returns the new ID.</summary>
+    /// <summary>
+    /// Creates an entity from a row of the table for this type of entity, such as "monster". Returns the new ID.
+    /// </summary>
     public static long CreateEntity(int type, int configId, float x, float y, float z) =>
         SceneHelper.CreateEntity(
             type, configId, ScriptArguments.CheckPosition(x, y, z), name: "", bRobot: false, aiName: "");
 
     /// <summary>
-    /// Creates a player who looks like the hero, but has only the hero's clothes and weapons. Returns the new ID.
+    /// Creates a player with the hero's clothes and weapons, but without other items such as wings. Returns the new ID.
     /// </summary>
     public static long CreatePlayerEntityByHero(float x, float y, float z)
     {
@@ -33,7 +38,9 @@ public static partial class KxLuaWrapper
         return AddToScene(copy, position);
     }
 
-    /// <summary>Creates a copy of a monster or a deputy. Returns the new ID.</summary>
+    /// <summary>
+    /// Creates a copy of a monster, or of a deputy (a second fighter that belongs to a player). Returns the new ID.
+    /// </summary>
     public static long CopyTargetEntity(long eid, float x, float y, float z)
     {
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);

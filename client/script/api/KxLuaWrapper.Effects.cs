@@ -33,8 +33,9 @@ public static partial class KxLuaWrapper
         GetEntity(entityId)?.OnRemoveEffectToEntity(effectId);
 
     /// <summary>
-    /// Changes how an entity is drawn: 1 flashes (colour, seconds), 8 fades (true), 9 glows (three numbers), 0 ends the
-    /// effect.
+    /// Changes how an entity is drawn. Type 1 lets it flash, and needs a colour and the seconds as "args". Type 8 fades
+    /// it, and needs a boolean. Type 9 adds light, and needs the height, the power and the intensity. Type 0 ends these
+    /// effects.
     /// </summary>
     public static void SetEntityMaterialEffect(long entityId, int effectType, object?[]? args)
     {
@@ -65,9 +66,7 @@ public static partial class KxLuaWrapper
     /// <summary>Hides all effects that were played at positions, or shows them again.</summary>
     public static void SetAllSceneEffectHide(bool hide) => Scene?.SetAllSceneEffectHide(hide);
 
-    /// <summary>
-    /// Removes all effects that were played at positions and have both this ID in the table and this tag.
-    /// </summary>
+    /// <summary>Removes all effects at positions that have this row of the table "effect" and this tag.</summary>
     public static void RemoveSceneEffect(int effectConfigId, int sceneEffectTagId) =>
         Scene?.RemoveSceneEffect(effectConfigId, sceneEffectTagId);
 

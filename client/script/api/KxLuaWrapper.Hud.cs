@@ -4,15 +4,18 @@ using Engine;
 namespace Kestrun;
 
 /// <content>
-/// Texts and images above entities. Each one has an ID, and is removed together with its entity. Texts with the name
-/// "name" make room for names that are nearer and for windows. Texts and images with the name "mark" are always shown
-/// completely, beside windows and other marks. A new one appears as soon as no damage number covers it.
+/// Texts and images above entities, which are removed together with their entity. Sizes and offsets are in design
+/// units: the game's windows are designed for a screen of 1136 × 640 units.
 /// </content>
 public static partial class KxLuaWrapper
 {
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
-    /// <summary>Creates a text (0) or an image (1) above an entity. Returns its ID, which can be 0.</summary>
+    /// <summary>
+    /// Creates a text (type 0) or an image (type 1) above an entity, and returns its ID. 0 is a valid ID here. With the
+    /// name "name", it is hidden if there isn't enough room. With the name "mark", it is moved to where the player can
+    /// see it.
+    /// </summary>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
     {
         if (Huds is not { } huds)
@@ -26,12 +29,13 @@ public static partial class KxLuaWrapper
     public static void ShowHudMesh(int instanceId, bool show) => Huds?.ShowHudMesh(instanceId, show);
 
     /// <summary>
-    /// Returns the size of a text or an image in design units. The size is known once it has been drawn.
+    /// Returns the size of a text or an image. The size is only known after the text or image was drawn.
     /// </summary>
     public static Vector2 GetHudMeshSize(int instanceId) => Huds?.GetHudMeshSize(instanceId) ?? default;
 
     /// <summary>
-    /// Returns the ID of the entity whose name or mark is at a position on the screen in pixels, or 0 if there is none.
+    /// Returns the ID of the entity whose name or mark is at this position on the screen (in pixels), or 0 if there is
+    /// none.
     /// </summary>
     public static long FindEntityByLabel(float x, float y) => Huds?.FindEntityByLabel(new(x, y)) ?? 0;
 
@@ -39,8 +43,8 @@ public static partial class KxLuaWrapper
     public static bool IsNameReadable(long entityId) => Huds?.IsNameReadable(entityId) ?? false;
 
     /// <summary>
-    /// Finds room for a small sign that a window shows above the scene. Returns the lower left corner of the free area
-    /// that is nearest to the given one. All values are in pixels.
+    /// Finds the nearest free area on the screen for a small part of a window. Returns its lower left corner. All
+    /// values are in pixels.
     /// </summary>
     public static Vector2 FindFreePosition(float x, float y, float width, float height) =>
         Huds?.FindFreePosition(new(x, y, width, height)) ?? new(x, y);
@@ -87,21 +91,21 @@ public static partial class KxLuaWrapper
     public static void SetSpriteFillAmount(int instanceId, int spriteIndex, float fillAmount) =>
         Huds?.SetSpriteFillAmount(instanceId, spriteIndex, fillAmount);
 
-    /// <summary>Moves one of the images that are shown with this ID, in design units.</summary>
+    /// <summary>Moves one of the images that are shown with this ID.</summary>
     public static void SetSpritePixelOffset(int instanceId, int spriteIndex, float offsetX, float offsetY) =>
         Huds?.SetSpritePixelOffset(instanceId, spriteIndex, new(offsetX, offsetY));
 
     /// <summary>
-    /// Places a text or an image at a position in the world. This is for those that were created for no entity (0).
+    /// Places a text or an image at a position in the world. Only for those that were created with the entity ID 0.
     /// </summary>
     public static void SetHudMeshAnchorPos(int instanceId, float x, float y, float z) =>
         Huds?.SetHudMeshAnchorPos(instanceId, new(x, y, z));
 
-    /// <summary>Moves a text or an image by a distance in metres.</summary>
+    /// <summary>Moves a text or an image in the world, by a distance in metres.</summary>
     public static void SetHudMeshAnchorOffset(int instanceId, float offsetX, float offsetY, float offsetZ = 0) =>
         Huds?.SetHudMeshAnchorOffset(instanceId, offsetX, offsetY, offsetZ);
 
-    /// <summary>Moves a text or an image by a distance in design units.</summary>
+    /// <summary>Moves a text or an image on the screen.</summary>
     public static void SetHudMeshPixelOffset(int instanceId, float offsetX, float offsetY) =>
         Huds?.SetHudMeshPixelOffset(instanceId, offsetX, offsetY);
 
@@ -122,6 +126,6 @@ public static partial class KxLuaWrapper
     public static void SetActiveEntityHudMeshes(long entityId, bool active) =>
         Huds?.SetActiveHudMeshByTagId(entityId, active);
 
-    /// <summary>Does nothing. Scripts call it, but there is nothing to check.</summary>
+    /// <summary>Does nothing.</summary>
     public static void CheckIsOpenMultipleMount() { }
 }

@@ -4,11 +4,14 @@ using Kestrun.Entity;
 
 namespace Kestrun;
 
-/// <content>Figures that only windows show, and the models that an entity's appearance consists of.</content>
+/// <content>
+/// Figures that are only shown in windows, and the models that a player consists of. The items are rows of the table
+/// "magical_list".
+/// </content>
 public static partial class KxLuaWrapper
 {
     /// <summary>
-    /// Creates a figure that looks like a fighter and also wears the items in the table. Returns the ID of the figure.
+    /// Creates a figure that looks like a fighter and also wears these items. Returns the ID of the figure.
     /// </summary>
     /// <param name="rideModelId">1 to show the figure on its mount.</param>
     /// <param name="showEffect">True to show the effects of the items.</param>
@@ -37,7 +40,7 @@ public static partial class KxLuaWrapper
     }
 
     /// <summary>
-    /// Creates a figure of a profession or a model that wears the items in the table. Returns the ID of the figure.
+    /// Creates a figure from a profession or a model, which wears these items. Returns the ID of the figure.
     /// </summary>
     /// <param name="outlookEntityId">The ID of an existing figure to change, or 0 to create a new one.</param>
     public static long CreateNewOutlookEntity(int modelID, int[]? magicalTable, long outlookEntityId)
@@ -59,15 +62,14 @@ public static partial class KxLuaWrapper
         SceneHelper.GetObjectById<OutlookEntity>(entityId)?.modelObject;
 
     /// <summary>
-    /// Returns the models of a player who wears the items in the table: whole body, head, body, left hand and right
-    /// hand.
+    /// Returns the models of a player who wears these items: whole body, head, body, left hand and right hand.
     /// </summary>
     public static int[] GetRoleModelsById(long entityId, int[]? magicalTable) =>
         SceneHelper.GetEntityData(entityId)?.coreData is PlayerCoreData player
             ? GetRoleModelsByProfession(player.prof, magicalTable)
             : [];
 
-    /// <summary>Returns the same models as GetRoleModelsById, for any player of a profession.</summary>
+    /// <summary>The same as GetRoleModelsById, for any player of a profession.</summary>
     public static int[] GetRoleModelsByProfession(int prof, int[]? magicalTable)
     {
         if (Scene is not { } scene)

@@ -6,7 +6,7 @@ namespace Kestrun;
 /// <content>The movement of entities, and touches on the scene.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Lets the hero run in a direction until another one is set. Zero stops the hero.</summary>
+    /// <summary>Lets the hero run in a direction. The direction (0, 0, 0) stops the hero.</summary>
     public static void JoystickControl(float x, float y, float z) =>
         Scene?.JoystickControl(ScriptArguments.CheckPosition(x, y, z));
 
@@ -24,16 +24,16 @@ public static partial class KxLuaWrapper
         hero.isLocked = true;
     }
 
-    /// <summary>Does the same as a tap of the player at a position on the screen in pixels.</summary>
+    /// <summary>Does the same as a click of the player at this position on the screen (in pixels).</summary>
     public static void TouchScene(float x, float y, float z) => Scene?.TouchScene(ScriptArguments.CheckPosition(x, y, z));
 
     /// <summary>
-    /// Returns the IDs of all entities at a position on the screen in pixels, except the hero. The nearest one is
-    /// first. Entities behind others are included.
+    /// Returns the IDs of all entities at this position on the screen (in pixels), except the hero. The nearest entity
+    /// is first, and those behind it follow.
     /// </summary>
     public static long[] GetEntitiesAt(float x, float y) => Scene?.GetEntitiesAt(new(x, y)) ?? [];
 
-    /// <summary>Makes the scene ignore taps, or react to them again.</summary>
+    /// <summary>Makes the scene ignore clicks, or react to them again.</summary>
     public static void TouchLock(bool isLocked) => Scene?.TouchLock(isLocked);
 
     /// <summary>Always false, because no device reports how it is held.</summary>
@@ -61,10 +61,7 @@ public static partial class KxLuaWrapper
     /// <summary>Stops an entity at its current position.</summary>
     public static void RoleStop(long entityId) => GetEntity(entityId)?.Stay();
 
-    /// <summary>
-    /// Teleports an entity to a position. If the player is online, the server teleports the hero. It gets the type,
-    /// which says what kind of teleport this is.
-    /// </summary>
+    /// <summary>Teleports an entity to a position. Online, the server teleports the hero, and gets the type.</summary>
     public static void Transmit(long entityId, int type, float x, float y, float z)
     {
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);

@@ -22,8 +22,9 @@ public static partial class KxLuaWrapper
         Scene?.ScreenEffectFadeIn(ScriptArguments.CheckNumber(time, "time"));
 
     /// <summary>
-    /// Plays an effect on the whole image: 1 whitens it, 2 blurs it (distance, strength), 3 brightens it (factor), 4
-    /// makes it ripple.
+    /// Plays an effect on the whole image. The type is 1 to whiten it, 2 to blur it, 3 to brighten it, or 4 to let it
+    /// ripple. "param1" is the duration in seconds. For type 2, the others are the distance and the strength. For type
+    /// 3, "param2" is the factor.
     /// </summary>
     /// <param name="param1">The duration in seconds, or 0 to play the effect until another one replaces it.</param>
     public static void SetScreenEffect(

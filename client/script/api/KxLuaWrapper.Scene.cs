@@ -38,20 +38,18 @@ public static partial class KxLuaWrapper
     public static void KeepInSight(long[] entityIds) => Scene?.KeepInSight(entityIds);
 
     /// <summary>
-    /// Sets the point of view, and the distance within which the parts of the scene are loaded. Nil and 0 leave the old
-    /// values.
+    /// Sets the position of the viewer, and the distance within which the parts of the scene are loaded. Nil and 0
+    /// leave the old values.
     /// </summary>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
         Scene?.SetChunkLoadParams(cameraTransform, ScriptArguments.CheckNumber(viewDist, "distance"), loadRange);
 
-    /// <summary>
-    /// Starts or ends a phase of the scene. During a phase, only entities that the client simulates are shown.
-    /// </summary>
+    /// <summary>With true, only entities that the client simulates are shown. With false, all are.</summary>
     public static void SetPhaseMode(bool isPhaseMode) => Scene?.SetPhaseMode(isPhaseMode);
 
     /// <summary>
-    /// Starts or ends a story. During a story, only entities that the client simulates are shown. Entities that already
-    /// exist are only updated if the second argument is true.
+    /// The same as SetPhaseMode, for stories. If the second argument is false, entities that already exist stay as they
+    /// are.
     /// </summary>
     public static void SetStoryMode(bool isStoryMode, bool isUpdateEntity) =>
         Scene?.SetStoryMode(isStoryMode, isUpdateEntity);
@@ -62,10 +60,7 @@ public static partial class KxLuaWrapper
     /// <summary>Changes a setting, by its number in "PerformManager.SettingType".</summary>
     public static void UpdateSetting(int type, int value) => GlobalContext.performManager.UpdateSetting(type, value);
 
-    /// <summary>
-    /// Moves an object and its children to a layer. Children that are already on the layer are skipped, with everything
-    /// below them.
-    /// </summary>
+    /// <summary>Moves an object and its children to a layer.</summary>
     public static void SetGOLayer(SceneObject? gameObject, string layerName)
     {
         int layer = Layers.IndexOf(layerName);

@@ -85,7 +85,7 @@ public static partial class KxLuaWrapper
             fighter.featureData.RemoveFeature(featureID);
     }
 
-    /// <summary>Adds the features that belong to a level of a skill to a fighter.</summary>
+    /// <summary>Gives a fighter the features that belong to a level of a skill.</summary>
     public static void AddGestSkill(long id, int skillId, int level)
     {
         foreach (int feature in EntityUtil.GetGestSkill(skillId, level)?.addFeature ?? [])
@@ -112,11 +112,11 @@ public static partial class KxLuaWrapper
     public static void RoleHideState(long entityId, bool isHide) =>
         SceneHelper.GetEntityData(entityId)?.SetFullyHidden(isHide);
 
-    /// <summary>Lets the hero attack the targets of another entity.</summary>
+    /// <summary>Lets the hero attack the same targets as another entity.</summary>
     public static void OnSetFollowerId(long entityId, long followerId) =>
         (SceneHelper.GetEntityData(entityId) as HeroData)?.SetFollowAttack(followerId);
 
-    /// <summary>Sets whether a player bends down to gather something.</summary>
+    /// <summary>Lets a player bend down to gather something, or get up again.</summary>
     public static void OnUpdateCollectState(long entityId, bool bState) =>
         (SceneHelper.GetEntityData(entityId) as PlayerData)?.coreProp.SetProp(PropDefine.collectState, bState);
 

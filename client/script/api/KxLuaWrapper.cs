@@ -4,8 +4,8 @@ using Kestrun.Game;
 namespace Kestrun;
 
 /// <summary>
-/// What scripts can do in the world: with entities, the hero, the camera and sounds. If an entity no longer exists or
-/// has the wrong type, a function does nothing and returns 0, false or an empty value.
+/// What scripts can do in the world: with entities, the hero, the camera and sounds. If there is no entity with the
+/// given ID, or if it has the wrong type, the functions do nothing and return 0, false or an empty value.
 /// </summary>
 [Given]
 public static partial class KxLuaWrapper
