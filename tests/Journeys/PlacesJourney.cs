@@ -58,7 +58,7 @@ public sealed class PlacesJourney : GameJourney
             GlobalContext.networkManager.DropConnection();
             KxLuaHelper.Reconnect();
             // The phases are the columns of the table in "docs/flow.md".
-            SessionPhases.AssertIn("taking it up again");
+            SessionPhases.AssertIn("reconnecting");
             Until(() => !GlobalContext.chainNodeMgr.activeNodes.Any(), "the end of the reconnect");
 
             Assert.Equal(HOLLOW, CurrentPlace);
@@ -76,7 +76,7 @@ public sealed class PlacesJourney : GameJourney
 
         KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "the next place to load");
-        SessionPhases.AssertIn("on the way to another");
+        SessionPhases.AssertIn("changing the place");
 
         WaitForPlace(HOLLOW);
         SessionPhases.AssertIn("in a place");
