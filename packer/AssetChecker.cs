@@ -37,7 +37,7 @@ internal sealed class AssetChecker : IDisposable
     {
         if (mTables.TryGetValue(table, out JObject? known))
             return known;
-        PackFile? file = FindFile(ContentTree.GetTableName(table));
+        PackFile? file = FindFile(ContentTree.GetTableAssetName(table));
         JObject? rows = file is null ? [] : ReadJson(file);
         mTables[table] = rows;
         return rows;
@@ -134,7 +134,7 @@ internal sealed class AssetChecker : IDisposable
             SceneChecker.Check(this, asset);
         if (file.IsTable)
             new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
-        else if (file.IsStreamedList || file.IsScene && StreamedObjects.ExistIn(file.Path))
+        else if (file.ListsStreamedObjects || file.IsScene && StreamedObjects.ExistIn(file.Path))
             AddStreamedObjects(file, asset);
         else if (file.IsConfig)
             ConfigChecker.Check(this, asset);

@@ -157,7 +157,7 @@ internal static partial class ConfigChecker
         string mapId = Path.GetFileNameWithoutExtension(file.Path);
         foreach (string table in (string[])[ResourceDefine.WorldCfg, ResourceDefine.LevelCfg])
         {
-            file.WatchFile(ContentTree.GetTableName(table));
+            file.WatchFile(ContentTree.GetTableAssetName(table));
             var map = assets.GetRows(table)?[mapId] as JObject;
             bool isSingleScene = map?[nameof(MapConfig.singleScene)] is JValue { Value: true };
             if (entity.spawnOnStart && isSingleScene)

@@ -131,7 +131,7 @@ public sealed class ContentPacker
             {
                 // The list of a scene's streamed objects is created from several files. So the hash is that of the list,
                 // and not that of the scene's file.
-                Hash = file.IsStreamedList ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : packedFile.Hash,
+                Hash = file.ListsStreamedObjects ? Convert.ToHexString(SHA256.HashData(asset.Bytes)) : packedFile.Hash,
                 Types = [.. asset.Assets.Select(a => a.GetType().Name).Distinct()],
                 Needs = [.. asset.Needs.Order(StringComparer.Ordinal)],
                 WatchedFiles = [.. asset.WatchedFiles.Order(StringComparer.Ordinal)],

@@ -20,14 +20,14 @@ public static class ContentTree
         ("scene", (path, name) => new(path, $"Assets/Scene/{name}", GetSceneBundle($"Scene/{name}"))),
         ("scripts", (path, name) => new(path, LuaManager.GenLuaKey("/" + name) + SCRIPT, ResMgr.LUA_AB_NAME)),
         ("tables", (path, name) =>
-            new(path, GetTableName(Path.ChangeExtension(name, null)), GetDirectoryBundle(TABLES + name), IsTable: true)),
+            new(path, GetTableAssetName(Path.ChangeExtension(name, null)), GetDirectoryBundle(TABLES + name), IsTable: true)),
     ];
 
     /// <summary>Returns the full asset name of a table.</summary>
-    public static string GetTableName(string table) => $"{Bundle.RESOURCES_ROOT}{TABLES}{table}.bytes";
+    public static string GetTableAssetName(string table) => $"{Bundle.RESOURCES_ROOT}{TABLES}{table}.bytes";
 
     /// <summary>Returns the full asset name of a module that scripts require.</summary>
-    public static string GetScriptName(string module) => LuaManager.ToCacheKey(module) + SCRIPT;
+    public static string GetScriptAssetName(string module) => LuaManager.ToCacheKey(module) + SCRIPT;
 
     /// <summary>Returns all files that go into bundles, in an order that is the same on all machines.</summary>
     public static List<PackFile> ListFiles(string content)
@@ -43,13 +43,13 @@ public static class ContentTree
                     files.Add(createFile(path, Path.GetRelativePath(root, path).Replace('\\', '/')));
         }
         PackFile[] scenes = [.. files.Where(file => file.IsScene && StreamedObjects.ExistIn(file.Path))];
-        files.AddRange(scenes.Select(GetStreamedList));
+        files.AddRange(scenes.Select(GetStreamedObjectsFile));
         files.Sort((a, b) => string.CompareOrdinal(a.Name, b.Name));
         return files;
     }
 
     /// <summary>Returns the list of a scene's streamed objects. It is created from the scene's own file.</summary>
-    private static PackFile GetStreamedList(PackFile scene)
+    private static PackFile GetStreamedObjectsFile(PackFile scene)
     {
         string name = $"{SCENERY}{Path.GetFileNameWithoutExtension(scene.Path)}.txt";
         return new PackFile(scene.Path, Bundle.RESOURCES_ROOT + name, GetDirectoryBundle(name));

@@ -11,7 +11,7 @@ namespace Kestrun.Packer;
 internal sealed class LateBundleFinder(Dictionary<string, string[]> needs)
 {
     /// <summary>Returns a warning for each bundle that comes too late.</summary>
-    public IEnumerable<string> FindLateBundles(VersionFile version, PublishSettings settings)
+    public IEnumerable<string> GetLateBundleWarnings(VersionFile version, PublishSettings settings)
     {
         HashSet<string> neededAtStart = IncludeNeededBundles(
             [ResMgr.AB_MANIFEST_NAME, GetSceneBundle(GlobalConstant.SCENE_LOADING), .. version.init_preload_list!]);

@@ -17,8 +17,11 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
     /// <summary>True for the game's configuration files. They contain JSON, although their extension is ".txt".</summary>
     public bool IsConfig => Name.StartsWith(CONFIG, StringComparison.OrdinalIgnoreCase) && !IsTable;
     public bool IsScene => Name.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase);
-    /// <summary>True for the list of a scene's streamed objects.</summary>
-    public bool IsStreamedList => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
+    /// <summary>
+    /// True for the list of a scene's streamed objects. The scene's file is packed twice: as the scene, and as this list.
+    /// Both have the same path, but only the scene's asset name has the extension of scenes.
+    /// </summary>
+    public bool ListsStreamedObjects => Path.EndsWith(SCENE, StringComparison.OrdinalIgnoreCase) && !IsScene;
     public bool IsTemplate => Name.EndsWith(".prefab", StringComparison.OrdinalIgnoreCase);
     public bool IsNavMesh => Name.EndsWith(NavMeshCompiler.EXTENSION, StringComparison.OrdinalIgnoreCase);
 
@@ -32,10 +35,10 @@ public sealed record PackFile(string Path, string Name, string Bundle, bool IsTa
             return TableCompiler.Compile(Path);
         if (IsNavMesh)
             return NavMeshCompiler.Compile(Path);
-        if (IsStreamedList)
+        if (ListsStreamedObjects)
             return new StreamedObjects(Path).CreateList();
         if (IsScene && StreamedObjects.ExistIn(Path))
-            return new StreamedObjects(Path).RemoveFromScene();
+            return new StreamedObjects(Path).GetSceneWithoutStreamedObjects();
         return File.ReadAllBytes(Path);
     }
 }

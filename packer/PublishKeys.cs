@@ -70,8 +70,9 @@ internal sealed class PublishKeys
                 "new package: pack without --update, with a higher \"appVersion\"");
         return keys;
 
-        // The stored key may be a lost key that was restored. Then it is the correct one, and the package contains a
-        // newer key that replaced it for some time.
+        // If the keys differ, either one can be the right one. Usually it is the key in the package. But if the stored
+        // key was lost and then restored from a backup, a package that was made in the meantime contains a new key that
+        // installed games don't know.
         string DescribeProblem(string? key) => key is null
             ? "is missing."
             : $"doesn't match the one in {Path.Combine(output, Publisher.PACKAGE)}. If you have just restored a lost key, " +
@@ -113,7 +114,7 @@ internal sealed class PublishKeys
             Directory.CreateDirectory(folder);
             File.Move(oldPath, path);
         }
-        // Games that were made in this output folder only know the key that is stored there.
+        // If both files exist, use the old one, because games that were made in this output folder only know that key.
         string place = File.Exists(oldPath) ? oldPath : path;
         string? key = File.Exists(place) ? File.ReadAllText(place).Trim() : null;
         return (key, place);

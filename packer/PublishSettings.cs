@@ -83,7 +83,7 @@ public sealed record PublishSettings
     /// played.
     /// </summary>
     /// <returns>The problem; null if there is none.</returns>
-    public PackProblem? FindMissingLogin(string content, IReadOnlyList<string> bundles)
+    public PackProblem? CheckLoginBundle(string content, IReadOnlyList<string> bundles)
     {
         const string LOGIN_SCENE = $"scene_{GlobalConstant.SCENE_LOGIN}{ResMgr.ABNAME_SUFFIX}";
         if (!bundles.Contains(LOGIN_SCENE) || MatchesAny(LOGIN_SCENE, [.. Init, .. Login]))

@@ -81,7 +81,7 @@ public sealed class Publisher
             if (packed.Problems.Count > 0)
                 return packed;
             List<PackProblem> problems = [.. settings.FindUnknownBundles(content, packed.Bundles)];
-            PackProblem? missingLogin = settings.FindMissingLogin(content, packed.Bundles);
+            PackProblem? missingLogin = settings.CheckLoginBundle(content, packed.Bundles);
             if (missingLogin is not null)
                 problems.Add(missingLogin);
             if (problems.Count > 0)
@@ -134,7 +134,7 @@ public sealed class Publisher
         string versionText = ToJson(version);
         if (isUpdate)
             CheckVersionNumber(versionText, warnings);
-        warnings.AddRange(new LateBundleFinder(ReadBundleNeeds()).FindLateBundles(version, mSettings));
+        warnings.AddRange(new LateBundleFinder(ReadBundleNeeds()).GetLateBundleWarnings(version, mSettings));
 
         string folder = GetVersionFolder(mSettings.ResVersion);
         WriteBundles(folder, version, isWanted: _ => true);
@@ -171,10 +171,14 @@ public sealed class Publisher
             .Select(folder => ulong.TryParse(folder.Name, out ulong number) ? number : 0).Append(packageNumber).Max();
         ulong ownNumber = mSettings.ResVersion;
 
-        // A package that was created after the update has changed the version's folder, so the stored checksum comes first.
-        bool isPublishedDifferently = mIndex.Updates.TryGetValue(ownNumber, out string? publishedMd5)
-            ? publishedMd5 != ComputeMd5(versionText)
-            : HasOtherContent(GetVersionFolder(ownNumber)) || ownNumber == packageNumber && HasOtherContent(PackageFolder);
+        // Prefer the checksum that was stored when this version was published as an update. The version's folder is less
+        // reliable, because a package that was created later has overwritten it.
+        bool isPublishedDifferently;
+        if (mIndex.Updates.TryGetValue(ownNumber, out string? publishedMd5))
+            isPublishedDifferently = publishedMd5 != ComputeMd5(versionText);
+        else
+            isPublishedDifferently = HasOtherContent(GetVersionFolder(ownNumber)) ||
+                ownNumber == packageNumber && HasOtherContent(PackageFolder);
         if (isPublishedDifferently)
             throw new AssetException(Path.Combine(mContent, PublishSettings.FILE_NAME), "",
                 $"version {ownNumber} is already published with other content, and games that have it won't download it again. " +
@@ -263,14 +267,14 @@ public sealed class Publisher
         var file = new PublishedFile(info.Length, info.LastWriteTimeUtc.Ticks, cipherHash, known?.Md5 ?? "");
         if (file == known)
             return known;
-        return file with { Md5 = Convert.ToHexString(MD5.HashData(ReadBundle(bundle, isEncrypted: cipherHash != ""))) };
+        return file with { Md5 = Convert.ToHexString(MD5.HashData(ReadBundleForPlayers(bundle, encrypt: cipherHash != ""))) };
     }
 
     /// <summary>Returns a bundle as players receive it.</summary>
-    private byte[] ReadBundle(string bundle, bool isEncrypted)
+    private byte[] ReadBundleForPlayers(string bundle, bool encrypt)
     {
         byte[] bytes = File.ReadAllBytes(Path.Combine(BundleFolder, bundle));
-        if (isEncrypted)
+        if (encrypt)
             new SimpleCipher(mKeys.Cipher).Encrypt(bytes);
         return bytes;
     }
@@ -289,7 +293,7 @@ public sealed class Publisher
             string path = Path.GetRelativePath(mOutput, target);
             if (mIndex.Written.GetValueOrDefault(path) == record.md5 && File.Exists(target))
                 continue;
-            byte[] bytes = ReadBundle(record.name, isEncrypted: record.confidential);
+            byte[] bytes = ReadBundleForPlayers(record.name, encrypt: record.confidential);
             Files.Replace(target, bytes);
             mIndex.Written[path] = record.md5;
         }

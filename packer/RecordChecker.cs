@@ -31,7 +31,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     public void Check(Dictionary<string, KxConfig> records)
     {
         foreach ((string key, KxConfig record) in records)
-            Check(key, record, isWhole: true);
+            Check(key, record, isWholeRecord: true);
     }
 
     /// <summary>
@@ -40,6 +40,8 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     /// </summary>
     private void CheckScene(string key, SceneConfig scene)
     {
+        // The general check of paths ignores those without an extension, because they can name a folder. But a scene is
+        // always a file.
         if (scene.scenePath is { Length: > 0 } path && !Path.HasExtension(path))
             file.Report(GetPlace(key, nameof(scene.scenePath), path),
                 $"scenePath: there is no \"{path}\"{assets.SuggestClosest(path, file)}");
@@ -61,7 +63,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
             file.Report(GetPlace(key), "heroes can't enter a place with this number; it must be from " +
                 $"1000 to 4999 in \"{ResourceDefine.WorldCfg}\", and from 5000 to 99998 in \"{ResourceDefine.LevelCfg}\"");
 
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.SceneCfg));
         var sceneRow = assets.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject;
         string? scenePath = (string?)sceneRow?[nameof(SceneConfig.scenePath)];
         if (scenePath is not null && file.WatchFile(scenePath) && AssetChecker.ReadJson(assets.FindFile(scenePath)!) is { } scene)
@@ -93,14 +95,17 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         var row = assets.GetRows(ResourceDefine.DoodadCfg)?[$"{doodad.configId}"] as JObject;
         // A row without a type has the first type, 0. A malformed type is reported by the check of the table.
         bool isTypeKnown = Enum.TryParse($"{row?[nameof(DoodadConfig.doodadType)] ?? 0}", out DoodadType typeInTable);
-        string typeInFile = $"{source[key]![nameof(doodad.type)]}";
+        // The text in the file can also be the type's number, or its name in lower case. C# then reads the right type, but
+        // scripts don't.
+        string typeAsWritten = $"{source[key]![nameof(doodad.type)]}";
         if (row is not null && isTypeKnown && typeInTable != doodad.type)
-            file.Report(GetPlace(key, nameof(doodad.type), typeInFile),
+            file.Report(GetPlace(key, nameof(doodad.type), typeAsWritten),
                 $"type: must be {typeInTable}, as for {doodad.configId} in the table \"{ResourceDefine.DoodadCfg}\", not {doodad.type}");
-        else if (typeInFile != "" && typeInFile != $"{doodad.type}")
-            file.Report(GetPlace(key, nameof(doodad.type), typeInFile),
-                $"type: must be \"{doodad.type}\", not \"{typeInFile}\", because scripts compare it with exactly this text");
-        if (doodad.type == DoodadType.Default)
+        else if (typeAsWritten != "" && typeAsWritten != $"{doodad.type}")
+            file.Report(GetPlace(key, nameof(doodad.type), typeAsWritten),
+                $"type: must be \"{doodad.type}\", not \"{typeAsWritten}\", because scripts compare it with exactly this text");
+        bool isBannerStone = doodad.type == DoodadType.Default;
+        if (isBannerStone)
             CheckBlessings(key);
     }
 
@@ -139,7 +144,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
                 $"value: {FeaEffectType.ADD_PROP} has no effect; use a buff to change properties");
         if (row is not ActionConfig { checkBox.Length: > 0, name: { } motion })
             return;
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.ExpreCfg));
         JObject? skills = assets.GetRows(ResourceDefine.ExpreCfg);
         if (skills is not null && !skills.PropertyValues().Any(UsesMotion))
             file.Warn(GetPlace(key, nameof(ActionConfig.name), motion),
@@ -171,8 +176,8 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     private static bool IsStraightPath(string? path) =>
         path?.Replace(" ", "", StringComparison.Ordinal).StartsWith($"[[{(int)PathType.Linear},", StringComparison.Ordinal) == true;
 
-    /// <param name="isWhole">True for a whole record, false for a row within one.</param>
-    private void Check(string key, object row, bool isWhole)
+    /// <param name="isWholeRecord">True for a whole record, false for a row within one.</param>
+    private void Check(string key, object row, bool isWholeRecord)
     {
         if (row is SceneConfig scene)
             CheckScene(key, scene);
@@ -184,7 +189,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
             CheckExperience(key, level);
         if (row is StateMotionMapConfig && State.GetStateID(key) == State.NONE)
             file.Report(GetPlace(key), $"there is no state \"{key}\"");
-        if (isWhole)
+        if (isWholeRecord)
             WarnOfOfflineOnlyValues(key, row);
         WarnOfUnusedValues(key, row);
         foreach (RecordColumn column in RecordColumn.GetAll(row.GetType()))
@@ -193,16 +198,16 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
             bool isEmpty = value is null or <= 0 or 0f or "" or ICollection { Count: 0 };
             if (isEmpty && IsRequired(column, row))
                 Report(key, column, "", "is missing");
-            if (isWhole && column.Replacements.Length > 0)
+            if (isWholeRecord && column.Replacements.Length > 0)
                 CheckIfReplaced(key, column);
             if (value is not null)
-                CheckValue(key, row, isWhole, column, value);
+                CheckValue(key, row, isWholeRecord, column, value);
         }
     }
 
-    private void CheckValue(string key, object row, bool isWhole, RecordColumn column, object value)
+    private void CheckValue(string key, object row, bool isWholeRecord, RecordColumn column, object value)
     {
-        if (column.RepeatsKey && isWhole && ToText(value) != key)
+        if (column.RepeatsKey && isWholeRecord && ToText(value) != key)
             Report(key, column, ToText(value), $"must be {key}, the key of this record, not {value}");
         foreach (FormulaOfAttribute rule in column.Formulas)
             if (AppliesTo(rule, row) && GetFormulaNames(rule, row) is { } names)
@@ -223,7 +228,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
             // Some columns contain a list of rows for each key.
             IEnumerable<object> items = GetItems(value).OfType<object>();
             foreach (object inner in items.SelectMany(item => item is IList list ? list.OfType<object>() : [item]))
-                Check(key, inner, isWhole: false);
+                Check(key, inner, isWholeRecord: false);
         }
     }
 
@@ -243,7 +248,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
             return hasCorrection ? rule.Names : [.. rule.Names.Where(name => name != nameof(MonsterFixConfig.fixOne))];
         }
 
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.PropsType));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.PropsType));
         JObject? rows = assets.GetRows(ResourceDefine.PropsType);
         if (rows is null)
             return null;
@@ -320,7 +325,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     private void CheckRows(string key, RecordColumn column, object value, RowOfAttribute rule)
     {
         foreach (string table in rule.Tables)
-            file.WatchFile(ContentTree.GetTableName(table));
+            file.WatchFile(ContentTree.GetTableAssetName(table));
         // An empty text, 0 or a negative number means that the column refers to no row. Most lists can't contain these.
         bool canBeNone = value is not Array || rule.HasGaps;
         foreach (object? item in GetItems(value))
@@ -342,7 +347,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     /// </summary>
     private void CheckMotions(string key, RecordColumn column, object skills, int model)
     {
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ActionCfg));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.ActionCfg));
         // A missing model was already reported.
         if (model == 0)
             return;
@@ -379,7 +384,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     /// </summary>
     private (string Path, string[]? Clips) FindClips(int model)
     {
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ModelCfg));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.ModelCfg));
         var row = assets.GetRows(ResourceDefine.ModelCfg)?[$"{model}"] as JObject;
         string? fileName = (string?)row?[nameof(ModelConfig.motionPrefabName)];
         string path = string.IsNullOrEmpty(fileName)
@@ -440,7 +445,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         /// Throws an exception. In the game, a malformed formula would silently give 0 or its last value.
         /// </summary>
         protected override void OnInvalidFormula(string problem, bool isMinor = false) => throw new FormatException(
-            "malformed formula. A minus sign after \"=\", an operator or a parenthesis is part of the number that must follow it");
+            "malformed formula. After \"=\", an operator or a parenthesis, a minus sign always begins a negative number such as -1");
     }
 
     /// <summary>

@@ -25,7 +25,8 @@ internal sealed record RecordColumn(
 
     private static RecordColumn[] CreateAll(Type type)
     {
-        RowOfAttribute[] ofClass = [.. type.GetCustomAttributes<RowOfAttribute>()];
+        // Rules at the class concern an inherited column, which they name, or the key of the records.
+        RowOfAttribute[] classRules = [.. type.GetCustomAttributes<RowOfAttribute>()];
         var columns = type.GetFields(BindingFlags.Public | BindingFlags.Instance).Select(field => new RecordColumn(
             field,
             field.IsDefined(typeof(OwnKeyAttribute)),
@@ -36,10 +37,10 @@ internal sealed record RecordColumn(
             [.. field.GetCustomAttributes<FormulaOfAttribute>()],
             field.GetCustomAttribute<NumbersAttribute>(),
             ContainsRecords(field.FieldType),
-            [.. field.GetCustomAttributes<RowOfAttribute>(), .. ofClass.Where(rule => rule.Column == field.Name)]));
+            [.. field.GetCustomAttributes<RowOfAttribute>(), .. classRules.Where(rule => rule.Column == field.Name)]));
         var key = new RecordColumn(
             Field: null, RepeatsKey: false, Requirements: [], IsAsset: false, Sheet: null, Replacements: [], Formulas: [],
-            Numbers: null, HasRows: false, Rules: [.. ofClass.Where(rule => rule.Column is null)]);
+            Numbers: null, HasRows: false, Rules: [.. classRules.Where(rule => rule.Column is null)]);
         return [.. columns.Append(key).Where(column => column.HasChecks)];
     }
 

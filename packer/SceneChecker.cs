@@ -34,7 +34,7 @@ internal static class SceneChecker
     private static void WarnOfMissingRecord(AssetChecker assets, CheckedAsset file)
     {
         const string NAME = GlobalConstant.SCENE_LEVEL_CREATE;
-        bool hasTable = file.WatchFile(ContentTree.GetTableName(ResourceDefine.SceneCfg));
+        bool hasTable = file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.SceneCfg));
         JObject? rows = assets.GetRows(ResourceDefine.SceneCfg);
         if (hasTable && rows is not null && !rows.PropertyValues().Any(IsRecord))
             file.Warn("", $"the table \"{ResourceDefine.SceneCfg}\" has no record with the sceneName \"{NAME}\", " +

@@ -175,6 +175,10 @@ internal static partial class SchemaChecker
     [GeneratedRegex(@"^\s*(?<name>\w+)\s+(?<number>\d+)\s*\{")]
     private static partial Regex RequestPattern();
 
+    /// <summary>
+    /// Matches a valid line. It contains any number of starts and ends of blocks (the "edges"), then perhaps a field such
+    /// as "name 0 : type", and then perhaps a comment.
+    /// </summary>
     [GeneratedRegex("""
         ^\s* ( (?<edge> \} | (\.\w+ | \w+\s\d+ | request | response) \s* \{ ) \s* )*
         ( \w+\s+\d+\s*:\s*\*?\w+ )? \s* (\#.*)?$

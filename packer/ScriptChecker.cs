@@ -40,7 +40,7 @@ internal static partial class ScriptChecker
                 TextsChecker.CheckTextUse(script, assets, GetPlace(ownText), ownText.Value);
             if (parameter.Success)
                 ConfigChecker.CheckParameterUse(script, assets, GetPlace(parameter), parameter.Value);
-            if (table.Success && !script.WatchFile(ContentTree.GetTableName(table.Value)))
+            if (table.Success && !script.WatchFile(ContentTree.GetTableAssetName(table.Value)))
                 script.Warn(GetPlace(table), $"there is no table \"{table.Value}\"" + Advice.SuggestClosest(table.Value,
                     assets.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
@@ -76,7 +76,7 @@ internal static partial class ScriptChecker
         // The lines of the keys in the current table.
         var lines = new Dictionary<string, int>();
         int rowIndent = 0;
-        foreach (Match row in KeyRowPattern().Matches(text))
+        foreach (Match row in KeyAssignmentPattern().Matches(text))
         {
             Group key = row.Groups["key"];
             int indent = row.Groups["indent"].Length;
@@ -103,7 +103,7 @@ internal static partial class ScriptChecker
     {
         if (IsBuiltIn(module))
             return;
-        string name = ContentTree.GetScriptName(module);
+        string name = ContentTree.GetScriptAssetName(module);
         bool exists = script.WatchFile(name);
         if (!exists)
         {
@@ -149,5 +149,5 @@ internal static partial class ScriptChecker
     /// brace at the beginning of a line.
     /// </summary>
     [GeneratedRegex(@"^(?<indent>[ \t]*)(\[(Engine\.Key|key)\.(?<key>\w+)\][ \t]*=|\})", RegexOptions.Multiline)]
-    private static partial Regex KeyRowPattern();
+    private static partial Regex KeyAssignmentPattern();
 }

@@ -35,7 +35,7 @@ internal static class ScriptCycles
         var calls = new Dictionary<string, RequireCall>();
         foreach (RequireCall call in ScriptChecker.FindCallsAtStart(TextAsset.Decode(File.ReadAllBytes(script.Path))))
         {
-            string name = ContentTree.GetScriptName(call.Module);
+            string name = ContentTree.GetScriptAssetName(call.Module);
             if (scripts.ContainsKey(name))
                 calls.TryAdd(name, call);
         }

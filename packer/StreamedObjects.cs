@@ -28,7 +28,7 @@ internal sealed class StreamedObjects(string scene)
     public static bool ExistIn(string scene) => File.ReadAllText(scene).Contains($"\"{STREAMED_KEY}\"");
 
     /// <summary>Returns the scene's file without the streamed objects.</summary>
-    public byte[] RemoveFromScene()
+    public byte[] GetSceneWithoutStreamedObjects()
     {
         JObject json = Read(scene);
         foreach ((_, JObject node) in FindStreamedNodes(json))

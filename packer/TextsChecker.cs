@@ -28,25 +28,28 @@ internal static partial class TextsChecker
     /// </summary>
     public static void CheckLanguage(AssetChecker assets, CheckedAsset file, string place, string language)
     {
-        const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGE_FOLDER, MAIN = $"/{ResourceDefine.MainHint}.txt";
+        // The texts of a language are in the script "scripts/texts/LANGUAGE.lua".
         IEnumerable<string> textLanguages = assets.Files.Where(script => IsTextScript(script.Name))
             .Select(script => Path.GetFileNameWithoutExtension(script.Path));
-        bool hasTexts = CheckExists("scripts/texts", ContentTree.GetScriptName($"texts.{language}"), textLanguages);
+        bool hasTexts = CheckExists("scripts/texts", ContentTree.GetScriptAssetName($"texts.{language}"), textLanguages);
         if (!hasTexts)
             return;
 
+        // The messages of a language are in a folder of their own, which must contain the main file.
+        const string MESSAGES = Bundle.RESOURCES_ROOT + ConfigChecker.MESSAGE_FOLDER, MAIN_FILE = $"/{ResourceDefine.MainHint}.txt";
         IEnumerable<string> messageLanguages = assets.Files.Select(messages => messages.Name)
-            .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN, StringComparison.Ordinal))
-            .Select(name => Path.GetFileName(Path.GetDirectoryName(name)!));
-        CheckExists("resources/Config/Msg", MESSAGES + language + MAIN, messageLanguages);
+            .Where(name => name.StartsWith(MESSAGES, StringComparison.Ordinal) && name.EndsWith(MAIN_FILE, StringComparison.Ordinal))
+            .Select(mainFile => Path.GetFileName(Path.GetDirectoryName(mainFile)!));
+        CheckExists("resources/Config/Msg", MESSAGES + language + MAIN_FILE, messageLanguages);
 
-        // A folder without any languages isn't checked.
-        bool CheckExists(string folder, string languageFile, IEnumerable<string> known)
+        // Returns false, and reports the problem, if a folder has other languages but not this one. A folder without any
+        // languages is no problem.
+        bool CheckExists(string folder, string languageFile, IEnumerable<string> knownLanguages)
         {
             bool exists = file.WatchFile(languageFile);
-            if (exists || !known.Any())
+            if (exists || !knownLanguages.Any())
                 return true;
-            file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.SuggestClosest(language, known)}");
+            file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.SuggestClosest(language, knownLanguages)}");
             return false;
         }
     }
@@ -78,7 +81,7 @@ internal static partial class TextsChecker
                 CompareText(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
 
-        file.WatchFile(ContentTree.GetTableName(ResourceDefine.ExpreCfg));
+        file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.ExpreCfg));
         foreach (JProperty skill in assets.GetRows(ResourceDefine.ExpreCfg)?.Properties() ?? [])
         {
             bool hasIcon = (skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null;
@@ -107,7 +110,7 @@ internal static partial class TextsChecker
     public static void CheckTextUse(CheckedAsset script, AssetChecker assets, string place, string name)
     {
         // A script that doesn't require the module uses the name "texts" for something else.
-        string moduleName = ContentTree.GetScriptName(MODULE);
+        string moduleName = ContentTree.GetScriptAssetName(MODULE);
         PackFile? module = script.WatchedFiles.Contains(moduleName) ? assets.FindFile(moduleName) : null;
         if (module is null)
             return;

@@ -10,7 +10,7 @@ namespace Kestrun.Server;
 /// </summary>
 internal sealed class DataFolder : IDisposable
 {
-    private const string OTHER_COPY = "beside", ROLES = "roles", LOCK = "lock";
+    private const string INNER = "beside", ROLES = "roles", LOCK = "lock";
 
     private readonly string mPath;
     private readonly FileStream mLock;
@@ -37,10 +37,10 @@ internal sealed class DataFolder : IDisposable
         {
             string own = Path.TrimEndingDirectorySeparator(Path.GetFullPath(mPath));
             string outermost = own;
-            while (Path.GetFileName(outermost) == OTHER_COPY && File.Exists(Path.Combine(outermost, "..", LOCK)))
+            while (Path.GetFileName(outermost) == INNER && File.Exists(Path.Combine(outermost, "..", LOCK)))
                 outermost = Path.GetDirectoryName(outermost)!;
 
-            for (string folder = outermost; Directory.Exists(folder); folder = GetOtherFolder(folder))
+            for (string folder = outermost; Directory.Exists(folder); folder = GetInnerFolder(folder))
             {
                 if (folder != own)
                     yield return Path.Combine(folder, ROLES);
@@ -49,10 +49,10 @@ internal sealed class DataFolder : IDisposable
     }
 
     /// <summary>
-    /// Returns the data folder for another copy of the game, which has other content. That copy uses it while this
-    /// folder is in use.
+    /// Returns the data folder inside this one. Another copy of the game, which has other content, uses that folder while
+    /// this one is in use.
     /// </summary>
-    public static string GetOtherFolder(string path) => Path.Combine(path, OTHER_COPY);
+    public static string GetInnerFolder(string path) => Path.Combine(path, INNER);
 
     /// <summary>Locks the folder for this process. Returns null while another server uses it.</summary>
     public static DataFolder? LockIfFree(string path)

@@ -81,8 +81,8 @@ internal static class Program
                 {
                     // Only a game can join servers in other folders.
                     JoinResult result = options.GameProcessId is null
-                        ? JoinResult.OtherGame
-                        : await JoinInOtherFolders(folder, options);
+                        ? JoinResult.NoMatch
+                        : await JoinInInnerFolders(folder, options);
                     bool canWait = waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS;
                     // Other servers haven't answered yet. Release the folder until the next attempt.
                     if (result is JoinResult.NoAnswer && canWait)
@@ -97,12 +97,12 @@ internal static class Program
             JoinResult answer = await Join(folder, options);
             if (answer is JoinResult.Joined)
                 return;
-            if (answer is JoinResult.OtherGame)
+            if (answer is JoinResult.NoMatch)
             {
-                string other = DataFolder.GetOtherFolder(folder);
+                string inner = DataFolder.GetInnerFolder(folder);
                 Terminal.WriteLine($"Another copy of the game, with other content, is already using the heroes in {folder}. This copy " +
-                    $"starts with the same heroes, but saves them in {other} until all of its windows are closed.");
-                await RunOrJoin(other, options);
+                    $"starts with the same heroes, but saves them in {inner} until all of its windows are closed.");
+                await RunOrJoin(inner, options);
                 return;
             }
             bool hasWaitedLongEnough = waited > mMaxWait && attempts >= MIN_ATTEMPTS;
@@ -117,12 +117,13 @@ internal static class Program
     /// since, but friends may still be playing on the inner servers.
     /// </summary>
     /// <returns>
-    /// <see cref="JoinResult.NoAnswer"/> if some servers don't answer yet, <see cref="JoinResult.OtherGame"/> if there are none to join.
+    /// <see cref="JoinResult.NoAnswer"/> if some servers don't answer yet, <see cref="JoinResult.NoMatch"/> if there are none to join.
     /// </returns>
-    private static async Task<JoinResult> JoinInOtherFolders(string folder, Options options)
+    private static async Task<JoinResult> JoinInInnerFolders(string folder, Options options)
     {
-        var found = JoinResult.OtherGame;
-        for (string inner = DataFolder.GetOtherFolder(folder); Directory.Exists(inner); inner = DataFolder.GetOtherFolder(inner))
+        // Without any servers, there is no match either.
+        var result = JoinResult.NoMatch;
+        for (string inner = DataFolder.GetInnerFolder(folder); Directory.Exists(inner); inner = DataFolder.GetInnerFolder(inner))
         {
             // If the folder can be locked, no servers are using it.
             using DataFolder? free = DataFolder.LockIfFree(inner);
@@ -133,9 +134,9 @@ internal static class Program
                 return answer;
             // These servers may answer later, so the caller has to know about them.
             if (answer is JoinResult.NoAnswer)
-                found = answer;
+                result = answer;
         }
-        return found;
+        return result;
     }
 
     /// <summary>
@@ -158,8 +159,10 @@ internal static class Program
             return JoinResult.NoAnswer;
 
         bool isSameVersion = servers.Print == PublishedVersion.OpenNewest(options.Package, options.Content).Fingerprint;
+        // Servers also match if they serve an older version of the content in this folder. Then the game can still join
+        // them, and the player receives a hint.
         if (!isSameVersion && servers.Folder != WebServer.GetGameId(options.Content))
-            return JoinResult.OtherGame;
+            return JoinResult.NoMatch;
         string? confirmation = await SendRequest(HttpMethod.Post, $"{web}games/{options.GameProcessId}");
         if (confirmation is null)
             return JoinResult.NoAnswer;
@@ -304,7 +307,7 @@ internal static class Program
         /// <summary>The servers are stopping, or don't answer yet.</summary>
         NoAnswer,
         /// <summary>The servers belong to another copy of the game, or there are none.</summary>
-        OtherGame,
+        NoMatch,
         /// <summary>The servers now run for this game too.</summary>
         Joined,
     }

@@ -88,7 +88,7 @@ public sealed class TcpService : IDisposable
                     await Task.Delay(mDelayWhenFull, mEnd.Token);
                 Socket client = await mListener.AcceptSocketAsync(mEnd.Token);
                 // TryAddCount fails if the service has just ended.
-                bool isAccepted = TryAddConnection(client) && mOpenConnections.TryAddCount();
+                bool isAccepted = TryMakeRoomAndAdd(client) && mOpenConnections.TryAddCount();
                 if (isAccepted)
                     _ = Task.Run(() => HandleConnection(client));
                 else
@@ -111,7 +111,7 @@ public sealed class TcpService : IDisposable
     /// Adds a new connection. If there are too many, the client that has waited longest without logging in is
     /// disconnected. Returns false if all other clients have logged in.
     /// </summary>
-    private bool TryAddConnection(Socket client)
+    private bool TryMakeRoomAndAdd(Socket client)
     {
         lock (mLock)
         {

@@ -126,7 +126,7 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
 
     public void RemoveOldEvents(bool hasLeftGame)
     {
-        byte[][] remaining = hasLeftGame ? [] : [.. mEvents.Where(record => !schema.MattersOnlyInPlace(record))];
+        byte[][] remaining = hasLeftGame ? [] : [.. mEvents.Where(record => !schema.IsOnlyForPlayersInSamePlace(record))];
         AddWaitingBytes(remaining.Sum(record => record.Length) - mEvents.Sum(record => record.Length));
         mEvents.Clear();
         foreach (byte[] record in remaining)

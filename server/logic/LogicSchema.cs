@@ -79,7 +79,7 @@ public sealed class LogicSchema
     /// Returns whether an event only matters to players in the place where it happened. Clients treat events in the
     /// same way. A change of clothes isn't such an event, because the hero wears the clothes in the next place too.
     /// </summary>
-    public bool MattersOnlyInPlace(byte[] record)
+    public bool IsOnlyForPlayersInSamePlace(byte[] record)
     {
         (int tag, int length) = LogicPacket.ReadEventRecordHead(record);
         SpProtocol protocolOfEvent = mTypes.GetProtocolByTag(tag)!;

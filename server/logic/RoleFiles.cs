@@ -34,7 +34,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
         if (!Directory.Exists(other))
             return;
         using var own = new RoleFiles(folder);
-        Dictionary<string, List<Role>> all = own.ReadAll();
+        Dictionary<string, List<Role>> all = own.ReadAllAndStartWriting();
         HashSet<string> names = Roles.GetNames(all.Values);
         foreach (string file in Directory.EnumerateFiles(other, "*" + EXTENSION))
         {
@@ -57,7 +57,7 @@ internal sealed class RoleFiles(string folder) : IDisposable
 
     /// <summary>Reads the roles of all accounts. From then on, changes are written in the background.</summary>
     /// <exception cref="InvalidDataException">One of the files is damaged. The message says which.</exception>
-    public Dictionary<string, List<Role>> ReadAll()
+    public Dictionary<string, List<Role>> ReadAllAndStartWriting()
     {
         Directory.CreateDirectory(folder);
         // These files are left over if a server was killed while it was writing.
@@ -205,8 +205,8 @@ internal sealed class RoleFiles(string folder) : IDisposable
         }
         catch (Exception e) when (e is IOException or UnauthorizedAccessException)
         {
-            // Write this text later, unless a newer one is already waiting. Without the entry in mTexts, the next call
-            // of Write can't take the text for one that is already saved.
+            // Write this text later, unless a newer one is already waiting. Also remove it from mTexts, so that the next save
+            // of this account tries again, even if its roles haven't changed since.
             mWaitingTexts.TryAdd(user, text);
             mTexts.TryRemove(user, out _);
             // Report only the first failure. The server will try again and again, and each time the error names

@@ -69,13 +69,13 @@ public sealed class Roles : IDisposable
         if (folder is not null)
         {
             mFiles = new RoleFiles(folder);
-            mRolesByUser = mFiles.ReadAll();
+            mRolesByUser = mFiles.ReadAllAndStartWriting();
         }
         mNames = GetNames(mRolesByUser.Values);
 
         Role[] all = [.. mRolesByUser.Values.SelectMany(roles => roles)];
         foreach (Role role in all)
-            role.Worn = Items.RemoveReplaced(role.Worn);
+            role.Worn = Items.KeepLastOfEachKind(role.Worn);
         mLastId = all.Select(role => role.Id).Append(mLastId).Max();
         // Find the roles that need a new ID. Several roles can have the same ID if somebody has merged two folders.
         // Roles from another copy of the game have no ID yet.

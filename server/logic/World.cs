@@ -83,7 +83,7 @@ internal sealed class World
     public IEnumerable<Hero> PlayerHeroes => mHeroes.Where(hero => hero.Player is not null);
 
     /// <summary>The place where new heroes begin, the same as for players who play alone.</summary>
-    public Place StartPlace => FindPlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mSharedPlaces.Values.First();
+    public Place StartPlace => FindOrCreatePlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mSharedPlaces.Values.First();
 
     private bool AreAllFriends => PlayerHeroes.Take(SMALL_GROUP + 1).Count() <= SMALL_GROUP;
 
@@ -125,7 +125,7 @@ internal sealed class World
     /// Returns a place by its ID; null if there is none. If the place is one where each hero is alone, the method
     /// creates a new place for each visit.
     /// </summary>
-    public Place? FindPlace(int id)
+    public Place? FindOrCreatePlace(int id)
     {
         if (mSharedPlaces.TryGetValue(id, out Place? shared))
             return shared;
@@ -279,7 +279,7 @@ internal sealed class World
 
         bool MustBeInformed(Hero other)
         {
-            // The hero's own player only needs to know that the passenger has stayed behind.
+            // The hero's own player knows about the new place, but not that a passenger had to get off and stay behind.
             if (other == hero)
                 return passenger is not null && place != NO_PLACE;
             return other == passenger || IsFriend(hero, other);
@@ -290,6 +290,7 @@ internal sealed class World
             fields.Insert("eid", hero.Id);
             fields.Insert("name", hero.Name);
             fields.Insert("place", place);
+            // Clients add to their message that this passenger has stayed behind.
             fields.Insert("guest", passenger?.Name ?? "");
         }
     }

@@ -38,7 +38,7 @@ public sealed record WebFault(WebFaultKind Kind, string Path = "", int Times = i
     /// <summary>
     /// Returns whether this error affects a request. If it does, the request counts towards <see cref="Times"/>.
     /// </summary>
-    public bool TryApply(string path)
+    public bool CountIfAffected(string path)
     {
         if (!path.Contains(Path))
             return false;

@@ -128,7 +128,7 @@ public sealed class WebServer : IDisposable
         if (RecordsPaths)
             mRequestedPaths.Enqueue(path);
 
-        WebFault? fault = Faults.FirstOrDefault(candidate => candidate.TryApply(path));
+        WebFault? fault = Faults.FirstOrDefault(candidate => candidate.CountIfAffected(path));
         if (fault is null)
         {
             await next(context);
@@ -154,11 +154,18 @@ public sealed class WebServer : IDisposable
     }
 
     /// <summary>
-    /// Returns whether a request comes from a game. Any web page in the player's browser could also reach this port, even through
-    /// a domain name that points to this machine. But browsers send an "Origin" header or that domain name, and games don't.
+    /// Returns whether a request comes from a game, and not from a web page in the player's browser, which could also reach
+    /// this port.
     /// </summary>
-    private static bool IsFromGame(HttpRequest request) => !request.Headers.ContainsKey("Origin") &&
-        Uri.TryCreate($"http://{request.Host}", UriKind.Absolute, out Uri? address) && address.IsLoopback;
+    private static bool IsFromGame(HttpRequest request)
+    {
+        // Browsers add this header to requests that a page sends to another server. Games don't.
+        if (request.Headers.ContainsKey("Origin"))
+            return false;
+        // If the page's own domain name points to this machine, the header is missing. But the request then names that
+        // domain as its host.
+        return Uri.TryCreate($"http://{request.Host}", UriKind.Absolute, out Uri? address) && address.IsLoopback;
+    }
 
     /// <summary>
     /// Returns the newest version, and checksums that show clients whether their copies of the server list and the

@@ -114,7 +114,7 @@ public abstract class ActionsJourney : IDisposable
         mGame.OnFrame = () =>
         {
             mGame.ChangeServerWorld(_ =>
-                mServerMonsters.ForEach(monster => monster.KnockDown(mAreMonstersKnockedDown ? FOREVER : 0)));
+                mServerMonsters.ForEach(monster => monster.KnockDownUnlessPlayer(mAreMonstersKnockedDown ? FOREVER : 0)));
             Tests.LoopbackEcho.WaitForRoundTrip();
         };
     }
@@ -294,7 +294,7 @@ public abstract class ActionsJourney : IDisposable
                 spawnPos = [position.X, position.Y, position.Z],
                 spawnRot = [0, 0, 0],
             });
-            monster.KnockDown(FOREVER);
+            monster.KnockDownUnlessPlayer(FOREVER);
             world.StartPlace.Add(monster);
             mServerMonsters.Add(monster);
         }
@@ -317,7 +317,7 @@ public abstract class ActionsJourney : IDisposable
             mGame.ChangeServerWorld(_ =>
             {
                 Monster monster = mServerMonsters[0];
-                monster.KnockDown(0);
+                monster.KnockDownUnlessPlayer(0);
                 Attacks.UseSkill(monster, new Skill(skill, monster.ModelId), hero);
             });
         }

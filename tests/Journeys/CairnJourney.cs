@@ -553,9 +553,9 @@ public sealed class CairnJourney : GameJourney
 
     private void LeaveAndReturn()
     {
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        RequestPlaceChange(VALLEY);
         WaitForPlace(VALLEY);
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
     }
 

@@ -87,10 +87,10 @@ public sealed class CameraJourney : GameJourney
     {
         const int HEALTH = 1_000_000;
         const float DISTANCE = 3;
-        // Degrees by which the camera may turn while the hero rolls once, or away from the Old Cairn.
+        // Degrees by which the camera may turn while the hero isn't rolling past the Old Cairn.
         const float SMALL_TURN = 5;
         HeroControl control = EnterSinglePlayer(DANCER);
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         Until(() => HeroControl.IsGameVisible, "the hollow");
         HeroControl.HoldKey(Key.W);
@@ -104,9 +104,18 @@ public sealed class CameraJourney : GameJourney
         HeroControl.Data.coreProp.SetProp(PropDefine.hp, (long)HEALTH);
         Vector3 cairn = FindNearby<MonsterData>().Single().coreData.position;
 
-        // The hero begins in front of the Old Cairn. Only three rolls to the side lead past it.
-        foreach ((Key direction, int rolls, float maxTurn) in ((Key, int, float)[])
-            [(Key.D, 1, SMALL_TURN), (Key.A, 1, SMALL_TURN), (Key.D, 3, MAX_TURN), (Key.S, 3, SMALL_TURN)])
+        // The hero begins in front of the Old Cairn, and looks at it.
+        (Key Direction, int Rolls, float MaxTurn)[] cases =
+        [
+            // After one roll to the side, the Old Cairn is still in front of the hero.
+            (Key.D, 1, SMALL_TURN),
+            (Key.A, 1, SMALL_TURN),
+            // Three rolls to the side lead past it, so the camera has to follow.
+            (Key.D, 3, MAX_TURN),
+            // Rolls backwards only lead away from it.
+            (Key.S, 3, SMALL_TURN),
+        ];
+        foreach ((Key direction, int rolls, float maxTurn) in cases)
         {
             HeroControl.Hero.UpdateToPoint(cairn + new Vector3(0, 0, DISTANCE));
             HeroControl.TurnCamera(180);

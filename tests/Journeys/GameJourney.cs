@@ -141,6 +141,9 @@ public abstract class GameJourney : Tests.WorldTest
         return control;
     }
 
+    /// <summary>Requests to go to another place, as gates do. The hero arrives at the usual position there.</summary>
+    protected static void RequestPlaceChange(int place) => KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
+
     /// <summary>Waits until the player sees the place, and the hero stands in it.</summary>
     protected void WaitForHero() => Until(() => HeroControl.IsGameVisible &&
         GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id) is { isActive: true }, "the hero");

@@ -170,19 +170,21 @@ public sealed partial class InputJourney
         const int ATTACKS_PER_CLICK = 2;
         const float DISTANCE_TO_RAM = 1.7f;
         HeroControl control = EnterSinglePlayer(DANCER);
-        // After the attacks for this click, the hero stands in front of the ram.
+        // Lead the hero to the ram by a click, and wait until its attacks have ended.
         HeroControl.Click(control.NearRam);
         control.Step(CHOICE_TIME);
-        int attacksBefore = HeroControl.AttackCount;
         Assert.Equal(State.STAND, HeroControl.State);
 
-        // The ram walks away between two clicks. The second one hits only the ground where it was.
+        // The player clicks the ram. It walks away, so the second click at the same pixel hits only the ground.
+        int attacksBefore = HeroControl.AttackCount;
         Vector3 clickedPosition = HeroControl.Hero.position + DISTANCE_TO_RAM * Vector3.UnitZ;
         HeroControl.Click(control.NearRam);
         control.Step(REACTION_TIME);
         MoveMonster(control.NearRam, clickedPosition + new Vector3(2.5f, 0, 1));
         HeroControl.Click(clickedPosition, isSamePointer: true);
         control.Until(() => HeroControl.AttackCount > attacksBefore + ATTACKS_PER_CLICK, "an attack for the second click");
+
+        // The player moves the mouse, and clicks the ground elsewhere.
         HeroControl.Click(HeroControl.Meadow);
         control.Until(() => Vector3.Distance(HeroControl.Hero.position, HeroControl.Meadow) < 0.5f, "the way out of the fight");
     }

@@ -212,6 +212,7 @@ public sealed partial class InputJourney
     {
         HeroControl control = EnterSinglePlayer(DANCER);
         AttackRam(control);
+        // End the fight. For some time after it, the key E would attack the ram again.
         control.Reset();
         HeroControl.RunScript("require('play.task').stop()");
         control.Step(CHOICE_TIME);
@@ -281,11 +282,13 @@ public sealed partial class InputJourney
     public void Some_time_after_a_fight_a_key_for_attacks_leads_to_the_next_monster()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        EndFight(control, StartFight(control));
+        long monster = StartFight(control);
+        EndFight(control, monster);
+        // Just after the fight, the key only picks up the monster's item.
         control.TapKey(Key.D1);
         control.Until(() => HeroControl.State == State.COLLECT, "the item");
-        control.Step(CHOICE_TIME);
 
+        control.Step(CHOICE_TIME);
         control.TapKey(Key.D1);
 
         control.Until(() => HeroControl.State == State.RUN, "the way to the next monster");

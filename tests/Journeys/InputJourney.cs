@@ -113,7 +113,8 @@ public sealed partial class InputJourney : GameJourney
                 bool isTooFarAway = activity.Name is FLIES or CHARGES && request.NeedsWalk;
                 if (isTooFarAway)
                     continue;
-                string? fault = Try(control, activity, request);
+                // Some requests are impossible during some activities, and must be refused at once. All others must be fulfilled.
+                string? fault = SendRequestAndFindFault(control, activity, request);
                 if (fault is not null)
                     faults.Add($"The hero {activity.Name}, and the player wants {request.Name}: {fault}.");
             }
@@ -121,9 +122,9 @@ public sealed partial class InputJourney : GameJourney
         Assert.True(faults.Count == 0, string.Join('\n', faults));
     }
 
-    /// <summary>Starts an activity, and then sends a request.</summary>
-    /// <returns>What is wrong, or null.</returns>
-    private static string? Try(HeroControl control, Activity activity, Request request)
+    /// <summary>Starts an activity, sends a request, and checks whether it is fulfilled or refused as expected.</summary>
+    /// <returns>What is wrong; null if nothing is.</returns>
+    private static string? SendRequestAndFindFault(HeroControl control, Activity activity, Request request)
     {
         control.Reset();
         // After a fight, a ram may stand between the camera and the position that the player clicks.
@@ -359,7 +360,7 @@ public sealed partial class InputJourney : GameJourney
         Input.Simulate.Type(MESSAGE);
         control.Step(1);
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         // The window with the health, the messages and the input field is named "valley" in all places.
         Until(() => IsShown("valley"), "the hollow");
@@ -382,7 +383,7 @@ public sealed partial class InputJourney : GameJourney
         Key[] keys = [Key.E, Key.R, Key.Space, Key.D1, Key.D2, Key.D3, Key.D4, Key.D7, Key.Tab, Key.Enter, Key.Escape];
         HeroControl control = EnterSinglePlayer(ARCHER);
         int attacksBefore = HeroControl.AttackCount, refusalsBefore = HeroControl.RefusalCount;
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         Until(() => IsShown("valley"), "the hollow");
         HeroControl.RunScript("require('events').listen(require('events').SCENE_SHOWN, function() isVisible = true end)");

@@ -42,7 +42,7 @@ public sealed class InterruptedJourney : GameJourney
             ("scripts request a login", RequestLogin),
             ("scripts request to enter the game", () => CallFromScripts(KxLuaHelper.DoSchemeEnterGame)),
             ("scripts request a reconnect", () => CallFromScripts(KxLuaHelper.Reconnect)),
-            ("scripts request another place", () => CallFromScripts(() => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0))),
+            ("scripts request another place", () => CallFromScripts(() => RequestPlaceChange(HOLLOW))),
         ];
     }
 
@@ -125,7 +125,7 @@ public sealed class InterruptedJourney : GameJourney
         [
             ("a reconnect", KxLuaHelper.Reconnect),
             ("to enter the game", KxLuaHelper.DoSchemeEnterGame),
-            ("another place", () => KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0)),
+            ("another place", () => RequestPlaceChange(HOLLOW)),
         ];
         foreach ((string name, Action sendRequest) in requests)
         {
@@ -150,7 +150,7 @@ public sealed class InterruptedJourney : GameJourney
         if (process == LOGIN)
             KxLuaHelper.Relogin();
         else if (process == CHANGE_OF_PLACE)
-            KxLuaHelper.DoSchemeChangeScene(CurrentPlace == VALLEY ? HOLLOW : VALLEY, 0, 0, 0, 0);
+            RequestPlaceChange(CurrentPlace == VALLEY ? HOLLOW : VALLEY);
         else
             GlobalContext.networkManager.DropConnection();
     }

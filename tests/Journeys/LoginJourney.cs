@@ -86,6 +86,7 @@ public sealed class LoginJourney : GameJourney
         Transform windows = SceneObject.Find("txt_tips")!.Transform.Parent!.Parent!;
         int windowCount = windows.ChildCount;
 
+        // This ends all steps of the first start, and then begins with the first step again.
         GlobalContext.appMgr.Relogin(false);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "the server list of the second start");
 

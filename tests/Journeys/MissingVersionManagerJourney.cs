@@ -25,6 +25,7 @@ public sealed class MissingVersionManagerJourney : GameJourney
         updateCheck.Excute();
         Assert.True(updateCheck.isDone);
 
+        // The manager itself still works, although no code can find it. It records which files are missing.
         var missingFile = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
         versions.AddMissingResourceFile(missingFile);
         Assert.True(versions.IsContentMissing(missingFile));

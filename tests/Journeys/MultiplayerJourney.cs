@@ -59,7 +59,7 @@ public sealed class MultiplayerJourney : IDisposable
             mGame.Step(SECOND);
             if (!isSeen)
                 TurnAround(anna);
-            Compare(wren, anna, what);
+            CompareViewsOfHero(wren, anna, what);
         }
     }
 
@@ -71,13 +71,13 @@ public sealed class MultiplayerJourney : IDisposable
         mGame.MoveHero(passenger, mMeadow + Vector3.UnitX);
         mActions.Run(mActions.Mount(driver));
         mActions.Run(mActions.SitBehind(passenger, driver));
-        Compare(passenger, driver, "sits down behind Anna");
+        CompareViewsOfHero(passenger, driver, "sits down behind Anna");
         mActions.Run(mActions.Basic["hides and becomes visible"](passenger));
-        Compare(passenger, driver, "hides and becomes visible on horseback");
+        CompareViewsOfHero(passenger, driver, "hides and becomes visible on horseback");
         mGame.ChangeServerWorld(_ => mGame.GetServerHero(passenger).AddExperience(100));
         mActions.Run(mActions.Basic["rolls"](passenger));
         mGame.Step(SECOND);
-        Compare(passenger, driver, "wants to roll off the horse");
+        CompareViewsOfHero(passenger, driver, "wants to roll off the horse");
 
         foreach (int place in (int[])[HOLLOW, VALLEY])
         {
@@ -88,20 +88,22 @@ public sealed class MultiplayerJourney : IDisposable
             if (Vector3.Distance(start, GetPosition(passenger)) < MIN_WALK)
                 mProblems.Add($"She can't walk in the place {place}, where she came after a ride.");
         }
-        Compare(passenger, driver, "comes back");
+        CompareViewsOfHero(passenger, driver, "comes back");
     }
 
     private static Vector3 GetPosition(GameClient player) => player.GetEntityState(player.HeroId).Position;
 
-    /// <summary>Compares a player's hero on its own client with another client and the server.</summary>
-    /// <param name="what">What the hero has done, for the message: "rolls".</param>
-    private void Compare(GameClient player, GameClient other, string what)
+    /// <summary>
+    /// Compares a hero on its own client with how another client shows it, and with the server. Adds each difference to the problems.
+    /// </summary>
+    /// <param name="action">What the hero has done, for the message: "rolls".</param>
+    private void CompareViewsOfHero(GameClient player, GameClient other, string action)
     {
         foreach (GameClient? observer in (GameClient?[])[other, null])
         {
             string difference = mGame.DescribeDifference(player, observer);
             if (difference != "")
-                mProblems.Add($"She {what}. {difference}.");
+                mProblems.Add($"She {action}. {difference}.");
         }
     }
 
@@ -167,7 +169,7 @@ public sealed class MultiplayerJourney : IDisposable
         mActions.Run(action);
         mGame.OnFrame = null;
 
-        Compare(hero, observer, what);
+        CompareViewsOfHero(hero, observer, what);
         if (Vector3.Distance(realPath[0], realPath[^1]) < minDistance)
             mProblems.Add($"{hero.Name} {what}, and gets only from {realPath[0]} to {realPath[^1]}.");
         // Without the first position, each index is that of the position before.
@@ -223,10 +225,11 @@ public sealed class MultiplayerJourney : IDisposable
             anna.IsPaused = false;
             anna.StepAfterPause(PAUSE_SECONDS);
 
+            // Wait until Wren's last action has ended, Anna's client knows about it, and her view of Wren has caught up.
             mGame.Step(2 * SECOND);
             mGame.Synchronize();
             mGame.Step(2 * SECOND);
-            Compare(wren, anna, string.Join(" and ", names));
+            CompareViewsOfHero(wren, anna, string.Join(" and ", names));
             mActions.Run(mActions.Recover(wren));
         }
         AssertNoProblems();
@@ -315,7 +318,8 @@ public sealed class MultiplayerJourney : IDisposable
 
         mActions.Run(mActions.Hide(wren));
 
-        Compare(wren, anna, "hides");
+        Assert.True(anna.FindVisibleFighters([wren.HeroId]).Single().IsShown);
+        CompareViewsOfHero(wren, anna, "hides");
         AssertNoProblems();
     }
 
@@ -346,7 +350,7 @@ public sealed class MultiplayerJourney : IDisposable
 
             Assert.True(fallen.CanBeHit);
             Assert.InRange(Vector3.Distance(position, fallen.Position), 0, 0.1f);
-            Compare(wren, anna, "was helped up");
+            CompareViewsOfHero(wren, anna, "was helped up");
         }
         AssertNoProblems();
     }

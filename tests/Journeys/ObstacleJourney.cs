@@ -32,7 +32,7 @@ public sealed class ObstacleJourney : GameJourney
         LogInAndEnter();
         if (place != VALLEY)
         {
-            KxLuaHelper.DoSchemeChangeScene(place, 0, 0, 0, 0);
+            RequestPlaceChange(place);
             Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
             WaitForPlace(place);
         }

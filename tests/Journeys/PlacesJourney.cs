@@ -9,6 +9,8 @@ public sealed class PlacesJourney : GameJourney
 {
     /// <summary>What a hero wears in the hollow, and only there.</summary>
     private const int LANTERN = 9;
+    /// <summary>Moments of a change of place.</summary>
+    private const string START = "the start", END = "the end";
     private static readonly Vector3 mNewHeroPosition = new(-6, 0.54f, 17.5f);
     private static readonly Vector3 mShrine = new(-9, 0.6f, 19);
 
@@ -74,7 +76,7 @@ public sealed class PlacesJourney : GameJourney
     {
         EnterValley();
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("PreloadScene"), "the next place to load");
         SessionPhases.AssertIn("changing the place");
 
@@ -129,6 +131,7 @@ public sealed class PlacesJourney : GameJourney
     public void A_new_login_from_within_a_place_leads_to_the_role_window_and_back_into_the_place()
     {
         EnterValley();
+        // Heroes wear a lantern in the hollow. So they get it again when they return there.
         ChangePlace(HOLLOW);
         Until(() => IsWorn(LANTERN), "the lantern");
 
@@ -161,7 +164,7 @@ public sealed class PlacesJourney : GameJourney
         }
         else
         {
-            KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+            RequestPlaceChange(HOLLOW);
             Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         }
 
@@ -174,17 +177,17 @@ public sealed class PlacesJourney : GameJourney
         Assert.True(IsShown("valley"));
     }
 
-    /// <param name="moment">When the connection breaks: "asking", "arriving", or a step of the change.</param>
+    /// <param name="moment">When the connection breaks: at the start, at the end, or at a step of the change.</param>
     /// <param name="isFirstPlace">True on the way into the game, false on the way to another place.</param>
     [Theory]
-    [InlineData("asking", true)]
+    [InlineData(START, true)]
     [InlineData("PreloadGameLevelAB", true)]
     [InlineData("PreloadScene", true)]
-    [InlineData("arriving", true)]
-    [InlineData("asking", false)]
+    [InlineData(END, true)]
+    [InlineData(START, false)]
     [InlineData("PreloadGameLevelAB", false)]
     [InlineData("PreloadScene", false)]
-    [InlineData("arriving", false)]
+    [InlineData(END, false)]
     public void If_the_connection_breaks_during_a_change_of_place_the_player_can_go_on(string moment, bool isFirstPlace)
     {
         StartGame();
@@ -194,20 +197,27 @@ public sealed class PlacesJourney : GameJourney
         if (!isFirstPlace)
         {
             WaitForPlace(VALLEY);
-            KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+            RequestPlaceChange(HOLLOW);
         }
         int target = isFirstPlace ? VALLEY : HOLLOW;
-        Until(() => moment switch
-        {
-            "asking" => GlobalContext.flowManager.isRunning,
-            "arriving" => GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
-                GlobalContext.sceneManager.GetSceneData().levelId == target,
-            _ => GlobalContext.chainNodeMgr.activeNodes.Contains(moment),
-        }, moment);
+        Until(HasMomentCome, moment);
 
         LoseConnectionAndReturn();
 
+        // The player can go to another place. This call fails if the hero doesn't arrive there.
         ChangePlace(CurrentPlace == VALLEY ? HOLLOW : VALLEY);
+
+        bool HasMomentCome()
+        {
+            bool isChanging = GlobalContext.flowManager.isRunning;
+            if (moment == START)
+                return isChanging;
+            // All steps have ended, but the hero hasn't arrived yet.
+            if (moment == END)
+                return isChanging && !GlobalContext.chainNodeMgr.activeNodes.Any() &&
+                    GlobalContext.sceneManager.GetSceneData().levelId == target;
+            return GlobalContext.chainNodeMgr.activeNodes.Contains(moment);
+        }
     }
 
     private static bool IsWorn(int item) => GlobalContext.sceneManager.GetHeroData()!.coreData.magicalList?.Contains(item) == true;

@@ -76,7 +76,7 @@ internal sealed class PlayerActions
             ["is defeated"] = player => ChangeHero(player, hero => hero.TakeDamage(hero, hero.MaxHealth), 20),
             ["is stunned"] = player => ChangeHero(player, hero => hero.Buffs.Add(STUNNED, hero), 20),
             ["is frozen"] = player => ChangeHero(player, hero => hero.Buffs.Add(FROZEN, hero), 20),
-            ["is thrown"] = player => ChangeHero(player, hero => hero.Throw(mThrow), 10),
+            ["is thrown"] = player => ChangeHero(player, hero => hero.FlyFromHit(mThrow), 10),
             ["becomes a ram"] = player => ChangeHero(player, hero => hero.Buffs.Add(RAM_SHAPE, hero), 10),
             ["reaches a new level"] = player => ChangeHero(player, hero => hero.AddExperience(10), 3),
             ["goes to another place and back"] = player => InOrder(ChangePlace(player, HOLLOW), ChangePlace(player, VALLEY)),
@@ -300,7 +300,7 @@ internal sealed class PlayerActions
 
     private IEnumerable<int> ThrowHero(GameClient player, int frames) => ChangeHeroWhereSimulated(player,
         () => player.ThrowHero(-mThrow.dis, mThrow.duration),
-        hero => hero.Throw(mThrow), frames);
+        hero => hero.FlyFromHit(mThrow), frames);
 
     private IEnumerable<int> GainLevel(GameClient player, int frames) => player.IsSinglePlayer
         ? RunScript(player, "require('offline.experience').gain({ isGuardian = true })", frames)

@@ -61,7 +61,7 @@ public sealed class PublishJourney : GameJourney
         Assert.Equal(HEALTH, GetMossramHealth());
 
         // Publish a changed version again while the player is in the hollow.
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         requestsBefore = Publish(isChanged: true);
         LogInAgain();

@@ -125,7 +125,7 @@ public sealed class RecipeGame : GameJourney
     {
         ChangeServerWorld(world =>
         {
-            Place place = world.FindPlace(HEIGHTS)!;
+            Place place = world.FindOrCreatePlace(HEIGHTS)!;
             Monster ram = place.Entities.OfType<Monster>().First();
             ram.TakeDamage(place.Entities.OfType<Hero>().First(), ram.Health);
         });

@@ -69,8 +69,11 @@ public sealed class ReloginJourney : GameJourney
     [Fact]
     public void If_the_newest_version_doesnt_start_the_game_tells_the_player_and_uses_the_next_one_that_is_published()
     {
+        // This file on the web server says which version is the newest.
         string versionsFile = Path.Combine(Folder, "game", Packer.Publisher.WEB, "versions.json");
         string brokenVersion = (string)JObject.Parse(File.ReadAllText(versionsFile))["resVersion"]!;
+
+        // Quit the game after its first start, and delete the downloaded version. So the next start downloads it again.
         StartGame();
         string downloads = DownloadFolder;
         string packageId = File.ReadAllText(Path.Combine(downloads, "package.txt"));
@@ -84,7 +87,8 @@ public sealed class ReloginJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("twice", WaitForQuestion());
 
-        // Publish the version of the package, which has no new script. The game notices it without an answer to the question.
+        // Now publish another version in place of the broken one: that of the package, which doesn't have the new script. The
+        // game notices it while the question is still open.
         File.Copy(Path.Combine(Package.WebFolder, "versions.json"), versionsFile, overwrite: true);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         Assert.DoesNotContain(NEW_SCRIPT, GlobalContext.resMgr.luaCaches.Keys);
@@ -103,7 +107,7 @@ public sealed class ReloginJourney : GameJourney
         LogInAndEnter();
         File.WriteAllText(Path.Combine(bundles, "Resources", Package.LATER_BUNDLE), "no bundle");
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
 
         Assert.Contains(FIRST_MESSAGE, WaitForQuestion());
         Until(() => Errors.Count(error => error.Contains("can't be opened", StringComparison.Ordinal)) >= TRIES, "the last try");

@@ -71,13 +71,13 @@ public sealed class SameRulesJourney : GameJourney
         AttackUntil(hero, ram, () => ram.isDead, "the ram's fall");
         DropData hat = WaitForDrop();
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         Until(() => HintText?.Contains("kestrel has brought") == true, "the news");
         Assert.Contains((int)hat.coreData.configID, Own.coreData.magicalList!);
 
         // In the next place, the hero has all of the additional health.
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        RequestPlaceChange(VALLEY);
         WaitForPlace(VALLEY);
         Assert.Equal(HEALTH_WITH_HAT, Own.propertyData.GetLongProp(PropDefine.hp));
         Assert.Equal(HEALTH_WITH_HAT, Own.propertyData.GetLongProp(PropDefine.hpMax));

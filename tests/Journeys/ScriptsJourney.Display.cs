@@ -266,6 +266,7 @@ public sealed partial class ScriptsJourney
         HeroControl.RunScript("answer({ retcode = 306 })");
         Step(2);
 
+        // The rejected text returns to the input field, before the new one. Both are now for Dov alone.
         Assert.Equal("Hi all! secret", SceneObject.Find("Windows/valley/say")!.GetComponent<InputField>()!.Value);
         Assert.Equal("To Dov alone:", SceneObject.Find("Windows/valley/say/receiver")!.GetComponent<Text>()!.Value);
     }

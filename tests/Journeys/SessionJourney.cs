@@ -142,10 +142,12 @@ public sealed class SessionJourney : GameJourney
     {
         StartGame();
         LogInAndEnter();
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Any(), "the change of the place");
-        // The event about this player arrives before the one about the end of the session, and must not block it.
+        // The client receives an event about Anna, and then the one about the end of the session. The first one must not
+        // block the second one.
         using Tests.Net.Bot friend = AddPlayer("Anna", VALLEY);
+        // The server ends the session because the same hero logs in from another connection.
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Assert.True(SpinWait.SpinUntil(GlobalContext.networkManager.HasConnectionFailed, 20_000));
@@ -262,6 +264,7 @@ public sealed class SessionJourney : GameJourney
     public void If_the_newest_version_is_missing_on_the_server_the_player_reads_so_and_can_try_again()
     {
         ExpectErrors("Checking the MD5", "can't be downloaded", "can't be fetched");
+        // Each version has a list of the changed files. The game downloads it first, and version 99 has none.
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 99 }""";
         Assert.True(Desktop.FirstScene.Open());
         Assert.Contains("list of changes", WaitForQuestion());

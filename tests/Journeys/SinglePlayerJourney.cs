@@ -157,7 +157,7 @@ public sealed class SinglePlayerJourney : GameJourney
         EnterValley();
         Assert.False(App.RunInBackground);
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
 
         Until(() => App.RunInBackground, "the change of the place");
         WaitForPlace(HOLLOW);
@@ -168,11 +168,11 @@ public sealed class SinglePlayerJourney : GameJourney
     public void Daylight_dazzles_a_hero_who_comes_out_of_the_hollow()
     {
         EnterValley();
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         WaitForPlace(HOLLOW);
 
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        RequestPlaceChange(VALLEY);
         Until(() => CurrentPlace == VALLEY && SceneObject.Find("Curtain/sheet").OrNull()?.GetComponent<CanvasGroup>()!.Alpha < 1,
             "the valley");
 
@@ -543,7 +543,7 @@ public sealed class SinglePlayerJourney : GameJourney
         HeroControl.RunScript($"require('play.items').take(require('entities').all[{flower.id}])");
         Until(() => hero.IsStateOn(State.COLLECT), "the picking");
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
         Step(60);
 

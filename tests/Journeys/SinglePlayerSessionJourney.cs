@@ -44,10 +44,10 @@ public sealed class SinglePlayerSessionJourney : GameJourney
         const int MISSING_PLACE = 12;
         StartGame();
         LogInAndEnter();
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
 
-        KxLuaHelper.DoSchemeChangeScene(MISSING_PLACE, 0, 0, 0, 0);
+        RequestPlaceChange(MISSING_PLACE);
         Step(5);
         QuitAndRestart();
         StartGame();
@@ -65,7 +65,7 @@ public sealed class SinglePlayerSessionJourney : GameJourney
         KxLuaWrapper.UpdateSetting(NETWORK_SETTING, 1);
 
         // This session is still a single-player one.
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
 
         KxLuaHelper.Relogin();

@@ -222,11 +222,13 @@ public sealed class LoginWindowsJourney : WindowJourney
         OpenLoginWindow();
         Click("login/backdrop");
         TypeText("an");
+        // While another window is open, the letter is ignored.
         Click("login/settings");
         WaitForWindow("settings");
         TypeText("x");
         Click("settings/panel/close");
         WaitUntilClosed("settings");
+        // This key selects the next element, which isn't an input field.
         Press(Key.Tab);
         TypeText("na");
         Assert.Equal("anna", FindPart("login/panel/account").GetComponent<InputField>()!.Value);
@@ -245,6 +247,7 @@ public sealed class LoginWindowsJourney : WindowJourney
         bool isConfirmed = false;
         CommonHelper.ShowMsgPanel("There are new files. The game starts again to load them.", () => isConfirmed = true);
         Step();
+        // The message receives this letter, and not the input field below it.
         TypeText("x");
         SavePicture("message");
         Press(Key.Enter);

@@ -67,7 +67,7 @@ public sealed class MenuJourney : WindowJourney
                     SavePicture($"keys {width} {language} {newKeys}");
                     RectTransform panel = FindPart("keylist/panel"), lines = FindPart("keylist/panel/lines");
                     var lastLine = (RectTransform)lines.GetChild(lines.ChildCount - 1);
-                    Assert.True(GetBottom(lastLine) > GetBottom(panel));
+                    Assert.True(GetBottom(lastLine) > GetBottom(panel), $"The last of the {lines.ChildCount} lines leaves the panel.");
                     Press(Key.Escape);
                     WaitUntilClosed("keylist");
                 }

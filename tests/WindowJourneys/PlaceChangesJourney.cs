@@ -34,7 +34,7 @@ public sealed class PlaceChangesJourney : GameJourney
         for (int change = 0; change < count; change++)
         {
             int next = CurrentPlace == VALLEY ? HOLLOW : VALLEY;
-            KxLuaHelper.DoSchemeChangeScene(next, 0, 0, 0, 0);
+            RequestPlaceChange(next);
             if (isOnline)
                 BreakConnection(change, next);
             else

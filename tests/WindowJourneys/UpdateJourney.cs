@@ -14,6 +14,8 @@ public sealed class UpdateJourney : GameJourney
     [WindowFact]
     public void The_first_start_downloads_an_update_with_a_progress_bar_and_the_second_has_it()
     {
+        // The scripts arrive slowly, so that the player can see the progress. The bundle of the hollow doesn't arrive at all, because
+        // the game may download it later.
         Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, "lua.assets"));
         Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.NoAnswer, Package.LATER_BUNDLE));
         var texts = new HashSet<string>();
@@ -37,6 +39,7 @@ public sealed class UpdateJourney : GameJourney
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
 
+        // The second start downloads nothing.
         int requestsBefore = Web.RequestedPaths.Count;
         GlobalContext.Clean();
         Step();
@@ -53,6 +56,7 @@ public sealed class UpdateJourney : GameJourney
         Assert.True(Desktop.FirstScene.Open());
         Until(() => GlobalContext.progressInfo.error is not null, "the error of the download");
 
+        // From now on, the server offers version 1, which is the one in the package.
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "resource_version": 1 }""";
 
         WaitForScene(GlobalConstant.SCENE_LOGIN);
@@ -71,9 +75,9 @@ public sealed class UpdateJourney : GameJourney
         Web.Faults.Clear();
         Web.Faults.Add(new Server.WebFault(Server.WebFaultKind.Slow, Package.LATER_BUNDLE));
 
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("DownLoadScene"), "the download");
-        KxLuaHelper.DoSchemeChangeScene(VALLEY, 0, 0, 0, 0);
+        RequestPlaceChange(VALLEY);
 
         WaitForPlace(HOLLOW);
         Assert.False(GlobalContext.verMgr.IsMissingResourceFile(Package.LATER_BUNDLE));

@@ -12,7 +12,7 @@ public sealed class ValleyJourney : WindowJourney
     {
         GlobalConstant.IS_NETWORK = false;
         CreateFirstHero();
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         WaitForScene("hollow");
         WaitForWindow("valley");
         Step(20);

@@ -34,7 +34,7 @@ public sealed class VisibilityJourney : WindowJourney
     public void Rock_never_hides_the_hero_or_the_Old_Cairn()
     {
         EnterValley(isOnline: false);
-        KxLuaHelper.DoSchemeChangeScene(HOLLOW, 0, 0, 0, 0);
+        RequestPlaceChange(HOLLOW);
         Until(() => GlobalContext.flowManager.isRunning, "the change of the place");
         WaitForPlace(HOLLOW);
         WaitForWindow("valley");

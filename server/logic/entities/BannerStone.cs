@@ -23,12 +23,11 @@ internal sealed class BannerStone : WorldEntity
     protected override int Kind => EntityType.Doodad;
     protected override long ConfigId => mRow.configId;
 
-    /// <summary>
-    /// Creates the banner stones of a place. In the tables, they are the objects ("doodads") of the default type.
-    /// </summary>
+    /// <summary>Creates the banner stones of a place.</summary>
     public static IEnumerable<BannerStone> CreateAll(World world, int place) =>
         from spawn in Tables.GetInitialSpawns<DoodadDistributeConfig>(place, "doodad")
         let row = Tables.Find<DoodadConfig>(ResourceDefine.DoodadCfg, spawn.configId)!
+        // Objects ("doodads") have no special type for banner stones. So all objects of the default type are banner stones.
         where row.doodadType == DoodadType.Default
         select new BannerStone(world, row, spawn);
 

@@ -71,20 +71,20 @@ internal sealed class Defeat(Hero hero)
     }
 
     /// <summary>
-    /// Lets a friend bend down to the body and help the hero up. The hero then has a part of its full health.
+    /// Lets another hero bend down to the body and help this hero up. This hero then has a part of its full health.
     /// </summary>
-    public void HelpUp(Hero friend)
+    public void StartHelpFrom(Hero helper)
     {
-        Place place = friend.Place!;
-        friend.TurnTo(hero.VisiblePosition);
-        friend.IdleAction.Stop();
-        friend.Riding.GetOff();
-        BendMotion.Start(friend, isPossible =>
+        Place place = helper.Place!;
+        helper.TurnTo(hero.VisiblePosition);
+        helper.IdleAction.Stop();
+        helper.Riding.GetOff();
+        BendMotion.Start(helper, isPossible =>
         {
-            // During the friend's motion, another friend may have helped the hero up, or the hero may have got up at
-            // the shrine.
+            // During the helper's motion, another one may have helped the hero up, or the hero may have got up at the
+            // shrine.
             if (isPossible && hero.Place == place && IsDefeated)
-                GetUpWithHelp(friend);
+                GetUpWithHelp(helper);
         });
     }
 
@@ -104,7 +104,7 @@ internal sealed class Defeat(Hero hero)
         return true;
     }
 
-    private void GetUpWithHelp(Hero friend)
+    private void GetUpWithHelp(Hero helper)
     {
         Vector3 body = hero.VisiblePosition;
         // This call moves the hero to the shrine, so put it back to where it was defeated.
@@ -115,17 +115,17 @@ internal sealed class Defeat(Hero hero)
         // Clients assume that a hero that has got up has all its health, so send the real value afterwards.
         hero.Health = (int)(mHelpedHealth * hero.MaxHealth);
         hero.SendHealth();
-        RecentFriends.MakeFriends(hero, friend);
+        RecentFriends.MakeFriends(hero, helper);
         hero.Place!.SendToViewers(hero, ScriptEvent.HelpedUp, record =>
         {
             record.Insert("eid", hero.Id);
-            record.Insert("friend", friend.Id);
+            record.Insert("friend", helper.Id);
         });
     }
 
     private void SendRespawn()
     {
-        hero.Movement.ClearSavedDistance();
+        hero.Movement.UseUpSavedDistance();
         hero.Place!.SendToViewers(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
         hero.Place.SendToViewers(hero, AOIType.EntityRevive, _ => { });
     }

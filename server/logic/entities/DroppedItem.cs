@@ -49,7 +49,7 @@ internal sealed class DroppedItem : Pickup
         {
             if (ChooseItem(row, place, winner) is not { } itemId)
                 continue;
-            bool isStolen = winner is not null && Theft.TrySteal(monster, itemId, winner);
+            bool isStolen = winner is not null && Theft.TryLetThiefTake(itemId, droppedBy: monster, owner: winner);
             if (!isStolen)
                 PutOnGround(place, monster.Position, itemId, winner);
         }

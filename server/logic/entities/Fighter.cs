@@ -129,7 +129,7 @@ internal abstract class Fighter : WorldEntity
     /// Keeps the entity from acting for some seconds, because a hit has lifted or thrown it. Nothing happens to a
     /// player's hero, because its client decides when the hero can act again.
     /// </summary>
-    public void KnockDown(float seconds)
+    public void KnockDownUnlessPlayer(float seconds)
     {
         if (this is not Hero { Player: not null } && !IsImmovable)
             mStandUpTime = World.Schedule.Now + seconds;
@@ -138,14 +138,14 @@ internal abstract class Fighter : WorldEntity
     public void Heal() => Health = int.MaxValue;
 
     /// <summary>
-    /// Throws the entity through the air because of a hit. If there isn't enough ground behind the entity, it flies to
-    /// the side.
+    /// Lets the entity fly through the air, because a hit has thrown it. If there isn't enough ground behind the entity, it
+    /// flies to the side.
     /// </summary>
-    public virtual void Throw(BeHitFlyParams flight)
+    public virtual void FlyFromHit(BeHitFlyParams flight)
     {
         if (!CanBeHit || IsImmovable)
             return;
-        KnockDown(flight.duration + GET_UP_TIME);
+        KnockDownUnlessPlayer(flight.duration + GET_UP_TIME);
         PositionSync.WaitForFlight(flight.duration);
         Vector3 start = Position;
         Position = FindLandingPosition(flight.dis);

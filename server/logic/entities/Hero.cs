@@ -274,14 +274,14 @@ internal class Hero : Fighter
         SendToPlayer(World.Schema.CreatePushEvent(ScriptEvent.Saving, record => record.Insert("fails", fails)));
     }
 
-    public override void Throw(BeHitFlyParams flight)
+    public override void FlyFromHit(BeHitFlyParams flight)
     {
         if (CanBeHit && !IsImmovable)
         {
             Riding.GetOff();
             Movement.OnThrown(flight.duration);
         }
-        base.Throw(flight);
+        base.FlyFromHit(flight);
     }
 
     /// <summary>

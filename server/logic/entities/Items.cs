@@ -30,7 +30,7 @@ internal static class Items
     }
 
     /// <summary>Lets the hero wear its reserved items while its client is loading the next place.</summary>
-    public static void PutOnReserved(Hero hero)
+    public static void PutOnReservedItems(Hero hero)
     {
         foreach (int item in hero.Role.Won.Where(IsKnown))
             hero.Wear(item);
@@ -41,7 +41,7 @@ internal static class Items
     /// puts the items on once more, so that clients receive its new looks. Its own client asks for them only after the
     /// login. Items that the current content lacks stay reserved, because a later version can bring them back.
     /// </summary>
-    public static void HandOverReserved(Hero hero)
+    public static void HandOverReservedItems(Hero hero)
     {
         foreach (int item in hero.Role.Won.Where(IsKnown))
         {
@@ -81,7 +81,7 @@ internal static class Items
     /// Returns the worn items without those that a later one of the same kind replaces. A hero can have two of a kind if
     /// one of them was missing in the content when the hero put on the other.
     /// </summary>
-    public static int[] RemoveReplaced(int[] worn)
+    public static int[] KeepLastOfEachKind(int[] worn)
     {
         int[] remaining = [];
         foreach (int item in worn)

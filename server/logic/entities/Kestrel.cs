@@ -70,7 +70,7 @@ internal sealed class Kestrel : Fighter
     /// <summary>
     /// Lets the kestrel attack the target that its hero has hit, unless the kestrel is busy or resting.
     /// </summary>
-    public void OnHeroHit(Fighter target)
+    public void AttackIfReady(Fighter target)
     {
         bool isReady = mTarget is null && World.Schedule.Now >= mReadyTime;
         if (!isReady || !target.CanBeHit || !IsEnemy(target))

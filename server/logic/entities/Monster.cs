@@ -123,7 +123,7 @@ internal sealed class Monster : Fighter
             mWalker.Stop();
         // A hero may have moved into the monster's path, so find a new path around the hero.
         if (mEnemy is null && mWalker.IsWalking)
-            WalkAroundHeroes(mGoal, mWalker.Speed);
+            WalkToAvoidingHeroes(mGoal, mWalker.Speed);
         mWalker.Step(seconds);
         if (mEnemy is not null && mSkill is not null)
             Fight(mEnemy, mSkill);
@@ -149,7 +149,8 @@ internal sealed class Monster : Fighter
             StartFight(attacker.Owner);
             return;
         }
-        // A monster without a skill can't fight back.
+        // A monster without a skill can't fight back. It only stays where it is for a while, and doesn't recover any health
+        // until it is calm again.
         SetUpset(true);
         Rest();
     }
@@ -285,7 +286,7 @@ internal sealed class Monster : Fighter
     {
         bool isHome = GetHorizontalDistance(mHomePosition) < 2 * MonsterParameters.RoamDistance;
         if (mIsUpset && !isHome)
-            WalkAroundHeroes(mHomePosition, Speed);
+            WalkToAvoidingHeroes(mHomePosition, Speed);
         // Start the rest again in each step, so that its full time remains when the monster arrives.
         if (mWalker.IsWalking)
             Rest();
@@ -294,22 +295,32 @@ internal sealed class Monster : Fighter
             SetUpset(false);
             Recover();
         }
+        WalkIfStartledOrRested(isHome);
+    }
 
-        // An entity that walks into the monster startles it, even while it is upset. Otherwise, an upset monster
-        // stays where it is until it is calm.
-        bool isStartled = !mWalker.IsWalking && !Spacing.IsFree(this, Place!, Position);
-        bool isTimeToWalk = !mIsUpset && World.Schedule.Now >= mNextAction;
+    /// <summary>
+    /// Lets the monster walk to another position near its home, if it has rested there for long enough, or if another
+    /// entity stands too close to it.
+    /// </summary>
+    private void WalkIfStartledOrRested(bool isHome)
+    {
         // A monster that doesn't graze only walks to get back home.
         bool canWalk = mRow.grazes || !isHome;
-        if (!canWalk || !isStartled && !isTimeToWalk)
+        // An entity that comes too close startles the monster, even while it is upset. Otherwise, an upset monster stays
+        // where it is until it is calm.
+        bool isStartled = !mWalker.IsWalking && !Spacing.IsFree(this, Place!, Position);
+        bool hasRested = !mIsUpset && World.Schedule.Now >= mNextAction;
+        bool hasReason = isStartled || hasRested;
+        if (!canWalk || !hasReason)
             return;
+
         float speed = isHome && !isStartled ? Speed * MonsterParameters.RoamSpeedFactor : Speed;
         // A startled monster tries several positions, until one of them is free.
         for (int tries = isStartled ? ESCAPE_TRIES : 1; tries > 0 && !mWalker.IsWalking; tries--)
         {
             Vector3 next = PickPositionNearHome();
             if (Spacing.IsFree(this, Place!, next))
-                WalkAroundHeroes(next, speed);
+                WalkToAvoidingHeroes(next, speed);
         }
     }
 
@@ -325,7 +336,7 @@ internal sealed class Monster : Fighter
     /// Lets the monster walk to a position while it isn't fighting. The path leads around heroes, even if they lie on
     /// the ground.
     /// </summary>
-    private void WalkAroundHeroes(Vector3 position, float speed)
+    private void WalkToAvoidingHeroes(Vector3 position, float speed)
     {
         mGoal = position;
         foreach (Hero hero in Place!.Entities.OfType<Hero>())

@@ -30,7 +30,8 @@ internal sealed class PositionSync(Fighter fighter)
             mForward = fighter.Forward;
             mSendTime = Math.Max(now, mLandingTime) + DELAY;
         }
-        // Send nothing if the entity has a path but hasn't moved yet. The event would stop the entity on the clients.
+        // Wait while the entity has a path but hasn't moved yet, because the event would stop it on the clients. Also wait
+        // while its speed is 0. That of an entity that only the clients move is always 0, so nothing is ever sent for it.
         else if (now >= mSendTime && fighter is { Speed: > 0, PathEnd: null })
         {
             mSendTime = null;

@@ -102,6 +102,8 @@ internal sealed class Riding(Hero hero)
         GetOff();
         if (passenger?.Place is { } place)
         {
+            // If the hero leaves through a gate, the passenger now stands inside the gate. Gates only let heroes through
+            // that come from outside, so put the passenger in front of the gate.
             // A place without gates counts as one whose gate is very far away.
             var farAway = new Vector3(float.MaxValue);
             Vector3 gateExit = place.World.GetGateExits(place.Id).DefaultIfEmpty(farAway).MinBy(hero.GetHorizontalDistance);
@@ -137,6 +139,7 @@ internal sealed class Riding(Hero hero)
             seat = DRIVER_SEAT;
         }
 
+        // Some of these given names are misleading: "passengerId" contains the hero's seat, and "driverMagicalId" its horse.
         attributes.Insert("rideId", mIsMounted ? 1 : 0);
         attributes.Insert("driverId", driverId);
         attributes.Insert("passengerId", seat);

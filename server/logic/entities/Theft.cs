@@ -28,29 +28,31 @@ internal static class Theft
     /// Lets a thief take an item that a defeated monster drops for a player, if it is time for a theft. Also counts the
     /// item, which decides when the next theft takes place.
     /// </summary>
-    /// <param name="defeated">The monster that drops the item.</param>
     /// <param name="item">The item, as a row of "goods_type".</param>
+    /// <param name="droppedBy">The monster that drops the item because it is defeated.</param>
     /// <param name="owner">The hero who would get the item without the theft.</param>
     /// <returns>False if the item isn't stolen.</returns>
-    public static bool TrySteal(Monster defeated, int item, Hero owner)
+    public static bool TryLetThiefTake(int item, Monster droppedBy, Hero owner)
     {
         // What a defeated thief drops is never stolen.
-        if (defeated.IsThief)
+        if (droppedBy.IsThief)
             return false;
         owner.DroppedItemCount++;
         if (!IsTimeForTheft(owner.DroppedItemCount))
             return false;
         // The thief is another monster: the nearest one that hasn't stolen anything yet.
-        Monster? thief = defeated.Place!.Entities.OfType<Monster>()
+        Monster? thief = droppedBy.Place!.Entities.OfType<Monster>()
             .Where(monster => monster is { IsThief: true, IsDead: false, StolenItems.Count: 0 })
-            .MinBy(monster => monster.GetHorizontalDistance(defeated.Position));
+            .MinBy(monster => monster.GetHorizontalDistance(droppedBy.Position));
         if (thief is null)
             return false;
 
+        // As long as the hero hasn't had the preferred item, the thief has that one in place of the dropped item. So players
+        // get it by defeating a thief.
         if (mPreferredItem > 0 && Items.IsNewFor(owner, mPreferredItem) && !DroppedItem.IsStolen(owner.Place!, mPreferredItem, owner))
             item = mPreferredItem;
         thief.StolenItems.Add((item, owner.Id));
-        SendItemFlight(ScriptEvent.Stolen, item, from: defeated, to: thief, owner, _ => { });
+        SendItemFlight(ScriptEvent.Stolen, item, from: droppedBy, to: thief, owner, _ => { });
         owner.World.SendToFriends(owner, ScriptEvent.Robbed, DescribeTheft(thief, item, owner), owner.Place);
         return true;
     }
@@ -95,15 +97,12 @@ internal static class Theft
             return;
         }
 
-        Hero[] players = [.. new[] { receiver, winner }.OfType<Hero>().Distinct()];
-        foreach (Hero hero in players)
-        {
-            SendItemFlight(ScriptEvent.WonBack, item, thief, receiver, hero, record =>
-            {
-                record.Insert("thief", thief.Id);
-                record.Insert("friend", Array.Find(players, other => other != hero)?.Name ?? "");
-            });
-        }
+        // The receiver sees how the item flies back. If a friend has defeated the thief, the friend sees it too, and each
+        // of the two events contains the name of the other hero.
+        Hero? friend = winner == receiver ? null : winner;
+        SendReturn(receiver, friend?.Name ?? "");
+        if (friend is not null)
+            SendReturn(friend, receiver.Name);
         // The item 0 means that the thief no longer has anything.
         receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, item: 0, receiver), place);
 
@@ -118,6 +117,13 @@ internal static class Theft
             else
                 DroppedItem.PutOnGround(place, thief.Position, item, receiver);
         });
+
+        void SendReturn(Hero player, string otherName) =>
+            SendItemFlight(ScriptEvent.WonBack, item, from: thief, to: receiver, player, record =>
+            {
+                record.Insert("thief", thief.Id);
+                record.Insert("friend", otherName);
+            });
     }
 
     /// <summary>Returns whether an item is stolen, by its number among the items that were dropped for the player.</summary>

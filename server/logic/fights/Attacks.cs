@@ -123,9 +123,9 @@ internal static class Attacks
         if (hurt.isDodge)
             return;
         if (hit.targetMotion == LIFT_MOTION)
-            target.KnockDown(LIFT_TIME);
+            target.KnockDownUnlessPlayer(LIFT_TIME);
         if (hit.flyParams is { } flight)
-            target.Throw(flight);
+            target.FlyFromHit(flight);
     }
 
     /// <summary>Returns the damage that an attack does to a target in total.</summary>
@@ -149,10 +149,11 @@ internal static class Attacks
         target.Place?.SendToViewers(target, PushType.EntityDamage, record =>
         {
             record.Insert("eid", attacker.Id);
-            SpObject wound = ProtoHelper.GetObj(), list = ProtoHelper.GetObj();
-            wound.Insert("eid", target.Id);
-            wound.Insert("revenge", change);
-            list.Append(wound);
+            SpObject entry = ProtoHelper.GetObj(), list = ProtoHelper.GetObj();
+            entry.Insert("eid", target.Id);
+            // Clients show the field "damage" only at the hits of a skill's motion, but the field "revenge" at once.
+            entry.Insert("revenge", change);
+            list.Append(entry);
             record.Insert("list", list);
         });
 

@@ -104,6 +104,8 @@ internal sealed class BuffBook
         record.Insert("curLayer", buff.layer);
         record.Insert("totalTick", (int)(buff.passTime * MILLISECONDS));
         record.Insert("duration", (int)(buff.duration * MILLISECONDS));
+        // The server's buffs don't store which entity has caused them. So their damage counts as that of the last attacker,
+        // also on clients.
         record.Insert("creator", mData.buffData.GetLastEnemy());
         return record;
     }
@@ -114,7 +116,8 @@ internal sealed class BuffBook
             (mOwner as Hero)?.Skills.ResetCooldown(cooldown.skillId);
         if (cooldown.cdType != CDHandleType.SPEED)
             return;
-        // Store the lead first, because it is calculated from the old speed and its start time.
+        // The lead is how many seconds the cooldowns are ahead of the world's time. Store its current value first, because
+        // it is calculated from the old speed and the time since when that was valid.
         mCooldownLead = CooldownLead;
         mSpeedSince = mOwner.World.Schedule.Now;
         mCooldownSpeed = Math.Max(1, cooldown.speed);

@@ -61,7 +61,8 @@ internal sealed class Guardian
         Skill? usedSkill = skills?.BeginIfReady(skill, hero.World.Schedule.Now, hero.Buffs);
         if (usedSkill is null)
             return;
-        // The client has chosen the damage at random. Assume the highest possible one.
+        // Each hit takes a part of the guardian's full health. The client has chosen the exact damage at random, so assume
+        // the highest possible one. Unlike its companions, a hero does more damage on higher levels.
         int maxDamage = DamageHelper.CalcDamage(mMaxHealth, mRow.clientConsumeHp, DamageHelper.MAX_RANDOM_DAMAGE);
         mDamageTaken += maxDamage * (isHero ? hero.DamageFactor : 1);
     }
@@ -79,6 +80,7 @@ internal sealed class Guardian
         mItem = DroppedItem.ChooseItem(mRow, hero.Place!, hero);
         if (mItem is { } item)
             Items.Reserve(hero, item);
+        // The client has put the hero here to show the victory.
         hero.Position = GetPositionTowardsEntrance(hero.Place!, mItemDistance + VICTOR_DISTANCE);
         hero.AddExperience(Levels.GetExperienceToNext(hero.Level));
         hero.SendFightResult(ScriptEvent.Won);

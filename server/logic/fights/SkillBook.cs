@@ -33,12 +33,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <summary>
     /// Returns the speed at which the skill in use moves the hero, in metres per second; 0 if no skill moves it.
     /// </summary>
-    public float GetMovementSpeed(double now) => FindCurrentMotion(now)?.Skill.Speed ?? 0;
+    public float GetMovementSpeed(double now) => FindHitSourceOfMotion(now)?.Skill.Speed ?? 0;
 
     /// <summary>Returns the next movement that is part of the skill in use; null if there are no more.</summary>
-    public OffsetStruct? TakeMovement(double now) => FindCurrentMotion(now)?.TakeMovement();
+    public OffsetStruct? TakeMovement(double now) => FindHitSourceOfMotion(now)?.TakeMovement();
 
-    private HitSource? FindCurrentMotion(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now));
+    private HitSource? FindHitSourceOfMotion(double now) => mHitSources.Find(source => source.Bullet == 0 && !source.IsOver(now));
 
     /// <summary>
     /// Starts to use a skill, and its cooldown. Returns null if that isn't possible now, because the skill has a cooldown
@@ -139,8 +139,12 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// Returns whether a position is in reach of a skill. A position that is lower than the hero can be further away,
     /// by as many metres as it is lower. The function "paths.findAttackPointAtCliff" of the scripts has the same rule.
     /// </summary>
-    private static bool IsInReach(Hero hero, Skill skill, Vector3 position) =>
-        hero.GetHorizontalDistance(position) <= skill.Reach + DISTANCE_TOLERANCE + Math.Max(0, hero.Position.Y - position.Y);
+    private static bool IsInReach(Hero hero, Skill skill, Vector3 position)
+    {
+        // From the top of a cliff, a hero can't get any closer to a target below it. So the height adds to the reach.
+        float heightAboveTarget = Math.Max(0, hero.Position.Y - position.Y);
+        return hero.GetHorizontalDistance(position) <= skill.Reach + DISTANCE_TOLERANCE + heightAboveTarget;
+    }
 
     private Skill? Find(int id) => mSkills.GetValueOrDefault(id) ?? mReplacements.GetValueOrDefault(id);
 
@@ -163,7 +167,10 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
     /// <param name="Bullet">0 for the motion.</param>
     private sealed record HitSource(Skill Skill, int Bullet, double StartTime)
     {
-        /// <summary>The targets that were hit so far, each with the number of the check box.</summary>
+        /// <summary>
+        /// The targets that were hit so far, each with the number of the check box that has found it. A check box is an
+        /// area in which the skill looks for targets.
+        /// </summary>
         private readonly HashSet<(int Step, Fighter Target)> mHits = [];
         private int mMovementsTaken;
 
@@ -183,7 +190,7 @@ internal sealed class SkillBook(IEnumerable<int> ids, int model)
         /// <summary>Returns the targets that haven't been hit yet, and marks them as hit.</summary>
         public Fighter[] AddHits(int step, IEnumerable<Fighter> found)
         {
-            // If each target is hit only once, the number of the box doesn't matter.
+            // If each target is hit only once, it doesn't matter which check box has found it.
             int countedStep = Skill.HitsTargetsOnce(Bullet) ? 0 : step;
             List<Fighter> newTargets = [];
             foreach (Fighter target in found)

@@ -90,6 +90,7 @@ internal sealed class Place
             hero.Kestrel!.FollowToPlace();
             Theft.SendThefts(hero);
         }
+        // If the hero is alone in the place, its client controls the fights and the features.
         if (!IsPrivate)
             (entity as Fighter)?.RestartFeatures();
     }
@@ -115,6 +116,7 @@ internal sealed class Place
             if (player.VisibleEntities.Remove(entity))
                 player.SendToPlayer(removeEvent ??= CreateRemoveEvent(entity));
         }
+        // The hero isn't in any place now, so this removes its kestrel, too.
         (entity as Hero)?.Kestrel?.FollowToPlace();
     }
 

@@ -12,7 +12,7 @@ internal static class FightRequests
         table.Add("helpUp", HelpUp);
         table.Add("strikeGuardian", StrikeGuardian);
         table.Add("defeatGuardian", DefeatGuardian);
-        table.Add("seeGuardianFall", SeeGuardianFall);
+        table.Add("seeGuardianFall", DropGuardianItem);
         table.Add("loseToGuardian", LoseToGuardian);
         table.Add("setVeteranMode", SendFightMode);
     }
@@ -56,7 +56,7 @@ internal static class FightRequests
             return 0;
         Attacks.HitTargets(hero, hit.Value.Skill, step, bullet, hit.Value.Targets);
         if (hit.Value.Targets is [var target, ..])
-            hero.Kestrel?.OnHeroHit(target);
+            hero.Kestrel?.AttackIfReady(target);
         return 0;
     }
 
@@ -64,11 +64,11 @@ internal static class FightRequests
 
     private static int HelpUp(Hero hero, SpObject args, SpObject reply)
     {
-        if (!hero.CanAct || hero.Place!.Find(args.GetRequired("eid").AsLong()) is not Hero { Defeat.IsDefeated: true } friend)
+        if (!hero.CanAct || hero.Place!.Find(args.GetRequired("eid").AsLong()) is not Hero { Defeat.IsDefeated: true } defeatedHero)
             return Refusal.NOT_NOW;
-        if (hero.GetHorizontalDistance(friend.VisiblePosition) > Hero.REACH)
+        if (hero.GetHorizontalDistance(defeatedHero.VisiblePosition) > Hero.REACH)
             return Refusal.TOO_FAR;
-        friend.Defeat.HelpUp(hero);
+        defeatedHero.Defeat.StartHelpFrom(hero);
         return 0;
     }
 
@@ -81,7 +81,8 @@ internal static class FightRequests
     private static int DefeatGuardian(Hero hero, SpObject args, SpObject reply) =>
         hero.Place?.Guardian?.TryBeDefeatedBy(hero) == true ? 0 : Refusal.NOT_NOW;
 
-    private static int SeeGuardianFall(Hero hero, SpObject args, SpObject reply) =>
+    /// <summary>Drops the guardian's item. The client requests this when it has shown how the guardian falls.</summary>
+    private static int DropGuardianItem(Hero hero, SpObject args, SpObject reply) =>
         hero.Place?.Guardian?.TryDropItem(hero) == true ? 0 : Refusal.NOT_NOW;
 
     private static int LoseToGuardian(Hero hero, SpObject args, SpObject reply) =>

@@ -13,7 +13,9 @@ internal static class GestureRequests
     private static int MakeGesture(Hero hero, SpObject args, SpObject reply)
     {
         int gesture = args["emoji"]?.AsInt() ?? 0;
+        // The field "impart" contains whether the hero sits on the ground.
         bool isSitting = (args["impart"]?.AsInt() ?? 0) != 0;
+        // A hero that can't be hit is defeated or on its way to another place, and so can't make gestures.
         if (!hero.CanBeHit || gesture < 0 || gesture > mGestureCount)
             return Refusal.NOT_NOW;
         if (gesture != 0 || isSitting)

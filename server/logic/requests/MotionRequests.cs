@@ -22,7 +22,7 @@ internal static class MotionRequests
     public static void AddTo(RequestTable table)
     {
         table.Add("move", Move);
-        table.Add("motionMove", MoveInMotion);
+        table.Add("motionMove", MoveWithSkill);
         table.Add("transmit", Teleport);
         table.Add("sprint", Roll);
     }
@@ -60,7 +60,7 @@ internal static class MotionRequests
         return 0;
     }
 
-    private static int MoveInMotion(Hero hero, SpObject args, SpObject reply)
+    private static int MoveWithSkill(Hero hero, SpObject args, SpObject reply)
     {
         OffsetStruct? movement = hero.Skills.TakeMovement(hero.World.Schedule.Now);
         Vector3 position = args.GetRequired("pos").ReadVector();

@@ -23,7 +23,7 @@ internal sealed class SceneRequests(World world)
     private int LeaveForPlace(Hero hero, SpObject args, SpObject reply)
     {
         int scene = args.GetRequired("sceneId").AsInt();
-        if (world.FindPlace(scene) is not { } place)
+        if (world.FindOrCreatePlace(scene) is not { } place)
             return Refusal.NO_SUCH_SCENE;
 
         hero.IdleAction.Stop();
@@ -46,7 +46,7 @@ internal sealed class SceneRequests(World world)
         hero.Forward = mArrivalDirection;
         hero.SavePosition();
 
-        Items.PutOnReserved(hero);
+        Items.PutOnReservedItems(hero);
         hero.Heal();
         // The client may have received some of these values long ago, so send all of them.
         reply.Insert("extraAttr", hero.DescribeAttributes());
@@ -73,7 +73,7 @@ internal sealed class SceneRequests(World world)
         world.CompleteArrival(hero);
         if (hero.Place is { IsPrivate: true })
             Deputies.SendToClient(hero);
-        Items.HandOverReserved(hero);
+        Items.HandOverReservedItems(hero);
         return 0;
     }
 }

@@ -10,8 +10,13 @@ public sealed class ContentPackerTests : WorldTest
     /// <summary>An image of one pixel.</summary>
     private const string PNG = "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==";
 
+    /// <summary>The bundle that contains the dependencies between all bundles.</summary>
+    private const string MANIFEST = "Resources";
+    /// <summary>The scene in which players choose and create their heroes. The client loads it by this name.</summary>
+    private const string HERO_SCENE = "LevelsACreate";
+
     private const string MALFORMED_FORMULA =
-        "malformed formula. A minus sign after \"=\", an operator or a parenthesis is part of the number that must follow it";
+        "malformed formula. After \"=\", an operator or a parenthesis, a minus sign always begins a negative number such as -1";
 
     private string Output => Path.Combine(Folder, "out");
 
@@ -31,9 +36,8 @@ public sealed class ContentPackerTests : WorldTest
 
         PackResult result = Pack();
 
-        // "Resources" is the manifest with the dependencies between the bundles.
         Assert.Equal(
-            ["Resources", "lua.assets", "resources_logo.txt.assets", "resources_material.assets", "resources_prefab.assets",
+            [MANIFEST, "lua.assets", "resources_logo.txt.assets", "resources_material.assets", "resources_prefab.assets",
                 "resources_ui_icon.assets", "scene_valley.assets"],
             result.Bundles.Order(StringComparer.Ordinal));
         Assert.Equal(result.Bundles.Count, result.Written.Count);
@@ -329,7 +333,7 @@ public sealed class ContentPackerTests : WorldTest
     [Theory]
     [InlineData("loading", "LoadingScript")]
     [InlineData("login", "LoginScript")]
-    [InlineData("LevelsACreate", "RoleScript")]
+    [InlineData(HERO_SCENE, "RoleScript")]
     public void A_scene_of_the_client_needs_the_script_that_continues_the_game(string scene, string script)
     {
         WriteFile($"scene/{scene}.scene", "{}");
@@ -345,11 +349,11 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Theory]
-    [InlineData("LevelsACreate", 0)]
+    [InlineData(HERO_SCENE, 0)]
     [InlineData("valley", 1)]
     public void The_scene_of_the_heroes_needs_a_record_in_the_table_of_scenes(string recordedScene, int warnings)
     {
-        WriteFile("scene/LevelsACreate.scene", """{ "components": [ { "type": "RoleScript" } ] }""");
+        WriteFile($"scene/{HERO_SCENE}.scene", """{ "components": [ { "type": "RoleScript" } ] }""");
         WriteFile("scene/valley.scene", "{}");
         WriteFile("tables/scene.json",
             $$"""{ "1": { "sceneName": "{{recordedScene}}", "scenePath": "Assets/Scene/{{recordedScene}}.scene" } }""");
@@ -357,7 +361,7 @@ public sealed class ContentPackerTests : WorldTest
         PackResult result = Pack();
 
         Assert.Empty(GetProblems(result));
-        Assert.Equal(warnings, result.Warnings.Count(warning => warning.Text.Contains("no record with the sceneName \"LevelsACreate\"")));
+        Assert.Equal(warnings, result.Warnings.Count(warning => warning.Text.Contains($"no record with the sceneName \"{HERO_SCENE}\"")));
     }
 
     /// <summary>Some editors save files with such a mark.</summary>
@@ -653,15 +657,20 @@ public sealed class ContentPackerTests : WorldTest
         ], GetProblems(PackResult.FromProblems(RequiredFiles.FindMissing(Folder))));
     }
 
+    /// <summary>
+    /// The scripts in "texts" contain the texts of a language. The packer runs them to find out which texts exist, for
+    /// example when a window refers to one.
+    /// </summary>
     [Fact]
-    public void A_text_script_can_neither_block_the_packer_nor_end_it()
+    public void A_script_with_texts_can_neither_block_the_packer_nor_end_it()
     {
-        WriteFile("scripts/texts/en.lua", "local a = 1\nwhile true do end");
+        WriteFile("scripts/texts/en.lua", "while true do end");
         WriteFile("scripts/texts/cn.lua", "os.exit(0)");
         WriteFile("resources/UI/Windows/news.prefab", """{ "components": [ { "type": "Text", "value": "@back" } ] }""");
 
         PackResult result = Pack();
 
+        // The packer still runs, and warns that it couldn't check the texts of the two languages.
         Assert.Empty(result.Problems);
         Assert.Equal(["cn.lua", "en.lua"], result.Warnings.Select(warning => Path.GetFileName(warning.File)));
     }
@@ -744,6 +753,7 @@ public sealed class ContentPackerTests : WorldTest
             "told.txt (line 4): there is no record \".Lifted\" in resources/Proto/",
             "told.txt (line 4): \"Lifted\" has the same number as \"KickOut\", 107",
             "push.txt (line 5): there is no type \"thing\"",
+            // 302 is the first number after all others.
             "scene.txt (line 4): \"cheer\" has the same number as \"pushEvent\" in push.txt, 200; use another one, such as 302",
         ], GetProblems(Pack()));
     }
@@ -789,7 +799,7 @@ public sealed class ContentPackerTests : WorldTest
     {
         WriteFile("resources/a/a.txt", "a");
         WriteFile("resources/b/b.txt", "b");
-        Assert.Equal(["Resources", "resources_a.assets", "resources_b.assets"], Pack().Written.Order(StringComparer.Ordinal));
+        Assert.Equal([MANIFEST, "resources_a.assets", "resources_b.assets"], Pack().Written.Order(StringComparer.Ordinal));
         Assert.Empty(Pack().Written);
 
         // A new time alone isn't a change.
@@ -847,11 +857,12 @@ public sealed class ContentPackerTests : WorldTest
         File.Delete(Path.Combine(Folder, "resources/b/b.prefab"));
         Assert.Equal("c.prefab (line 1): refers to \"b/b.prefab\", which doesn't exist", GetProblem(Pack()));
 
+        // Without the two templates, only the manifest has to be written again, because it no longer lists their bundles.
         File.Delete(Path.Combine(Folder, "resources/c/c.prefab"));
-        Assert.Equal(["Resources"], Pack().Written);
+        Assert.Equal([MANIFEST], Pack().Written);
         // The packer's own files begin with a dot.
         Assert.Equal(
-            ["Resources", "resources_a.assets"],
+            [MANIFEST, "resources_a.assets"],
             Directory.GetFiles(Output).Select(Path.GetFileName).Where(name => name![0] != '.').Order());
     }
 
@@ -921,7 +932,7 @@ public sealed class ContentPackerTests : WorldTest
 
     private PackResult Pack() => ContentPacker.Pack(Folder, Output);
     private Bundle OpenBundle(string name) => Bundle.Open(Path.Combine(Output, name))!;
-    private Manifest ReadManifest() => (Manifest)OpenBundle("Resources").Read(Manifest.ASSET_NAME)!;
+    private Manifest ReadManifest() => (Manifest)OpenBundle(MANIFEST).Read(Manifest.ASSET_NAME)!;
 
     private static string GetProblem(PackResult result) => Assert.Single(GetProblems(result));
 

@@ -40,11 +40,11 @@ public sealed class NavMeshCompilerTests : WorldTest
     public void The_model_of_the_ground_can_also_be_a_visible_object()
     {
         WriteFloor(halfSize: 5);
+        // The mesh "hall.navmesh" is made from the model "floor.glb". The scene also shows this model.
         Folder.Write("scene/hall.scene",
             """{ "navMesh": "Hall/hall.navmesh", "children": [ { "name": "visible floor", "from": "Hall/floor.glb" } ] }"""u8);
 
-        PackAndMeasureHall();
-
+        Assert.Equal(5 - RADIUS, PackAndMeasureHall());
         Assert.NotNull(SceneObject.Find("visible floor"));
     }
 

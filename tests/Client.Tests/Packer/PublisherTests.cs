@@ -34,7 +34,8 @@ public sealed class PublisherTests : WorldTest
         Assert.Equal("loose", File.ReadAllText(Path.Combine(PackageFolder, "Pictures/a.txt")));
         string key = File.ReadAllText(Path.Combine(Output, "cipher.key"));
         Assert.Contains(key, File.ReadAllText(Path.Combine(PackageFolder, "platform.txt")));
-        // The setting "notInPackage" leaves out bundle B, which is only on the web server.
+        // The setting "notInPackage" leaves out bundle B, which is only on the web server. "Resources" is the bundle with the
+        // dependencies of all bundles.
         Assert.Equal("resources_a.assets\nResources", File.ReadAllText(Path.Combine(PackageFolder, "Windows/record.txt")));
         Assert.True(File.Exists(Path.Combine(Output, "web/Resources/1/Windows/Resources/resources_b.assets")));
     }
@@ -209,10 +210,13 @@ public sealed class PublisherTests : WorldTest
     [Fact]
     public void Bundles_that_are_downloaded_after_the_game_needs_them_cause_warnings()
     {
+        // The game needs bundle C ("init") as soon as it starts. So it also needs bundle B, to which bundle C refers.
         WriteFile("resources/c/c.prefab", """{ "from": "b/b.prefab" }""");
         WriteFile("resources/b/b.prefab", "{}");
+        // The game needs bundle A for the login. But bundles with a grade are only downloaded while the player is playing.
         WriteFile("tables/initial_package.json", """{ "resources_a.assets": { "grade": 1 } }""");
         WriteFile("publish.json", """{ "init": ["*_c.*"], "login": ["*_a.*"], "notInPackage": ["*_a.*", "*_b.*"] }""");
+
         Assert.Equal(
         [
             "\"notInPackage\" leaves out resources_b.assets, but the game needs this bundle before it can download anything",

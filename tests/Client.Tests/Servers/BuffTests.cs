@@ -199,11 +199,12 @@ public sealed class BuffTests : ServerWorldTest
         Attack(player, ram);
         Wait(0.5);
 
-        // The stone takes 15 points and 2 % of the full health. All players see how much it takes.
+        // The stone takes 15 points and 2 % of the full health. Players see this damage as a change of health, which is
+        // negative. The event has the field "revenge" for such changes.
         int stoneDamage = (int)MathF.Floor(15 + ram.MaxHealth * 0.02f);
-        Assert.Contains(
-            player.GetEvents("EntityDamage"),
-            record => ProtoHelper.ToRecords(record["list"]).Any(hit => hit["revenge"]?.AsInt() == -stoneDamage));
+        IEnumerable<int?> healthChanges = player.GetEvents("EntityDamage")
+            .SelectMany(record => ProtoHelper.ToRecords(record["list"])).Select(entry => entry["revenge"]?.AsInt());
+        Assert.Contains(-stoneDamage, healthChanges);
     }
 
     [Fact]
@@ -251,9 +252,11 @@ public sealed class BuffTests : ServerWorldTest
         Wait(0.2);
         Assert.True(ram.IsAtPeace);
 
+        // The hero attacks.
         UseSkill(player, LUNGE, step: 1);
         Assert.False(hero.Data.IsHideState());
 
+        // The monster hits the hero.
         hero.Buffs.Add(MIST_CLOAK, hero);
         Attacks.HitTargets(ram, new Skill(RAMS_BUTT, ram.ModelId), step: 2, bullet: 0, [hero]);
         Wait(World.STEP_TIME);

@@ -75,7 +75,7 @@ public sealed class ClientReportTests : ServerWorldTest
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3));
         Assert.Equal(3, hero.GetHorizontalDistance(bodyPosition), 0.01f);
 
-        hero.Defeat.HelpUp(friend.Hero);
+        hero.Defeat.StartHelpFrom(friend.Hero);
         WaitUntil(() => !hero.Defeat.IsDefeated);
         // The ghost's next step.
         ReportPosition(player, bodyPosition + new Vector3(0, 0, -3.1f));
@@ -96,7 +96,7 @@ public sealed class ClientReportTests : ServerWorldTest
         Hero hero = player.Hero!;
         Vector3 start = hero.Position;
 
-        hero.Throw(new() { dis = -DISTANCE, duration = 0.5f });
+        hero.FlyFromHit(new() { dis = -DISTANCE, duration = 0.5f });
         Vector3 end = hero.Position;
         ReportPosition(player, start);
         Assert.Equal(DISTANCE, MathF.Round(Vector3.Distance(start, end)));
@@ -117,6 +117,7 @@ public sealed class ClientReportTests : ServerWorldTest
 
         RequestMove(player, hero.Position, hero.Position + new Vector3(0, 0, -3));
 
+        // Other players receive the hero's current position also as the target of its movement.
         SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
         Assert.Equal(movement["curz"]!.AsLong(), movement["tarz"]!.AsLong());
     }
@@ -137,19 +138,24 @@ public sealed class ClientReportTests : ServerWorldTest
     {
         const int REPORTS = 100;
         const float STEP_TIME = 0.1f;
+        const float POSSIBLE_DISTANCE = REPORTS * STEP_TIME * WALKING_SPEED;
         FakePlayer player = AddPlayer("Wren");
-        Vector3 start = player.Hero!.Position;
+        Hero hero = player.Hero!;
 
-        for (int i = 1; i <= REPORTS; i++)
+        float walkedDistance = 0;
+        for (int i = 0; i < REPORTS; i++)
         {
             Wait(STEP_TIME);
-            // Twice as far as the hero can walk in this time.
-            ReportPosition(player, player.Hero.Position + new Vector3(0, 0, -2 * WALKING_SPEED * STEP_TIME));
+            // The reported steps are twice as long as the hero can walk in this time. It walks to and fro, to stay in the valley.
+            int direction = i / 10 % 2 == 0 ? -1 : 1;
+            Vector3 position = hero.Position;
+            ReportPosition(player, position + new Vector3(0, 0, direction * 2 * WALKING_SPEED * STEP_TIME));
+            walkedDistance += hero.GetHorizontalDistance(position);
         }
 
-        // The server allows a little more than the normal speed.
-        float maxDistance = REPORTS * STEP_TIME * WALKING_SPEED * 1.2f + MAX_SAVED_DISTANCE;
-        Assert.InRange(player.Hero.GetHorizontalDistance(start), 20, maxDistance);
+        // The server refuses so many of the steps that the hero isn't faster than usual. It tolerates a slightly higher speed,
+        // and some more metres after the hero has stood still.
+        Assert.InRange(walkedDistance, POSSIBLE_DISTANCE, POSSIBLE_DISTANCE * 1.2f + MAX_SAVED_DISTANCE);
     }
 
     /// <summary>The hero has been turned into a ram, which is slower than the charge.</summary>
@@ -205,7 +211,7 @@ public sealed class ClientReportTests : ServerWorldTest
             Wait(0.7);
         }
 
-        Assert.Equal(2, player.GetEvents("EntityDamage", player.Hero!).Count());
+        Assert.Equal(2, player.GetDamageBy(player.Hero!).Count());
     }
 
     [Fact]
@@ -232,7 +238,7 @@ public sealed class ClientReportTests : ServerWorldTest
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.3);
 
-        SpObject attack = Assert.Single(player.GetEvents("EntityDamage", player.Hero));
+        SpObject attack = Assert.Single(player.GetDamageBy(player.Hero));
         Assert.Equal(ram.Id, ProtoHelper.ToRecords(attack["list"]).Single()["eid"]!.AsLong());
     }
 
@@ -293,13 +299,13 @@ public sealed class ClientReportTests : ServerWorldTest
         // Reports both monsters as targets of each box, and returns how many hits the server accepts.
         int CountHits(int skill)
         {
-            int before = player.GetEvents("EntityDamage", player.Hero!).Count();
+            int before = player.GetDamageBy(player.Hero!).Count();
             for (int step = 1; step <= ARROW_BOXES; step++)
             {
                 foreach (Monster ram in rams)
                     ReportBulletHits(player, skill, bullet: skill, step, ram.Id);
             }
-            return player.GetEvents("EntityDamage", player.Hero!).Count() - before;
+            return player.GetDamageBy(player.Hero!).Count() - before;
         }
     }
 

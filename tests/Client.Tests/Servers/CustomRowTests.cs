@@ -10,6 +10,10 @@ namespace Kestrun.Tests.Servers;
 /// Tests the server with table rows that the sample game doesn't have. All servers of this process would use these rows,
 /// so no other tests with servers run at the same time.
 /// </summary>
+/// <remarks>
+/// In these rows, a check box ('checkBox') is an area in which a skill looks for targets at a certain time. The damage
+/// follows at the times of the hit boxes ('hitBox').
+/// </remarks>
 [Collection(Engine.Tests.WorldTest.NAME)]
 public sealed class CustomRowTests : ServerWorldTest
 {
@@ -152,11 +156,13 @@ public sealed class CustomRowTests : ServerWorldTest
     {
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
-        hero.Position = new(0, 0, 500);
+        var lastPosition = new Vector3(0, 0, 500);
+        hero.Position = lastPosition;
 
         LeaveForPlace(player, VALLEY);
 
-        Assert.Equal(World.StartPlace.Ground.FindNearest(hero.Position).Z, hero.Position.Z, 0.1f);
+        Vector3 nearestGround = World.StartPlace.Ground.FindNearest(lastPosition);
+        Assert.Equal(0, hero.GetHorizontalDistance(nearestGround), 0.1f);
     }
 
     [Fact]
@@ -193,17 +199,20 @@ public sealed class CustomRowTests : ServerWorldTest
     public void A_skill_for_the_own_team_gives_a_buff_to_friends_and_hurts_nobody()
     {
         const int TAILWIND = 101;
+        // This skill finds all fighters nearby that are in the hero's team.
         DefineSkill("'checkBox': [{ 'time': 0.5, 'hitBoxCenter': [0, 1, 0], 'hitBoxSize': [9, 1, 9] }]", SelectType.SELF_TEAM);
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayerWithTestSkill(ram.Position);
         Hero hero = player.Hero!;
         Hero friend = AddPlayer("Ash", position: ram.Position).Hero!;
+        // This feature of the hero gives a buff to all fighters that its skills find.
         DefineRow<FeatureListConfig>(ResourceDefine.FeatureCfg,
             new[] { new { id = TEST_ID, triggerOccasion = FeaTriggerType.CHECK_BOX, executeChance = ALWAYS, trueEffect = TEST_ID } });
         DefineRow<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
             new { id = TEST_ID, type = FeaEffectType.ADD_BUFF, value = $"{TAILWIND}", effectTarget = EffectTargetType.TARGET });
         hero.Data.featureData.AddFeature(TEST_ID, isCosPlay: true);
 
+        // The client reports the monster, too, although the skill isn't meant for it.
         UseSkill(player, TEST_ID, step: 1, hero.Id, friend.Id, ram.Id);
         Wait(1);
 
@@ -217,6 +226,7 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void The_last_hit_of_a_very_long_skill_causes_damage()
     {
+        // Step 1 only starts the skill, because its check box causes no damage. Step 2 finds the target after 6 seconds.
         DefineSkill("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 6 }], 'hitBox': [{ 'time': 6.1 }]");
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayerWithTestSkill(ram.Position);
@@ -246,6 +256,7 @@ public sealed class CustomRowTests : ServerWorldTest
         // Returns how far the server has moved the hero after the report.
         float ReportMovementBySkill()
         {
+            // The server only checks the distance. In this direction, there is enough ground.
             Vector3 start = hero.Position;
             Request(player, "motionMove", ("pos", ProtoHelper.Vector3ToSpObj(start + new Vector3(0, 0, -DISTANCE))));
             return hero.GetHorizontalDistance(start);
@@ -261,6 +272,7 @@ public sealed class CustomRowTests : ServerWorldTest
         const int FEATURE_OF_DANCERS = 102;
         DefineBuff(BuffEffectType.Endure);
         DefineFeature(FeaTriggerType.CREATE, EffectTargetType.SELF);
+        // Give this feature to all dancers, in place of one of their own.
         Dictionary<string, KxConfig> features = Tables.GetRows(ResourceDefine.FeatureCfg);
         KxConfig originalRow = features[$"{FEATURE_OF_DANCERS}"];
         features[$"{FEATURE_OF_DANCERS}"] = features[$"{TEST_ID}"];
@@ -404,10 +416,10 @@ public sealed class CustomRowTests : ServerWorldTest
         {
             // The windling stops as far away as usual, but its new motion only reaches targets right in front of it.
             hero.Position = windling.Position + windling.Forward;
-            return player.GetEvents("EntityDamage", windling).Any();
+            return player.GetDamageBy(windling).Any();
         });
 
-        Assert.Equal(MOSSRAM, player.GetEvents("EntityDamage", windling).Last()["modelId"]!.AsInt());
+        Assert.Equal(MOSSRAM, player.GetDamageBy(windling).Last()["modelId"]!.AsInt());
     }
 
     /// <param name="camp">-1 for the usual camp of monsters.</param>
@@ -500,6 +512,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Wait(1);
         hero.Buffs.Remove(TEST_ID);
 
+        // The turn has a cooldown of 6 seconds.
         Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
         Wait(2);
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, REAPING_TURN, step: 1));
@@ -508,7 +521,8 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void All_hits_after_one_check_box_together_do_not_exceed_its_damage()
     {
-        // Each of the two hits claims the whole damage.
+        // Step 2 finds the target, and two hits follow it. By default, each of them causes the whole damage of the step. The
+        // check box of step 1 causes none.
         DefineSkill("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 0.1 }], 'hitBox': [{ 'time': 0.2 }, { 'time': 0.5 }]");
         Hero hero = AddPlayer("Wren").Hero!;
         Attacks.HitTargets(FindEntity<Monster>(), new Skill(TEST_ID, TEST_ID), step: 2, bullet: 0, [hero]);

@@ -60,6 +60,9 @@ internal sealed class FakePlayer(string name) : IPlayer
     public IEnumerable<SpObject> GetEvents(string kind, WorldEntity entity) =>
         GetEvents(kind).Where(record => record["eid"]!.AsLong() == entity.Id);
 
+    /// <summary>Returns the events about damage that an entity has caused to others.</summary>
+    public IEnumerable<SpObject> GetDamageBy(WorldEntity attacker) => GetEvents("EntityDamage", attacker);
+
     /// <summary>Decodes a record that another record contains as text.</summary>
     /// <param name="type">The record's type in the schemas.</param>
     public static SpObject Decode(string type, SpObject text) =>

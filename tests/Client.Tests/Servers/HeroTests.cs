@@ -7,6 +7,8 @@ namespace Kestrun.Tests.Servers;
 public sealed class HeroTests : ServerWorldTest
 {
     private const int NO_GESTURE = 0;
+    /// <summary>The field with the number 1 if a hero rests, which means that it sits on the ground.</summary>
+    private const string IS_RESTING = "impart";
 
     [Fact]
     public void A_hero_that_left_the_game_before_its_first_place_still_starts_at_the_entrance()
@@ -197,7 +199,9 @@ public sealed class HeroTests : ServerWorldTest
         RequestMove(player, position, position + new Vector3(0, 0, -1));
 
         Assert.Equal([GESTURE, NO_GESTURE], GetVisibleGestures(viewer));
+        // Both events also say that the hero doesn't sit on the ground.
         Assert.Equal([false, false], GetVisibleRests(viewer));
+        // The hero's own client shows and ends the gesture by itself.
         Assert.Empty(player.GetEvents("EntityInfoChanged"));
     }
 
@@ -207,15 +211,16 @@ public sealed class HeroTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
         Hero hero = player.Hero!;
 
-        Request(player, "gesture", ("emoji", NO_GESTURE), ("impart", 1));
+        Request(player, "gesture", ("emoji", NO_GESTURE), (IS_RESTING, 1));
         Assert.True(GetVisibleRests(viewer).Last());
         // A player who comes later sees it, too.
         SpObject extra = AddPlayer("Bren").GetEvents("EntityAdd", hero).First()["extra"]!;
-        Assert.Equal(1, FakePlayer.Decode("PlayerExtraInfo", extra)["extraAttr"]!["impart"]!.AsInt());
+        Assert.Equal(1, FakePlayer.Decode("PlayerExtraInfo", extra)["extraAttr"]![IS_RESTING]!.AsInt());
 
         hero.TakeDamage(FindEntity<Monster>(), 1);
         Assert.False(GetVisibleRests(viewer).Last());
         Assert.All(GetVisibleGestures(viewer), gesture => Assert.Equal(NO_GESTURE, gesture));
+        // The hero's own client lets it rest and get up by itself.
         Assert.Empty(player.GetEvents("EntityInfoChanged"));
     }
 
@@ -225,7 +230,7 @@ public sealed class HeroTests : ServerWorldTest
 
     /// <summary>Returns for each change of a hero that a player has seen whether the hero rests since then.</summary>
     private static IEnumerable<bool> GetVisibleRests(FakePlayer viewer) =>
-        viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]!["impart"]!.AsInt() == 1);
+        viewer.GetEvents("EntityInfoChanged").Select(record => record["extraAttr"]![IS_RESTING]!.AsInt() == 1);
 
     [Fact]
     public void A_bot_that_is_defeated_on_its_way_does_not_continue_that_way_from_the_shrine()

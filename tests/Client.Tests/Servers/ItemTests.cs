@@ -35,11 +35,12 @@ public sealed class ItemTests : ServerWorldTest
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
 
-        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, MOSSRAM, TRAVELLERS_HAT);
         // A mossram has nothing else that the hero can wear.
-        AssertDropsAndTake(player, ram, MOSSRAM, DRINKING_HORN);
-        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
+        AssertDropsAndTake(player, MOSSRAM, DRINKING_HORN);
+        AssertDropsAndTake(player, OLD_CAIRN, CRESCENT_SPEAR);
 
+        // Only the player who gets an item receives this event.
         Assert.Empty(viewer.GetEvents("Got"));
     }
 
@@ -49,8 +50,8 @@ public sealed class ItemTests : ServerWorldTest
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
 
-        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
-        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
+        AssertDropsAndTake(player, MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, OLD_CAIRN, CRESCENT_SPEAR);
 
         SpObject visibleItems = viewer.GetEvents("ChangeEffectList").Last();
         Assert.Equal(player.Hero!.Id, visibleItems["eid"]!.AsLong());
@@ -65,8 +66,8 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), viewer = AddPlayer("Anna", position: ram.Position);
-        AssertDropsAndTake(player, ram, MOSSRAM, TRAVELLERS_HAT);
-        AssertDropsAndTake(player, ram, OLD_CAIRN, CRESCENT_SPEAR);
+        AssertDropsAndTake(player, MOSSRAM, TRAVELLERS_HAT);
+        AssertDropsAndTake(player, OLD_CAIRN, CRESCENT_SPEAR);
         Role role = player.Hero!.Role;
 
         World.Leave(player);
@@ -81,9 +82,9 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     /// <summary>Checks which item a kind of monster drops for a player, and lets the player's hero pick it up.</summary>
-    private void AssertDropsAndTake(FakePlayer player, Monster monster, int kind, int expectedItem)
+    private void AssertDropsAndTake(FakePlayer player, int kind, int expectedItem)
     {
-        DroppedItem item = DropItem(player, monster, kind);
+        DroppedItem item = DropItem(player, kind);
         Assert.Equal(expectedItem, item.ItemId);
         Assert.Equal(0, Take(player, item));
         Wait(1);
@@ -201,8 +202,9 @@ public sealed class ItemTests : ServerWorldTest
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
         Hero hero = player.Hero!;
-        DropItem(player, ram, OLD_CAIRN);
-        DropItem(player, ram, OLD_CAIRN);
+        // The second item isn't another hat, although the hero hasn't picked up the first one yet.
+        DropItem(player, OLD_CAIRN);
+        DropItem(player, OLD_CAIRN);
         Assert.Equal(
             [TRAVELLERS_HAT, CRESCENT_SPEAR],
             World.StartPlace.Entities.OfType<DroppedItem>().Select(item => item.ItemId).Order());
@@ -224,7 +226,8 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
-        DroppedItem hat = DropItem(player, ram, MOSSRAM);
+        // The hero has never had this hat. The horn isn't new, because no hero can wear it.
+        DroppedItem hat = DropItem(player, MOSSRAM);
         DroppedItem.PutOnGround(World.StartPlace, ram.Position, DRINKING_HORN, player.Hero);
         DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);
 
@@ -248,7 +251,7 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position), other = AddPlayer("Anna", position: ram.Position);
-        DroppedItem hat = DropItem(player, ram, MOSSRAM);
+        DroppedItem hat = DropItem(player, MOSSRAM);
 
         if (hasLoggedOut)
         {
@@ -302,7 +305,7 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer owner = AddPlayer("Wren", position: ram.Position), other = AddPlayer("Anna", position: ram.Position);
-        DroppedItem item = DropItem(owner, ram, MOSSRAM);
+        DroppedItem item = DropItem(owner, MOSSRAM);
         FakePlayer player = obstacle == Obstacle.OwnedByOther ? other : owner;
         long requestedId = obstacle switch
         {
@@ -331,7 +334,7 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
-        DroppedItem item = DropItem(player, ram, MOSSRAM);
+        DroppedItem item = DropItem(player, MOSSRAM);
 
         Take(player, item);
         player.Hero!.TakeDamage(ram, player.Hero.MaxHealth);
@@ -351,10 +354,11 @@ public sealed class ItemTests : ServerWorldTest
 
     private static MagicalConfig GetRow(int item) => Tables.Find<MagicalConfig>(ResourceDefine.MagicCfg, item)!;
 
-    /// <summary>Lets a monster drop an item beside a player's hero, as if the hero had defeated it.</summary>
-    /// <param name="kind">The kind of monster whose items are dropped. It can differ from that of the monster.</param>
-    private DroppedItem DropItem(FakePlayer killer, Monster monster, int kind)
+    /// <summary>Drops an item beside a player's hero, as if the hero had defeated a monster of this kind.</summary>
+    private DroppedItem DropItem(FakePlayer killer, int kind)
     {
+        // The server only uses the position of this monster.
+        Monster monster = FindEntity<Monster>();
         monster.Position = killer.Hero!.Position;
         // Thieves count the items that were dropped for a player, and steal the third one.
         killer.Hero.DroppedItemCount = 0;

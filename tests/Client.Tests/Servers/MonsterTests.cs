@@ -41,7 +41,7 @@ public sealed class MonsterTests : ServerWorldTest
         WaitUntil(() => player.Hero!.Health < player.Hero.MaxHealth);
         Assert.NotEmpty(player.GetEvents("EntitySkillNew", ram));
         Wait(0.2);
-        Assert.Single(player.GetEvents("EntityDamage", ram), record => record["exprId"] is not null);
+        Assert.Single(player.GetDamageBy(ram), record => record["exprId"] is not null);
     }
 
     [Fact]
@@ -144,6 +144,7 @@ public sealed class MonsterTests : ServerWorldTest
     {
         MonsterDistributeConfig spawn = Tables.GetSpawns<MonsterDistributeConfig>(VALLEY, "monster").First(row => row.configId == MOSSRAM);
         MonsterConfig row = Tables.Find<MonsterConfig>(ResourceDefine.MonsterCfg, MOSSRAM)!;
+        // Create a mossram while its row has no skills.
         int[]? skills = row.skillIds;
         row.skillIds = null;
         var peacefulMonster = new Monster(World, spawn);

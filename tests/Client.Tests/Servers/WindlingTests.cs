@@ -13,7 +13,7 @@ public sealed class WindlingTests : ServerWorldTest
     private const int WANDERERS_KITE = 14;
     /// <summary>The third item that monsters drop for a player is stolen, and then every twelfth one after it.</summary>
     private const int FIRST_STOLEN_ITEM = 3;
-    private const int THEFT_PERIOD = 12;
+    private const int SECOND_STOLEN_ITEM = FIRST_STOLEN_ITEM + 12;
     /// <summary>Seconds until a stolen item has certainly returned. This takes 2 seconds.</summary>
     private const double RETURN_TIME = 3;
 
@@ -44,14 +44,15 @@ public sealed class WindlingTests : ServerWorldTest
     }
 
     [Fact]
-    public void The_next_thief_steals_something_else_than_the_kite()
+    public void Windlings_steal_other_items_when_the_hero_has_the_kite()
     {
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
         hero.Wear(WANDERERS_KITE);
-        hero.DroppedItemCount = FIRST_STOLEN_ITEM + THEFT_PERIOD - 1;
+        hero.DroppedItemCount = SECOND_STOLEN_ITEM - 1;
         Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
 
+        // The defeated monster drops an item, and a windling nearby steals it.
         ram.TakeDamage(hero, ram.MaxHealth);
 
         Assert.NotEqual(WANDERERS_KITE, Assert.Single(player.GetEvents("Stolen"))["itemId"]!.AsInt());
@@ -231,10 +232,12 @@ public sealed class WindlingTests : ServerWorldTest
         Assert.NotEmpty(viewer.GetEvents("EntityAdd", kestrel));
 
         Attack(player, ram);
-        WaitUntil(() => viewer.GetEvents("EntityDamage", kestrel).Any(), maxSeconds: 5);
-        WaitUntil(() => viewer.GetEvents("EntityDamage", ram).Any(), maxSeconds: 10);
+        WaitUntil(() => viewer.GetDamageBy(kestrel).Any(), maxSeconds: 5);
+        WaitUntil(() => viewer.GetDamageBy(ram).Any(), maxSeconds: 10);
+        Assert.True(player.Hero.Health < player.Hero.MaxHealth);
         Assert.False(kestrel.IsDead);
 
+        // The kestrel leaves the place together with its hero.
         LeaveForPlace(player, HOLLOW);
         Assert.Null(kestrel.Place);
     }
