@@ -48,14 +48,16 @@ public sealed class PublishJourney : GameJourney
         SceneObject.Find("Windows/login/panel/account")!.GetComponent<InputField>()!.Value = "wren1";
 
         // Publish a changed version while the player is in the login window.
-        int requestsBefore = Publish(isChanged: true);
+        Publish(isChanged: true);
+        int requestsBefore = Web.RequestedPaths.Count;
         Press(Key.Enter);
         EnterFromRoleWindow();
         CheckVersion(isChanged: true, requestsBefore, mChangedBundles);
         Assert.Equal(CHANGED_HEALTH, GetMossramHealth());
 
         // Publish the next version while the player is in the valley. It is like that of the package, so there is nothing to download.
-        requestsBefore = Publish(isChanged: false);
+        Publish(isChanged: false);
+        requestsBefore = Web.RequestedPaths.Count;
         LogInAgain();
         CheckVersion(isChanged: false, requestsBefore, []);
         Assert.Equal(HEALTH, GetMossramHealth());
@@ -63,7 +65,8 @@ public sealed class PublishJourney : GameJourney
         // Publish a changed version again while the player is in the hollow.
         RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
-        requestsBefore = Publish(isChanged: true);
+        Publish(isChanged: true);
+        requestsBefore = Web.RequestedPaths.Count;
         LogInAgain();
         Assert.Equal(HOLLOW, CurrentPlace);
         CheckVersion(isChanged: true, requestsBefore, mChangedBundles);
@@ -88,8 +91,7 @@ public sealed class PublishJourney : GameJourney
 
     /// <summary>Publishes the next version, and starts the servers again with it.</summary>
     /// <param name="isChanged">True for a version with changes in each kind of file, false for one like the first.</param>
-    /// <returns>The number of requests that the web server had received before.</returns>
-    private int Publish(bool isChanged)
+    private void Publish(bool isChanged)
     {
         WriteFile("tables/monster.json", isChanged, "hpMax = 300 + playerLv * 60", $"hpMax = {CHANGED_HEALTH}");
         WriteFile("scripts/texts/en.lua", isChanged, "names = {}", "names = { Odo = \"Old Odo\" }");
@@ -100,12 +102,11 @@ public sealed class PublishJourney : GameJourney
         mVersion++;
         WriteFile("publish.json", isChanged: true, "\"resVersion\": 1", $"\"resVersion\": {mVersion}");
         Pack();
-        return StartServers();
+        StartServers();
     }
 
     /// <summary>Starts the servers with the newest version, after the old ones have stopped.</summary>
-    /// <returns>The number of requests that the web server has received so far.</returns>
-    private int StartServers()
+    private void StartServers()
     {
         mServers?.Dispose();
         mServers = IsolatedServers.Start(Package.Folder, Path.Combine(OutputFolder, Publisher.WEB), Path.Combine(Folder, "heroes"));
@@ -116,7 +117,6 @@ public sealed class PublishJourney : GameJourney
             server["logicServerPort"] = (int)mServers.LogicPort;
         }
         Web.ServerList = serverList.ToString();
-        return Web.RequestedPaths.Count;
     }
 
     /// <summary>Writes a source file of the game, either as it is in the sample game or with a part of it replaced.</summary>

@@ -37,13 +37,13 @@ public sealed class SameRulesJourney : GameJourney
     public void The_valley_has_the_same_rules_in_single_player_as_online()
     {
         GlobalConstant.IS_NETWORK = false;
-        Play();
+        PlayAndMeasure();
         Dictionary<string, (float Value, float Tolerance)> singlePlayerResults = mResults.ToDictionary();
 
         mResults.Clear();
         QuitAndRestart();
         GlobalConstant.IS_NETWORK = true;
-        Play();
+        PlayAndMeasure();
 
         Assert.Equal(singlePlayerResults.Keys, mResults.Keys);
         Assert.Multiple([.. singlePlayerResults.Select(result => (Action)(() => AssertSame(result.Key, result.Value)))]);
@@ -89,7 +89,8 @@ public sealed class SameRulesJourney : GameJourney
         mNow += seconds;
     }
 
-    private void Play()
+    /// <summary>Plays through the valley, and adds what it measures on the way to <see cref="mResults"/>.</summary>
+    private void PlayAndMeasure()
     {
         StartGame();
         LogInAndEnter();
