@@ -129,8 +129,9 @@ public partial class PlatformManager
             return;
         }
 
+        // This method is called at each change of scene, so the message appears several times, in spite of its text. In
+        // the same way, the field is true after the first report, and prevents another one.
         LogHelper.Info("first audit login");
-        // Despite its name, this field is true after the first report, and prevents another one.
         if (mFirstLogin)
             return;
         mFirstLogin = true;

@@ -35,8 +35,8 @@ public static partial class KxLuaHelper
     /// </summary>
     public static void DoSchemeLoginGame()
     {
-        // The channel is the store that has published the game. The default channel has no accounts, so it needs no
-        // login.
+        // A "scheme" is a chain of steps. This one begins when the player is logged in to the channel, which is the store
+        // that has published the game. The default channel has no accounts, so it needs no login.
         PlatformManager channel = GlobalContext.platformManager;
         if (!GlobalConstant.IS_NETWORK || channel.IsDefaultChannel() || channel.IsLogined())
         {
