@@ -31,13 +31,14 @@ public abstract partial class FightEntity
     {
         if (mFightData is not { } fighter || !CanAttack())
             return false;
-        if (EntityUtil.GetGestSkill(skillId, level) is not { } gesture)
+        // This is the skill's table row for this level.
+        if (EntityUtil.GetGestSkill(skillId, level) is not { } levelRow)
         {
             LogHelper.Error($"FightEntity::UseSkill() {skillId} can't find skill ! lvl = {level}");
             return false;
         }
         // A buff can replace the skill by another one. The two skills share their cooldown.
-        int replacement = fighter.gestData.GetSkill(gesture.id);
+        int replacement = fighter.gestData.GetSkill(levelRow.id);
         if (replacement > 0)
         {
             if (mAttack.IsSkillAtCD(skillId) || mAttack.IsSkillAtCD(replacement))
@@ -60,7 +61,7 @@ public abstract partial class FightEntity
         AoiSkillData record = fighter.aoiSkillData;
         record.skillID = skillId;
         record.skillLvl = level;
-        record.skillType = GetSkillType(gesture);
+        record.skillType = GetSkillType(levelRow);
         return true;
     }
 
@@ -286,12 +287,12 @@ public abstract partial class FightEntity
     /// <returns>False if the skill doesn't exist at this level.</returns>
     private static bool TrySetSkillType(AoiSkillData record)
     {
-        if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } gesture)
+        if (EntityUtil.GetGestSkill(record.skillID, record.skillLvl) is not { } levelRow)
         {
             LogHelper.Warning($"FightEntity::OnReleaseSkill() {record.skillID} can't find skill ! lvl = {record.skillLvl}");
             return false;
         }
-        record.skillType = GetSkillType(gesture);
+        record.skillType = GetSkillType(levelRow);
         return true;
     }
 
@@ -324,6 +325,7 @@ public abstract partial class FightEntity
     protected void AddFeaturesOfSkills(params int[]? skills)
     {
         foreach (int skill in skills ?? [])
+            // In spite of its name, CreatGestSkill only activates the features of an existing skill.
             if (skill > 0)
                 CreatGestSkill(EntityUtil.GetGestSkill(skill, level: 1));
     }
@@ -362,6 +364,6 @@ public abstract partial class FightEntity
     protected static ExpreSkillConfig? GetSkillConfig(int skillId) =>
         ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, skillId);
 
-    private static int GetSkillType(InitiativeSkillLevelConfig gesture) =>
-        ConfigHelper.GetConfig<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, gesture.id)?.type ?? 0;
+    private static int GetSkillType(InitiativeSkillLevelConfig levelRow) =>
+        ConfigHelper.GetConfig<InitiativeSkillConfig>(ResourceDefine.InitiativeSkillCfg, levelRow.id)?.type ?? 0;
 }

@@ -64,7 +64,8 @@ public sealed partial class HeroEntity
             return;
         switch ((KeyFrameType)type)
         {
-            // At this key frame, the skill finds its targets: the fighters inside a box.
+            // At this key frame, the skill finds its targets: the fighters inside a box. ActiveCheckBox places the box, and
+            // OnCheckBox finds the targets in it.
             case KeyFrameType.CHECK_BOX:
                 if (GetKeyFrameEntry(action.checkBox, index) is { } box)
                 {
@@ -119,6 +120,7 @@ public sealed partial class HeroEntity
     protected override void OnAttackOver(long value)
     {
         mPlayerData.ClearSpecialSkill();
+        // The skill doesn't move the hero any more.
         mPlayerData.aoiSkillData.canMove = 0;
         SetParamValue(ParamConst.B_ATTACK, false);
         if (mSkillConfig is not { } skill)

@@ -104,7 +104,7 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     {
         if (walk.type != ClickData.WALKING)
         {
-            // The hero has arrived. Zero means that it stands.
+            // The walk is over. Zero means that the hero stands.
             mCurFace = Vector3.Zero;
             return;
         }

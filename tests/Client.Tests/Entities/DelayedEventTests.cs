@@ -258,6 +258,7 @@ public sealed class DelayedEventTests : FightTest
         SendActionToOtherPosition(action);
         List<int> states = SendAndRecordStates(dancer);
 
+        // These are the states of a throw, a roll and a skill.
         Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
         AssertRoundedPosition(jumpEnd, dancer);
     }
@@ -277,6 +278,7 @@ public sealed class DelayedEventTests : FightTest
         QueueEvent(AOIType.BuffRemove, ("id", FROZEN));
         List<int> states = SendAndRecordStates(dancer);
 
+        // These are the states of a throw, a roll and a skill.
         Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
         AssertRoundedPosition(default, dancer);
     }
@@ -321,6 +323,7 @@ public sealed class DelayedEventTests : FightTest
     }
 
     /// <param name="movement">The event that moves the player by 3 metres.</param>
+    /// <param name="activity">The property that starts the activity: "impart" for meditating, or a dance or gesture.</param>
     [Theory]
     [InlineData(AOIType.EntityFly, PropDefine.impart, State.MEDITATION)]
     [InlineData(AOIType.EntityRoll, PropDefine.impart, State.MEDITATION)]
@@ -347,6 +350,7 @@ public sealed class DelayedEventTests : FightTest
         Assert.Equal(target.X, MathF.Round(dancer.position.X));
     }
 
+    /// <param name="activity">The property that starts the activity: "impart" for meditating, or a dance.</param>
     [Theory]
     [InlineData(AOIType.EntityRoll, State.SPRINT, PropDefine.impart, State.MEDITATION)]
     [InlineData(AOIType.EntitySkillNew, State.SKILL, PropDefine.impart, State.MEDITATION)]

@@ -125,6 +125,7 @@ public sealed class EntityLooksTests : EntityTest
     [Fact]
     public void A_follower_is_hidden_and_removed_together_with_its_owner()
     {
+        // The feather is an item that is shown as a small kestrel beside the trader. It appears with the trader's new model.
         mData.outlook.flowList.Add(FEATHER);
         mData.outlook.curModel = KESTREL;
         Step(3);

@@ -65,6 +65,7 @@ public sealed class EntityModelTests : EntityTest
         Step();
         Assert.Same(trader, AddTrader(NEXT_ID, nextPosition));
 
+        // These changes would move the trader, give it another model and hide it.
         oldData.moveHandler.SetTween(new(9, 0, 9));
         oldData.outlook.curModel = KESTREL;
         oldData.isInHide = !oldData.isInHide;

@@ -134,7 +134,7 @@ public sealed class FightTests : FightTest
     [Fact]
     public void A_dead_monster_falls_fades_out_and_is_removed()
     {
-        // Less than a hit costs.
+        // The ram has less health than the first hit takes.
         GetData(mRam).coreProp.SetProp(PropDefine.hp, 20L);
         List<int> states = [];
         long killer = 0;
@@ -377,6 +377,7 @@ public sealed class FightTests : FightTest
     [Fact]
     public void An_entity_that_is_hit_after_its_last_hit_is_defeated_only_once()
     {
+        // With these values, the feature adds its buff whenever the dancer defeats a target.
         FeatureInfoConfig feature = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
         feature.triggerOccasion = FeaTriggerType.TARGET_DEAD;
         feature.judgeId = 0;

@@ -87,6 +87,9 @@ public sealed class InterruptedActionTests : FightTest
         StartSkill(Hero, LUNGE);
     }
 
+    /// <param name="activity">
+    /// The property that starts the activity: gathering, "impart" for meditating, a dance, or a gesture.
+    /// </param>
     [Theory]
     [InlineData(PropDefine.collectState, State.FLOAT)]
     [InlineData(PropDefine.impart, State.FLOAT)]
@@ -138,6 +141,7 @@ public sealed class InterruptedActionTests : FightTest
         Assert.True(dancer.IsStateOn(State.STAND));
     }
 
+    /// <param name="activity">The property that starts the activity: a gesture, "impart" for meditating, or a dance.</param>
     [Theory]
     [InlineData(PropDefine.emoji)]
     [InlineData(PropDefine.impart)]

@@ -289,6 +289,7 @@ public sealed class OnlineHeroTests : FightTest
         Data.coreProp.SetProp(PropDefine.jumpId, 1);
         Until(() => Hero.IsStateOn(State.JUMP), "the jump");
 
+        // With this, a change of the scene has begun.
         GlobalContext.flowManager.isRunning = true;
 
         Until(() => Hero.IsStateOn(State.STAND), "the end of the jump");

@@ -171,7 +171,7 @@ public sealed class ServerFightTests : FightTest
         Assert.Equal(expectedState, mRam.GetCurState());
     }
 
-    /// <summary>On the server, such hits don't stop an entity, so it does reach its goal there.</summary>
+    /// <summary>Hits that only make an entity stagger don't stop it on the server, so it reaches its goal there.</summary>
     [Fact]
     public void Hits_do_not_prevent_an_entity_from_reaching_its_goal()
     {

@@ -35,7 +35,7 @@ public sealed class ServerMoveTests : FightTest
     [InlineData(4.1f, true)]
     public void An_entity_walks_to_its_target_and_is_first_placed_nearer_if_it_is_too_far_behind(float distance, bool isPlaced)
     {
-        mPlayer.FollowServer(new(new(distance, 0, 0), new(6, 0, 0), SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: new(distance, 0, 0), Target: new(6, 0, 0), SPEED, Forward: null));
 
         Assert.Equal(isPlaced ? distance : 0, mPlayer.position.X);
         Assert.Equal(SPEED, Speed);
@@ -51,10 +51,10 @@ public sealed class ServerMoveTests : FightTest
         Vector3 target = new(6, 0, 0);
         const float ALLOWED = MAX_SKILL_DEVIATION - 0.1f, TOO_FAR = MAX_SKILL_DEVIATION + 0.2f;
 
-        mPlayer.FollowServer(new(new(ALLOWED, 0, 0), target, SPEED, Forward: null, IsSkilling: true));
+        mPlayer.FollowServer(new(Position: new(ALLOWED, 0, 0), Target: target, SPEED, Forward: null, IsSkilling: true));
         Assert.Equal(0, mPlayer.position.X);
 
-        mPlayer.FollowServer(new(new(TOO_FAR, 0, 0), target, SPEED, Forward: null, IsSkilling: true));
+        mPlayer.FollowServer(new(Position: new(TOO_FAR, 0, 0), Target: target, SPEED, Forward: null, IsSkilling: true));
         Assert.Equal(TOO_FAR, mPlayer.position.X);
 
         // As long as the server doesn't report a stop, the entity moves a little past its target. Skills use the moveHandler
@@ -68,9 +68,9 @@ public sealed class ServerMoveTests : FightTest
     [Fact]
     public void Differences_in_height_do_not_count()
     {
-        const float DEPTH = 50;
+        const float HEIGHT = 50;
 
-        mPlayer.FollowServer(new(new(0, DEPTH, 0), new(6, DEPTH, 0), SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: new(0, HEIGHT, 0), Target: new(6, HEIGHT, 0), SPEED, Forward: null));
 
         Assert.Equal(default, mPlayer.position);
         // As long as the server doesn't report a stop, the entity walks a little past its target.
@@ -81,7 +81,7 @@ public sealed class ServerMoveTests : FightTest
     [Fact]
     public void An_entity_without_speed_is_placed_exactly_where_the_server_has_it()
     {
-        mPlayer.FollowServer(new(new(0.5f, 0, 0), new(6, 0, 0), Speed: 0, Forward: null));
+        mPlayer.FollowServer(new(Position: new(0.5f, 0, 0), Target: new(6, 0, 0), Speed: 0, Forward: null));
 
         Assert.Equal(0.5f, mPlayer.position.X);
         Assert.Equal(0, Speed);
@@ -92,7 +92,7 @@ public sealed class ServerMoveTests : FightTest
     [Fact]
     public void An_entity_with_negative_speed_stays_where_it_is()
     {
-        mPlayer.FollowServer(new(new(3.9f, 0, 0), new(6, 0, 0), Speed: -1, Forward: null));
+        mPlayer.FollowServer(new(Position: new(3.9f, 0, 0), Target: new(6, 0, 0), Speed: -1, Forward: null));
 
         Assert.Equal(0, mPlayer.position.X);
         Assert.Equal(-1, Speed);
@@ -104,7 +104,7 @@ public sealed class ServerMoveTests : FightTest
     public void An_entity_that_is_at_its_target_stands_still()
     {
         // The player is at the origin, and the target is straight above it. Differences in height don't count.
-        mPlayer.FollowServer(new(new(0, 3, 0), new(0, 9, 0), SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: new(0, 3, 0), Target: new(0, 9, 0), SPEED, Forward: null));
 
         Assert.Equal(0, Speed);
         Step(LONG_WALK);
@@ -115,7 +115,7 @@ public sealed class ServerMoveTests : FightTest
     [Fact]
     public void A_move_with_a_direction_ends_at_its_target()
     {
-        mPlayer.FollowServer(new(default, new(3, 0, 0), SPEED, Forward: Vector3.UnitZ));
+        mPlayer.FollowServer(new(Position: default, Target: new(3, 0, 0), SPEED, Forward: Vector3.UnitZ));
         Step(LONG_WALK);
 
         Assert.Equal(3, mPlayer.position.X, TOLERANCE);
@@ -130,12 +130,12 @@ public sealed class ServerMoveTests : FightTest
     [InlineData(0.8f, true)]
     public void A_running_entity_does_not_turn_around_for_a_stop_that_it_has_just_passed(float offset, bool isReached)
     {
-        mPlayer.FollowServer(new(default, new(9, 0, 0), SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: default, Target: new(9, 0, 0), SPEED, Forward: null));
         Until(() => mPlayer.position.X > 2, "the run");
         float start = mPlayer.position.X;
         Vector3 target = new(start + offset, 0, 0);
 
-        mPlayer.FollowServer(new(target, target, SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: target, Target: target, SPEED, Forward: null));
         Step(LONG_WALK);
 
         Assert.Equal(isReached ? target.X : start, mPlayer.position.X, TOLERANCE);
@@ -146,7 +146,7 @@ public sealed class ServerMoveTests : FightTest
     {
         Vector3 target = new(0, 0, -0.8f);
 
-        mPlayer.FollowServer(new(target, target, SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: target, Target: target, SPEED, Forward: null));
         Step(LONG_WALK);
 
         Assert.Equal(target.Z, mPlayer.position.Z, TOLERANCE);
@@ -157,9 +157,9 @@ public sealed class ServerMoveTests : FightTest
     public void An_entity_that_is_stunned_on_its_way_walks_to_where_it_stops()
     {
         Vector3 stop = new(0.5f, 0, 0);
-        mPlayer.FollowServer(new(default, new(6, 0, 0), SPEED, Forward: null));
+        mPlayer.FollowServer(new(Position: default, Target: new(6, 0, 0), SPEED, Forward: null));
 
-        mPlayer.FollowServer(new(stop, stop, Speed: 0, Forward: Vector3.UnitX));
+        mPlayer.FollowServer(new(Position: stop, Target: stop, Speed: 0, Forward: Vector3.UnitX));
 
         Assert.Equal(0, mPlayer.position.X);
         Assert.Equal(SPEED, Speed);
@@ -171,7 +171,7 @@ public sealed class ServerMoveTests : FightTest
     public void An_entity_that_moves_out_of_view_is_on_its_way_when_it_comes_into_view()
     {
         mPlayer.inView = false;
-        mPlayer.FollowServer(new(new(2, 0, 0), new(6, 0, 0), SPEED, Forward: Vector3.UnitZ));
+        mPlayer.FollowServer(new(Position: new(2, 0, 0), Target: new(6, 0, 0), SPEED, Forward: Vector3.UnitZ));
 
         // In these frames the player comes into view again.
         Step(5);
