@@ -21,7 +21,10 @@ public static partial class KxLuaHelper
     public static int GetDelayTime() =>
         GlobalConstant.IS_NETWORK && GlobalContext.protoManager != null ? GlobalContext.protoManager.delay : 0;
 
-    /// <summary>Moves the hero to another place.</summary>
+    /// <summary>
+    /// Moves the hero to another place. In single-player games, the type is 0 for the place's entrance, or 1 for the
+    /// position.
+    /// </summary>
     /// <param name="type">
     /// In single-player mode, 0 to arrive at the map's entrance, and any other number to arrive at the position. Otherwise
     /// the server decides what the number means.
@@ -91,7 +94,9 @@ public static partial class KxLuaHelper
     /// <summary>True if the running time of scripts is measured.</summary>
     public static bool IsLuaProfileEnabled() => ProfileHelper.enabled && ProfileHelper.profileLua;
 
-    /// <summary>True if the client has the feature with this name.</summary>
+    /// <summary>
+    /// True if the client supports something, such as "SCENE_MASK". "KxLuaSetting.cs" lists the names.
+    /// </summary>
     public static bool IsSettingOn(string name) => KxLuaSetting.IsOn(name);
 
     /// <summary>Always true: the client can play videos.</summary>

@@ -1,6 +1,6 @@
 namespace Kestrun;
 
-/// <summary>The features of this client that scripts can ask for by name.</summary>
+/// <summary>What the client supports, by names that scripts can pass to IsSettingOn.</summary>
 internal static class KxLuaSetting
 {
     private static readonly Dictionary<string, bool> settings = new()
@@ -13,6 +13,6 @@ internal static class KxLuaSetting
         ["LOAD_NPC_VOICE_ASYNC"] = true,
     };
 
-    /// <summary>True if the client has the feature. False if it doesn't know the name.</summary>
+    /// <summary>True if the client supports what the name stands for. False if it doesn't know the name.</summary>
     public static bool IsOn(string name) => settings.GetValueOrDefault(name);
 }

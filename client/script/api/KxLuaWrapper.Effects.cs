@@ -8,7 +8,9 @@ namespace Kestrun;
 /// <content>Effects on entities and in the scene.</content>
 public static partial class KxLuaWrapper
 {
-    /// <summary>Plays an effect on an entity. Returns the ID of the effect.</summary>
+    /// <summary>
+    /// Plays an effect on an entity, by its row in the table "effect". Returns a new ID for RemoveEffectToEntity.
+    /// </summary>
     /// <param name="bindType">
     /// 1 to play it where hits appear on the entity, 0 to play it where its row in the table says.
     /// </param>
@@ -16,7 +18,7 @@ public static partial class KxLuaWrapper
         GetEntity(entityId)?.OnCreateEffectToEntity(effectId, bindType) ?? 0;
 
     /// <summary>
-    /// Plays an effect on an entity. The effect always faces the same position. Returns the ID of the effect.
+    /// The same as AddEffectToEntity, but the effect always faces a position.
     /// </summary>
     /// <param name="isLoadWait">
     /// True to wait for the file of the effect, false to play nothing if the file isn't loaded.
@@ -28,14 +30,14 @@ public static partial class KxLuaWrapper
         return GetEntity(entityId)?.OnCreateEffectFaceToPoint(effectId, bindType, position, isLoadWait) ?? 0;
     }
 
-    /// <summary>Removes an effect from an entity.</summary>
+    /// <summary>Removes an effect from an entity, by the ID that AddEffectToEntity has returned.</summary>
     public static void RemoveEffectToEntity(long entityId, long effectId) =>
         GetEntity(entityId)?.OnRemoveEffectToEntity(effectId);
 
     /// <summary>
     /// Changes how an entity is drawn. Type 1 lets it flash, and needs a colour and the seconds as "args". Type 8 fades
-    /// it, and needs a boolean. Type 9 adds light, and needs the height, the power and the intensity. Type 0 ends these
-    /// effects.
+    /// it, and needs a boolean. Type 9 gives it a soft shine, and needs three numbers: how high the light is above the
+    /// camera, how sharp the shine is, and how bright. Type 0 ends these effects.
     /// </summary>
     public static void SetEntityMaterialEffect(long entityId, int effectType, object?[]? args)
     {
@@ -53,7 +55,9 @@ public static partial class KxLuaWrapper
         GetEntity(entityId)?.SetMaterialEffect((SpecialEffect)effectType, values);
     }
 
-    /// <summary>Plays an effect at a position. Returns the ID of the effect.</summary>
+    /// <summary>
+    /// Plays an effect at a position, by its row in the table "effect". Returns a new ID for RemoveEffectToScene.
+    /// </summary>
     /// <param name="sceneEffectTagID">A number with which several effects can be removed together.</param>
     /// <param name="isLoadWait">
     /// True to wait for the file of the effect, false to play nothing if the file isn't loaded.
@@ -70,6 +74,6 @@ public static partial class KxLuaWrapper
     public static void RemoveSceneEffect(int effectConfigId, int sceneEffectTagId) =>
         Scene?.RemoveSceneEffect(effectConfigId, sceneEffectTagId);
 
-    /// <summary>Removes a single effect that was played at a position.</summary>
+    /// <summary>Removes a single effect, by the ID that AddEffectToScene has returned.</summary>
     public static void RemoveEffectToScene(long effectObjId) => Scene?.RemoveSceneEffect(effectObjId);
 }

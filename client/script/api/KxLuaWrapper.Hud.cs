@@ -12,9 +12,9 @@ public static partial class KxLuaWrapper
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
     /// <summary>
-    /// Creates a text (type 0) or an image (type 1) above an entity, and returns its ID. 0 is a valid ID here. With the
-    /// name "name", it is hidden if there isn't enough room. With the name "mark", it is moved to where the player can
-    /// see it.
+    /// Creates a text (type 0) or an image (type 1) above an entity, and returns the ID of the text or image. 0 is a
+    /// valid ID here. If you call it "name", it is hidden when there isn't enough room. If you call it "mark", it is
+    /// moved to where the player can see it.
     /// </summary>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
     {
@@ -72,7 +72,7 @@ public static partial class KxLuaWrapper
         Huds?.SetTextMeshProperties(
             instanceId, text, col, font, fontSize, fontStyle, effectType, outlineCol, outlineSize);
 
-    /// <summary>Shows a single image, which replaces all others with this ID.</summary>
+    /// <summary>Shows an image in place of all images that are shown with this ID.</summary>
     public static void SetSpriteMeshProperties(int instanceId, Sprite? sprite) =>
         Huds?.SetSpriteMeshProperties(instanceId, sprite);
 

@@ -3,7 +3,7 @@ using Kestrun.Entity;
 
 namespace Kestrun;
 
-/// <content>The movement of entities, and touches on the scene.</content>
+/// <content>The movement of entities, and clicks on the scene.</content>
 public static partial class KxLuaWrapper
 {
     /// <summary>Lets the hero run in a direction. The direction (0, 0, 0) stops the hero.</summary>
@@ -61,7 +61,10 @@ public static partial class KxLuaWrapper
     /// <summary>Stops an entity at its current position.</summary>
     public static void RoleStop(long entityId) => GetEntity(entityId)?.Stay();
 
-    /// <summary>Teleports an entity to a position. Online, the server teleports the hero, and gets the type.</summary>
+    /// <summary>
+    /// Teleports an entity to a position. Online, the hero is only teleported if the server agrees. The type is sent to
+    /// the server, and the included server ignores it.
+    /// </summary>
     public static void Transmit(long entityId, int type, float x, float y, float z)
     {
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);

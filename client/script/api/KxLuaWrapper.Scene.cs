@@ -54,7 +54,10 @@ public static partial class KxLuaWrapper
     public static void SetStoryMode(bool isStoryMode, bool isUpdateEntity) =>
         Scene?.SetStoryMode(isStoryMode, isUpdateEntity);
 
-    /// <summary>Sets the level that the players of this server have reached.</summary>
+    /// <summary>
+    /// Sets how far the players of this server have progressed together, as a level. The strength of some monsters
+    /// depends on it.
+    /// </summary>
     public static void SetServerLevel(int serverLevel) => Scene?.serverLevel = serverLevel;
 
     /// <summary>Changes a setting, by its number in "PerformManager.SettingType".</summary>
