@@ -22,9 +22,10 @@ public static partial class KxLuaHelper
     public static EngineObject? LoadSubResource(string path, string subName, Type type) =>
         WarnIfMissing(Assets.LoadSubResource(path, subName, type), path, type, notifyData: 0, subName);
 
-    /// <summary>Looks for a part with this name in several assets, and returns the first one.</summary>
-    /// <param name="path">The path of the assets without their number: "UI/icon.png" for "UI/icon1.png" and so on.</param>
-    /// <param name="pathCount">The number of assets. The first one has the number 1.</param>
+    /// <summary>
+    /// Looks for a part with this name in several numbered assets, and returns the first one. The path "UI/icon.png" and
+    /// the count 3 stand for the assets "UI/icon1.png" to "UI/icon3.png".
+    /// </summary>
     public static EngineObject? LoadSubResourceByPaths(string path, string subName, Type type, int pathCount) =>
         Assets.LoadSubResourceByPaths(path, subName, type, pathCount);
 

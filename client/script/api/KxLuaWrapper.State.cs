@@ -112,7 +112,7 @@ public static partial class KxLuaWrapper
     public static void RoleHideState(long entityId, bool isHide) =>
         SceneHelper.GetEntityData(entityId)?.SetFullyHidden(isHide);
 
-    /// <summary>Lets the hero attack the same targets as another entity.</summary>
+    /// <summary>Lets the hero (the first ID) attack the same targets as another entity (the second ID).</summary>
     public static void OnSetFollowerId(long entityId, long followerId) =>
         (SceneHelper.GetEntityData(entityId) as HeroData)?.SetFollowAttack(followerId);
 
