@@ -23,7 +23,7 @@ public sealed partial class HudMgr
 
     /// <summary>
     /// Finds a free position for a sign, an interface element on a canvas with <see cref="Canvas.GivesWay"/>. The result
-    /// is as near as possible to the requested position, but covers no window, no other player's name, not the hero, and
+    /// is as near as possible to the requested position, but covers no window, no player's name, not the hero, and
     /// no sign that was placed earlier in this frame.
     /// </summary>
     /// <param name="area">The requested area in pixels of the screen.</param>
@@ -40,7 +40,7 @@ public sealed partial class HudMgr
             if (mHeroArea.Height > 0)
                 mSignObstacles.Add(ToPixels(mHeroArea));
             foreach (KxHudMesh name in mNames)
-                if (IsReadable(name) && GetPriority(name.tagId) == PLAYER_PRIORITY)
+                if (IsReadableWithoutSigns(name) && GetPriority(name.tagId) != DEFAULT_PRIORITY)
                     mSignObstacles.Add(ToPixels(name.Area));
         }
         var screen = new Rect(0, 0, Screen.Width, Screen.Height);

@@ -8,7 +8,8 @@ namespace Kestrun;
 /// Hides names that would overlap in a crowd. The hero's name has the highest priority, then the names of other
 /// players, then all other names, the nearest first. Hidden names return when there is room. A name is also hidden if a
 /// window covers it or if it isn't completely on the screen. If an entity has a health bar or a mark, its name is
-/// moved up instead when another name is in the way. Otherwise the bar could seem to belong to another entity.
+/// moved up instead when another name is in the way. Otherwise the bar could seem to belong to another entity. Names
+/// are never drawn over each other, not even while they fade or move.
 /// </content>
 public sealed partial class HudMgr
 {
@@ -19,10 +20,11 @@ public sealed partial class HudMgr
     private const string ENTITY_NAME = "name";
     /// <summary>Seconds in which a name fades in or out.</summary>
     private const float FADE_TIME = 0.15f;
-    /// <summary>By how much two visible names may overlap, in units of the interface design.</summary>
-    private const float MAX_OVERLAP = 4;
-    /// <summary>The free space that a hidden name needs to appear again, in units of the interface design.</summary>
-    private const float GAP = 3;
+    /// <summary>
+    /// The free space that a hidden name needs to appear again, in units of the interface design. A visible name needs
+    /// none. Otherwise names in a crowd would move or blink all the time.
+    /// </summary>
+    private const float GAP = 5;
     /// <summary>
     /// How far a name can be moved up so that it still clearly belongs to its entity, in units of the interface design.
     /// </summary>
@@ -72,16 +74,21 @@ public sealed partial class HudMgr
         return 0;
     }
 
-    /// <summary>True if the entity's name is visible on the screen and not hidden by others.</summary>
+    /// <summary>
+    /// True if the entity's name is visible on the screen and not hidden by others. A sign in front of a player's name
+    /// doesn't count, because it moves away. If it points at that player, it disappears.
+    /// </summary>
     public bool IsNameReadable(long id)
     {
         foreach (KxHudMesh name in mNames)
-            if (name.tagId == id && IsReadable(name))
+            if (name.tagId == id && IsReadableWithoutSigns(name))
                 return true;
         return false;
     }
 
     private static bool IsReadable(KxHudMesh mesh) => mesh.IsVisible && mesh.Opacity > MIN_READABLE_OPACITY;
+
+    private static bool IsReadableWithoutSigns(KxHudMesh name) => IsReadable(name) || name.IsBehindSign;
 
     private void PlaceNames()
     {
@@ -117,62 +124,80 @@ public sealed partial class HudMgr
         Rect fullArea = mark is null ? labelArea : GetUnion(labelArea, mark.Area);
 
         // A name with a health bar or a mark moves up if other names are in the way. A name without them is hidden instead.
-        bool isCovered = IsNameCovered(name, labelArea, priority);
         bool canBeLifted = healthBar is not null || mark is not null;
         float lift = 0;
-        if (!isCovered && canBeLifted)
-            lift = GetRequiredLift(fullArea, GetRequiredGap(isInPlace: name.Lift <= 0));
-        fullArea.Y += lift;
-        labelArea.Y += lift;
+        if (canBeLifted)
+            lift = GetRequiredLift(fullArea, gap: name.Lift <= 0 ? 0 : GAP);
+        Rect liftedLabelArea = MoveUp(labelArea, lift);
 
         // Check whether other names leave enough room. While something else hides the name, HasRoom keeps its last value,
         // so that the name returns to its former place.
-        bool canBeSeen = !isCovered && IsFullyOnScreen(name.Area, lift);
+        bool canBeSeen = IsFullyOnScreen(name.Area, lift) && !IsNameCovered(name, liftedLabelArea, priority);
         if (canBeSeen)
         {
-            float gap = GetRequiredGap(isInPlace: name.HasRoom);
-            name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, fullArea, gap);
+            float gap = name.HasRoom ? 0 : GAP;
+            name.HasRoom = lift <= MAX_LIFT * unitPerPixel && IsFree(mNameObstacles, MoveUp(fullArea, lift), gap);
         }
 
-        bool isShown = canBeSeen && name.HasRoom;
-        if (isShown)
+        bool needsPlace = canBeSeen && name.HasRoom;
+        name.IsBehindSign = needsPlace && priority != DEFAULT_PRIORITY && !IsFree(mWindowsAndSigns, liftedLabelArea, gap: 0);
+        UpdateLabel(name, healthBar, mark, needsPlace, lift, fullArea);
+        // A name that fades out still needs its place.
+        if (needsPlace || name.Opacity > 0)
         {
-            mNameObstacles.Add(fullArea);
-            mMarkObstacles.Add(labelArea);
+            mNameObstacles.Add(MoveUp(fullArea, name.Lift));
+            mMarkObstacles.Add(MoveUp(labelArea, name.Lift));
         }
-        UpdateLabel(name, healthBar, mark, isShown, lift);
     }
 
     /// <summary>Fades a name in or out and moves it towards its place, together with the health bar and the mark.</summary>
-    private void UpdateLabel(KxHudMesh name, KxHudMesh? healthBar, KxHudMesh? mark, bool isShown, float lift)
+    /// <param name="fullArea">The area of all three without a lift.</param>
+    private void UpdateLabel(
+        KxHudMesh name, KxHudMesh? healthBar, KxHudMesh? mark, bool needsPlace, float lift, in Rect fullArea)
     {
         // A name that fades out keeps its height.
-        float opacityStep = Time.RealDelta / FADE_TIME;
-        name.Opacity = Math.Clamp(name.Opacity + (isShown ? opacityStep : -opacityStep), 0, 1);
-        name.MoveTowardsLift(isShown ? lift : name.Lift, Time.RealDelta * LIFT_SPEED * unitPerPixel);
+        name.SetLift(needsPlace ? GetNextLift(name, fullArea, lift) : name.Lift);
+        UpdateOpacity(name, isShown: needsPlace && !name.IsBehindSign, MoveUp(fullArea, name.Lift));
 
         // The health bar and the mark follow the name immediately.
-        healthBar?.MoveTowardsLift(name.Lift, maxStep: float.PositiveInfinity);
+        healthBar?.SetLift(name.Lift);
         healthBar?.Opacity = Math.Min(healthBar.Opacity, name.Opacity);
-        if (isShown)
+        if (needsPlace)
             mark?.Move(new(0, name.Lift));
     }
 
+    /// <summary>Fades a name in or out. If something else needs the place of a hidden name, it disappears at once.</summary>
+    private void UpdateOpacity(KxHudMesh name, bool isShown, in Rect area)
+    {
+        float step = Time.RealDelta / FADE_TIME;
+        if (isShown)
+            name.Opacity = Math.Min(name.Opacity + step, 1);
+        else if (name.Opacity > 0)
+            name.Opacity = IsFree(area) ? Math.Max(name.Opacity - step, 0) : 0;
+    }
+
     /// <summary>
-    /// Returns the free space that a name needs at a position, in units of the interface design. A name that is already
-    /// there may overlap others a little (a negative space), but it only returns there when there is a gap. Otherwise
-    /// names in a crowd would move or blink all the time.
+    /// Returns the next height of a name that moves up or down. If something is in the way, the name gets there at once.
     /// </summary>
-    private static float GetRequiredGap(bool isInPlace) => isInPlace ? -MAX_OVERLAP : GAP;
+    private float GetNextLift(KxHudMesh name, in Rect area, float lift)
+    {
+        float maxStep = Time.RealDelta * LIFT_SPEED * unitPerPixel;
+        float nextLift = name.Lift + Math.Clamp(lift - name.Lift, -maxStep, maxStep);
+        return nextLift == lift || IsFree(MoveUp(area, nextLift)) ? nextLift : lift;
+    }
+
+    /// <summary>True if an area overlaps neither windows and signs nor the names that were placed earlier.</summary>
+    private bool IsFree(in Rect area) => IsFree(mNameObstacles, area, gap: 0) && IsFree(mWindowsAndSigns, area, gap: 0);
+
+    private static Rect MoveUp(in Rect area, float lift) => new(area.X, area.Y + lift, area.Width, area.Height);
 
     /// <summary>True if the camera can't see the entity, or if a window, a sign or the hero is in front of its name.</summary>
     private bool IsNameCovered(KxHudMesh name, in Rect labelArea, int priority)
     {
         if (name.IsOwnerOutOfSight)
             return true;
-        // Players' names are only hidden by windows, not by signs: a sign that points at a friend lies at the position of
-        // the friend's name, and disappears when the name is visible.
-        List<Rect> panels = priority == PLAYER_PRIORITY ? mWindows : mWindowsAndSigns;
+        // Signs move away from the names of players. All other names are hidden by signs, too.
+        List<Rect> panels = priority == DEFAULT_PRIORITY ? mWindowsAndSigns : mWindows;
         if (!IsFree(panels, labelArea, gap: 0))
             return true;
 

@@ -76,6 +76,8 @@ public abstract class KxHudMesh
     internal bool IsOwnerOutOfSight { get; set; }
     /// <summary>True if the mesh doesn't overlap others that have a higher priority.</summary>
     internal bool HasRoom { get; set; }
+    /// <summary>True if the mesh is hidden only because a sign is in front of it.</summary>
+    internal bool IsBehindSign { get; set; }
 
     /// <summary>How far the mesh is currently moved up from its position, in units of the HUD space.</summary>
     internal float Lift { get; private set; }
@@ -243,16 +245,13 @@ public abstract class KxHudMesh
     internal void Move(Vector2 offset) => mGO.Transform.Position += new Vector3(offset, 0);
 
     /// <summary>
-    /// Moves the mesh up or down towards a height. Must be called in each frame, because each frame calculates the
+    /// Moves the mesh up from its normal position. Must be called in each frame, because each frame calculates the
     /// position again.
     /// </summary>
-    /// <param name="lift">The height above the mesh's normal position.</param>
-    /// <param name="maxStep">The maximum change in this frame.</param>
-    internal void MoveTowardsLift(float lift, float maxStep)
+    internal void SetLift(float lift)
     {
-        Lift += Math.Clamp(lift - Lift, -maxStep, maxStep);
-        // Each frame calculates the position without the lift, so add all of it.
-        Move(new(0, Lift));
+        Lift = lift;
+        Move(new(0, lift));
     }
 
     public void ApplyModification()

@@ -115,7 +115,6 @@ local function measureSituation(hero)
     if target.hasWon() then sum = sum + 11 end
     if place.findFightingGuardian() then sum = sum + 13 end
     if target.isFighting() then sum = sum + 17 end
-    if current and needsName(current) then sum = sum + 31 end
     for id, entity in pairs(entities.all) do
         if not IS_IGNORED[entity.kind] then
             local state = (entity.rideId or 0) + (entity.driverId or 0) % 1009 + (entity.isDead and 7 or 0)
@@ -146,8 +145,6 @@ local function search()
         removeSign()
         current, currentAction = found, action
         addSign()
-    elseif sign and needsName(current) ~= signHasName then
-        writeSign()
     end
     return nil
 end
@@ -211,6 +208,7 @@ function prompt.step()
 
     if Engine.Time.RealNow < nextSearch then return end
     nextSearch = Engine.Time.RealNow + SEARCH_PAUSE
+    if sign and needsName(current) ~= signHasName then writeSign() end
     local situation = measureSituation(hero)
     if situation == lastSituation and not interaction.hasFadedStone then return end
     lastSituation = situation

@@ -379,7 +379,14 @@ public sealed class HudTests : SceneTest
         Step(10);
         Assert.Equal(1, far.Opacity);
 
+        // It doesn't fade out in front of the other name, but disappears at once.
+        far.SetAnchorPos(new(0, 0, 20));
+        Step();
+        Assert.Equal(0, far.Opacity);
+
         // A visible name stays visible directly beside the other one.
+        far.SetAnchorPos(new(5, 0, 20));
+        Step(10);
         far.SetAnchorPos(new(0, 0, 20));
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
         Step(10);
@@ -440,6 +447,32 @@ public sealed class HudTests : SceneTest
 
         Assert.Equal(0, monsterName.Opacity);
         Assert.Equal(1, playerName.Opacity);
+    }
+
+    /// <summary>A sign is an element of a canvas that gives way to others. The game's scripts move it.</summary>
+    [Fact]
+    public void The_name_of_a_player_behind_a_sign_is_hidden_until_the_sign_has_moved_away()
+    {
+        const float SIGN_SIZE = 40;
+        long player = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
+        KxTextMesh name = CreateTextAt(10, NAME_PLATE, player);
+        Step(10);
+        Assert.Equal(1, name.Opacity);
+
+        var signs = new SceneObject("signs", typeof(Canvas));
+        signs.GetComponent<Canvas>()!.GivesWay = true;
+        AddPanel(signs, position: default, SIGN_SIZE);
+        Step(3);
+        Assert.Equal(0, name.Opacity);
+        // Otherwise the scripts would create a sign that shows where this player is.
+        Assert.True(mHuds.IsNameReadable(player));
+
+        // The name needs the place, so the sign gets another one.
+        Rect signArea = new((Screen.Width - SIGN_SIZE) / 2, (Screen.Height - SIGN_SIZE) / 2, SIGN_SIZE, SIGN_SIZE);
+        Vector2 corner = mHuds.FindFreePosition(signArea);
+        ((RectTransform)signs.Transform.GetChild(0)).AnchoredPosition = corner - new Vector2(signArea.X, signArea.Y);
+        Step(10);
+        Assert.Equal(1, name.Opacity);
     }
 
     [Theory]
