@@ -64,6 +64,11 @@ local function isRecognised(hero, spot)
     return wrapper.IsInSight(spot.x, spot.y + HEAD_HEIGHT + entities.getRideHeight(spot), spot.z)
 end
 
+function friendSigns:hasSign(id)
+    local row = self.rows[id]
+    return row ~= nil and row.sign ~= nil
+end
+
 function friendSigns:remove(id)
     local sign = self.rows[id].sign
     if sign then Engine.EngineObject.Destroy(sign.root.SceneObject) end

@@ -93,10 +93,12 @@ function Hud:fadeIn()
     if self.isHidden then self.group.Alpha = 0 end
 end
 
--- Returns the entity for the bar of the hero's target. A guardian has a bar of its own.
-local function findTargetForBar()
+-- Returns the entity for the bar of the hero's target. A guardian has a bar of its own, and the sign of a friend out of view also shows the
+-- friend's name and health.
+function Hud:findTargetForBar()
     local entity = target.get()
-    return entity and not entities.isGuardian(entity) and entity or nil
+    local isShownElsewhere = entity and (entities.isGuardian(entity) or self.friendSigns:hasSign(entity.id))
+    return not isShownElsewhere and entity or nil
 end
 
 -- Returns whether the player can read the messages now.
@@ -111,7 +113,7 @@ function Hud:updateParts()
     while true do
         self.heroBar:update(not self.isHidden and entities.getHero() or nil)
         self.guardianBar:update(not self.isHidden and place.findFightingGuardian() or nil)
-        self.targetBar:update(not self.isHidden and findTargetForBar() or nil)
+        self.targetBar:update(not self.isHidden and self:findTargetForBar() or nil)
         local hasSigns = not self.isHidden and not self.isCovered and loadingScreen.isFinished()
         self.foeSign:step(hasSigns)
         self.friendSigns:step(hasSigns)
