@@ -294,16 +294,20 @@ local function watchOpponent(newOpponent)
     end
 end
 
--- Places the camera behind the hero, and turns both in the direction in which a hero looks who arrives in this place.
-local function lookAhead(heroEntity)
-    wanted.yaw, wanted.pitch = arrivalDirection.yaw, arrivalDirection.pitch
-    current.yaw, current.pitch = arrivalDirection.yaw, arrivalDirection.pitch
+-- Places the camera behind the hero, and turns both in a direction.
+local function lookTo(heroEntity, yaw)
+    wanted.yaw, wanted.pitch = yaw, arrivalDirection.pitch
+    current.yaw, current.pitch = yaw, arrivalDirection.pitch
     current.x, current.y, current.z = heroEntity.x, heroEntity.y, heroEntity.z
-    hero.turnTo(arrivalDirection.yaw)
+    hero.turnTo(yaw)
 end
 
--- Does the same for other modules, also after a story.
-function camera.lookAhead() lookAhead(entities.getHero()) end
+-- Does the same for other modules, also after a story. The direction is that to a position or, without an argument, the
+-- one in which a hero looks who arrives in this place.
+function camera.lookAhead(goal)
+    local heroEntity = entities.getHero()
+    lookTo(heroEntity, goal and entities.getAngle(heroEntity, goal, 0) or arrivalDirection.yaw)
+end
 
 -- Updates how far the camera looks from the side, because of a talk or of a foe whom the hero hides.
 local function updateSideYaw(heroEntity)
@@ -320,7 +324,7 @@ function camera.step(newOpponent)
     if not heroEntity then return end
 
     local isDefeated = entities.isDefeated(heroEntity)
-    if wasDefeated and not isDefeated then lookAhead(heroEntity) end
+    if wasDefeated and not isDefeated then lookTo(heroEntity, arrivalDirection.yaw) end
     wasDefeated = isDefeated
 
     -- A guardian that has defeated the hero still stands there. The camera treats it like one that fights, so that it

@@ -8,6 +8,7 @@
 local arrows = require("play.arrows")
 local entities = require("entities")
 local achievements = require("achievements")
+local camera = require("play.camera")
 local events = require("events")
 local celebration = require("play.celebration")
 local gear = require("gear")
@@ -57,8 +58,10 @@ local quest = { isLeadingToOdo = false }
 -- The current step, when the next update is due, and whether the hero has beaten the Old Cairn during this visit to the
 -- hollow.
 local currentStep, nextUpdate, hasWon = nil, 0, false
--- The routine that shows arrows, or nil.
-local arrowRoutine
+-- What "findGoals" has returned for this place, and the routine that shows arrows to these goals, or nil.
+local goals, arrowRoutine = {}, nil
+-- The place in which the hero was before this one.
+local previousPlace
 
 -- Returns whether the hero has ended the story by showing the trophy to Odo.
 function quest.isOver() return achievements.has(achievements.SHOWED_TROPHY) end
@@ -144,8 +147,8 @@ local function isFound(hero, position, distance, height)
     return Kestrun.KxLuaWrapper.IsInSight(position.x, position.y + height, position.z)
 end
 
--- Returns the position to which arrows lead now, or nil. The argument is what "findGoals" has returned.
-local function findArrowGoal(hero, goals)
+-- Returns the position to which arrows lead now, or nil.
+local function findArrowGoal(hero)
     local step = quest.isLeadingToOdo and SHOW_TROPHY or quest.getNext()
     -- The nearest monster may be out of view, or below the cliff.
     if step == DEFEAT_RAMS or step == GAIN_LEVELS then return target.findFarFoe() end
@@ -162,8 +165,15 @@ end
 
 events.listen(events.SCENE_OPENED, function()
     if arrowRoutine then routines.stop(arrowRoutine) end
-    local goals = findGoals()
-    arrowRoutine = routines.start(arrows.showPath, isInStoryPlace, function(hero) return findArrowGoal(hero, goals) end)
+    goals = findGoals()
+    arrowRoutine = routines.start(arrows.showPath, isInStoryPlace, findArrowGoal)
+end)
+-- Turns a hero who comes out of the hollow to the next goal, unless that is the hollow itself.
+events.listen(events.SCENE_SHOWN, function()
+    local hero, isOutOfHollow = entities.getHero(), previousPlace == place.HOLLOW and place.id == place.VALLEY
+    previousPlace = place.id
+    local goal = hero and isOutOfHollow and findArrowGoal(hero)
+    if goal and entities.getDistance(hero, goal) > GOAL_DISTANCE then camera.lookAhead(goal) end
 end)
 events.listen(events.VICTORY, function() hasWon = true end)
 events.listen(events.SCENE_CHANGE, function()
