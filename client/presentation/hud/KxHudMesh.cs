@@ -110,7 +110,12 @@ public abstract class KxHudMesh
         Show(true);
         SceneObject? container = Space.GetTagContainer(tagId);
         if (container != null)
+        {
             SetParent(container);
+            // A newer image covers older ones of the same entity, for example the icon the tile behind it. Without an order,
+            // this would depend on which unused mesh is used again.
+            mRenderer.Order = container.Transform.ChildCount;
+        }
         instanceId = Space.GenerateInstanceId();
     }
 

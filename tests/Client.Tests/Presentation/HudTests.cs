@@ -295,6 +295,21 @@ public sealed class HudTests : SceneTest
         Assert.Same(first, mHuds.TryGetHudMesh(2));
     }
 
+    /// <summary>For example, the icon of a stolen item is on a tile.</summary>
+    [Fact]
+    public void A_newer_image_of_an_entity_is_drawn_over_an_older_one_even_if_they_reuse_other_meshes()
+    {
+        KxSpriteMesh first = mHuds.CreateSpriteMesh("first", MONSTER);
+        KxSpriteMesh second = mHuds.CreateSpriteMesh("second", MONSTER);
+        mHuds.DestroyHudMesh(second);
+        mHuds.DestroyHudMesh(first);
+
+        Assert.Same(second, mHuds.CreateSpriteMesh("tile", MONSTER));
+        Assert.Same(first, mHuds.CreateSpriteMesh("icon", MONSTER));
+
+        Assert.True(GetRenderer("icon").Order > GetRenderer("tile").Order);
+    }
+
     [Fact]
     public void All_meshes_of_an_entity_can_be_destroyed_together()
     {
