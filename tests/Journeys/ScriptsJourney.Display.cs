@@ -162,10 +162,12 @@ public sealed partial class ScriptsJourney
     }
 
     /// <param name="isKnownAtFirst">False if the client only knows the friend's position when the player clicks the sign.</param>
+    /// <param name="isDefeatedAtFirst">False if the friend is defeated while the hero is on the way.</param>
     [Theory]
-    [InlineData(true)]
-    [InlineData(false)]
-    public void The_sign_of_a_defeated_friend_below_a_cliff_leads_the_hero_down_to_help(bool isKnownAtFirst)
+    [InlineData(true, true)]
+    [InlineData(true, false)]
+    [InlineData(false, true)]
+    public void The_sign_of_a_defeated_friend_below_a_cliff_leads_the_hero_down_to_help(bool isKnownAtFirst, bool isDefeatedAtFirst)
     {
         Vector3 meadow = new(12.1f, 0, -4.7f);
         EnterValley();
@@ -176,21 +178,30 @@ public sealed partial class ScriptsJourney
             friend = { id = 0, name = "Dov", place = {{VALLEY}}, x = {{meadow.X}}, y = {{meadow.Y}}, z = {{meadow.Z}} }
             """);
         if (isKnownAtFirst)
-            CreateDefeatedFriend();
+            CreateFriendOnMeadow();
+        if (isKnownAtFirst && isDefeatedAtFirst)
+            DefeatFriend();
 
         // A click on the sign calls this function.
         HeroControl.RunScript("require('play.friends').goTo(friend)");
         Step(5);
         if (!isKnownAtFirst)
-            CreateDefeatedFriend();
+            CreateFriendOnMeadow();
+        if (!isKnownAtFirst || !isDefeatedAtFirst)
+            DefeatFriend();
 
         Until(() => HeroControl.CheckScript("helped ~= nil and helped.id == friend.id"), "the help");
 
-        void CreateDefeatedFriend()
+        void CreateFriendOnMeadow()
         {
             long id = SceneHelper.CreateEntity(EntityType.Player, 1, meadow, "Dov", false, "");
             Until(() => SceneHelper.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the friend");
-            HeroControl.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({id}, 'hp', 0) friend.id = {id}");
+            HeroControl.RunScript($"friend.id = {id}");
+        }
+
+        void DefeatFriend()
+        {
+            HeroControl.RunScript("Kestrun.KxLuaWrapper.UpdateEntityProp(friend.id, 'hp', 0)");
             Until(() => HeroControl.CheckScript("require('entities').all[friend.id].isDead"), "the friend's defeat");
         }
     }

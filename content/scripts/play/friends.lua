@@ -24,8 +24,8 @@ local MIN_MOVEMENT = 1
 -- "all" has the friends by their IDs. Each one has "id", "name", "place", the position in that place (x, y, z), and
 -- "life", the part of the health that is left.
 local friends = { all = {} }
--- The hero's current walk to a friend, or nil: the "friend", where the friend was (x, z), whether that was the position of
--- the friend's entity ("isToEntity"), and the "position" to which the hero walks.
+-- The hero's current walk to a friend, or nil: the "friend", where the friend was (x, z), whether the hero could help the
+-- friend up then ("isToHelp"), and the "position" to which the hero walks.
 local walk
 
 server.listen("Roams", function(event)
@@ -44,8 +44,8 @@ server.listen("Went", function(event)
     end
 end)
 
--- Changes the hero's path if the friend has moved, or is a defeated one whom the client didn't know before. The hero can
--- help that friend up now.
+-- Changes the hero's path if the friend has moved, or if the hero can help the friend up now, but couldn't before: the
+-- friend has only been defeated now, or the client didn't know the defeated friend yet.
 local function updateWalk()
     local isWalking = walk and task.getPosition() == walk.position
     local goal = isWalking and friends.findMeetingPoint(walk.friend)
@@ -54,7 +54,7 @@ local function updateWalk()
         return
     end
 
-    local canHelpNow = helping.isNeeded(goal) and not walk.isToEntity
+    local canHelpNow = helping.isNeeded(goal) and not walk.isToHelp
     if canHelpNow or entities.getDistance(walk, goal) > MIN_MOVEMENT then friends.goTo(walk.friend) end
 end
 
@@ -111,7 +111,7 @@ function friends.goTo(friend)
         return
     end
     walk = {
-        friend = friend, x = goal.x, z = goal.z, isToEntity = isEntity,
+        friend = friend, x = goal.x, z = goal.z, isToHelp = helping.isNeeded(goal),
         position = task.walkTo(stop.x, stop.y, stop.z),
     }
 end
