@@ -22,7 +22,9 @@ internal sealed class RoleRequests(World world)
     private int ListRoles(IPlayer player, SpObject args, SpObject reply)
     {
         SpObject list = ProtoHelper.GetObj();
-        foreach (Role role in GetRoles(player, args).TakeLast(MAX_ROLES))
+        // The request names the server that the player has chosen. All servers in the game's list are this one, with one
+        // world, so the player finds all heroes on each of them.
+        foreach (Role role in world.Roles.GetRoles(player.User).TakeLast(MAX_ROLES))
             list.Append(Describe(role));
         reply.Insert("playerList", list);
         return 0;
@@ -66,12 +68,6 @@ internal sealed class RoleRequests(World world)
     {
         world.Leave(hero.Player!);
         return 0;
-    }
-
-    private IEnumerable<Role> GetRoles(IPlayer player, SpObject args)
-    {
-        int server = args.GetRequired("serverId").AsInt();
-        return world.Roles.GetRoles(player.User).Where(role => role.ServerId == server);
     }
 
     private SpObject Describe(Role role)

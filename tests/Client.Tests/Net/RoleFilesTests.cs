@@ -40,6 +40,20 @@ public sealed class RoleFilesTests : IDisposable
         Assert.Equal(position.Z, found.Z, 0.02f);
     }
 
+    /// <summary>All servers that the player can choose are this one. Another choice must not hide the player's heroes.</summary>
+    [Fact]
+    public void An_account_has_the_same_heroes_on_each_server_of_the_list()
+    {
+        using (var roles = new Roles(mFolder))
+            roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = SERVER_ID, SceneId = VALLEY });
+        using var server = new LogicServer(mSessions, mFolder);
+        using var player = new Bot(mSessions, server.Port, "Wren");
+
+        SpObject list = player.Request("getRoles", ("serverId", SERVER_ID + 1))["playerList"]!;
+
+        Assert.Equal("Wren", list["0"]!["name"]!.AsString());
+    }
+
     /// <summary>This happens after a change of the game's content. Without another place, the player couldn't log in.</summary>
     [Fact]
     public void A_hero_whose_last_place_no_longer_exists_begins_in_the_first_place()
