@@ -172,6 +172,7 @@ return {
         talk = { "E", text = "去找奥多聊聊，他会借马给你" },
         stone = { "E", text = "摸摸系着红带的石柱，它会借你一种力量" },
         roll = { "空格", text = "翻滚，躲开红光" },
+        dismount = { "R", text = "下马", touch = "点按“骑乘”下马" },
     },
 
     quest = {

@@ -187,6 +187,7 @@ return {
         talk = { "E", text = "Odo lends horses: go and talk to him" },
         stone = { "E", text = "Touch the stone to borrow its power" },
         roll = { "Space", text = "Roll out of red light" },
+        dismount = { "R", text = "Get off the horse", touch = "Tap \"Ride\" to get off the horse" },
     },
 
     -- The quests, which are shown in the same place as the tutorial. The level is the one that is necessary for the Old Cairn, or the

@@ -1,6 +1,6 @@
--- The tutorial: one line at a time explains how to walk, look, attack and talk. Two more lines wait for their occasion: the first banner
--- stone that the hero comes to, and the first fight with the Old Cairn, in which the player must learn to roll. A lesson disappears for
--- good when the player has done it. While there is no lesson, the line shows the next quest.
+-- The tutorial: one line at a time explains how to walk, look, attack and talk. Three more lines wait for their occasion: the first ride
+-- behind another player, the first banner stone that the hero comes to, and the first fight with the Old Cairn, in which the player must
+-- learn to roll. A lesson disappears for good when the player has done it. While there is no lesson, the line shows the next quest.
 local blessings = require("play.blessings")
 local prompt = require("play.prompt")
 local entities = require("entities")
@@ -70,6 +70,21 @@ end
 
 local function hasTalked() return task.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
 
+local function isPassenger()
+    local hero = entities.getHero()
+    return hero ~= nil and entities.isPassenger(hero)
+end
+
+-- Returns a function that returns whether the hero has just got off another player's horse.
+local function createDismountCheck()
+    local wasPassenger = false
+    return function()
+        local hasGotOff = wasPassenger and entities.getHero() ~= nil and not isPassenger()
+        wasPassenger = isPassenger()
+        return hasGotOff
+    end
+end
+
 -- Only the blessings of banner stones have texts.
 local function hasStoneBlessing()
     for _, blessing in ipairs(blessings.all) do
@@ -87,13 +102,14 @@ local function isInValley() return place.id == place.VALLEY end
 local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear() end
 
 -- All lessons. The first one that is due is shown, so those that wait for an occasion come before those that are due for a long time. The
--- player must learn to walk before anything else. A lesson has these fields:
+-- player must learn to walk before anything else, but a passenger can't walk. A lesson has these fields:
 --   name           the key of its text
 --   isDue          returns whether it is of use now
 --   createCheck    returns a function that returns whether the player has done the lesson. It is called in each frame
 --   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
 --   action         what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {
+    { name = "dismount", isDue = isPassenger, createCheck = createDismountCheck },
     { name = "walk", isDue = isOutsideHollow, createCheck = createWalkCheck },
     {
         name = "stone",
