@@ -12,10 +12,11 @@ public static partial class KxLuaWrapper
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
     /// <summary>
-    /// Creates a text (type 0) or an image (type 1) above an entity, and returns the ID of the text or image. 0 is a
-    /// valid ID here. If you call it "name", it is hidden when there isn't enough room. If you call it "mark", it is
-    /// moved to where the player can see it.
+    /// Creates a text (type 0) or an image (type 1) above an entity. Returns the ID of this text or image, which can
+    /// be 0. The game hides texts and images with the name "name" when there isn't enough room, and moves those with the
+    /// name "mark" to where the player can see them.
     /// </summary>
+    /// <param name="entityId">The ID of the entity, or 0 to use SetHudMeshAnchorPos instead.</param>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
     {
         if (Huds is not { } huds)

@@ -39,9 +39,10 @@ public static partial class KxLuaWrapper
     /// <summary>Always false, because no device reports how it is held.</summary>
     public static bool GetGyroVector() => Scene?.GetGyroVector() ?? false;
 
-    /// <summary>Lets an entity walk to a position.</summary>
-    /// <param name="speed">Not used. Each entity has its own speed.</param>
-    /// <param name="isIngroneObstruct">True to walk in a straight line and ignore obstacles.</param>
+    /// <summary>
+    /// Lets an entity walk to a position. If the last argument is true, it walks straight through obstacles. The
+    /// argument for the speed has no effect.
+    /// </summary>
     public static bool RoleMove(long id, float x, float y, float z, float speed, bool isIngroneObstruct)
     {
         Vector3 position = ScriptArguments.CheckPosition(x, y, z);

@@ -13,7 +13,10 @@ public static partial class KxLuaWrapper
     /// </summary>
     public static RenderTexture? GetSceneRenderTexture() => Scene?.GetSceneRenderTexture();
 
-    /// <summary>Starts or stops drawing the world to a texture. Can also stop drawing it to the screen.</summary>
+    /// <summary>
+    /// With (true, true), freezes the image of the world, for example behind a window. With (false, false), shows the
+    /// moving world again.
+    /// </summary>
     public static void SetCustomScreenEffect(bool enable, bool hideMainCamera) =>
         Scene?.SetCustomScreenEffect(enable, hideMainCamera);
 
@@ -23,8 +26,8 @@ public static partial class KxLuaWrapper
 
     /// <summary>
     /// Plays an effect on the whole image. The type is 1 to whiten it, 2 to blur it, 3 to brighten it, or 4 to let it
-    /// ripple. "param1" is the duration in seconds. For type 2, the others are the distance and the strength. For type
-    /// 3, "param2" is the factor.
+    /// ripple. "param1" is the duration in seconds. For type 2, "param2" is the length of the blur, and "param3" its
+    /// strength. For type 3, "param2" is the strength.
     /// </summary>
     /// <param name="param1">The duration in seconds, or 0 to play the effect until another one replaces it.</param>
     public static void SetScreenEffect(

@@ -38,9 +38,11 @@ public static partial class KxLuaWrapper
     public static void KeepInSight(long[] entityIds) => Scene?.KeepInSight(entityIds);
 
     /// <summary>
-    /// Sets the position of the viewer, and the distance within which the parts of the scene are loaded. Nil and 0
-    /// leave the old values.
+    /// Sets which parts of the scene are loaded. These are squares of 16 metres around a point in front of the camera.
+    /// The arguments are the camera's transform, its distance from the point in metres, and the number of squares on each
+    /// side of the point.
     /// </summary>
+    /// <param name="cameraTransform">Null leaves the old value, and so does 0 for the other parameters.</param>
     public static void SetChunkLoadParams(Transform? cameraTransform, float viewDist, int loadRange) =>
         Scene?.SetChunkLoadParams(cameraTransform, ScriptArguments.CheckNumber(viewDist, "distance"), loadRange);
 

@@ -13,7 +13,7 @@ internal static partial class OperationPage
 
     public static string Describe()
     {
-        var text = new StringBuilder();
+        var text = new StringBuilder("\nSome parameters are only explained in the comments of the code, in `client/script/api/`.\n");
         string lastType = "";
         foreach (string file in Directory.GetFiles(mCodeFolder, "*.cs").OrderBy(Path.GetFileNameWithoutExtension, StringComparer.Ordinal))
         {
