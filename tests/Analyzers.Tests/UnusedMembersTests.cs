@@ -15,6 +15,9 @@ public sealed partial class UnusedMembersTests
     private static readonly string[] mMembersForTests =
         ["Kestrun.KxEvent.HandlerCount", "Kestrun.TweenHandle.IsRunning", "Kestrun.Game.ChainNodeManager.SetFactory"];
 
+    /// <summary>The members that are only called by Lua code in a C# file, where this test doesn't search for names.</summary>
+    private static readonly string[] mMembersForLuaInCode = ["Lua.LuaWarmUp.Sample.TakeFrequentTypes"];
+
     private static readonly string mRoot = Path.GetFullPath(Path.Combine(GetThisFile(), "../../.."));
 
     [Fact]
@@ -50,7 +53,7 @@ public sealed partial class UnusedMembersTests
         foreach (CompiledProject project in (CompiledProject[])[.. products, .. tests])
             project.Dispose();
 
-        string[] reported = [.. unused.Except(mMembersForTests)];
+        string[] reported = [.. unused.Except(mMembersForTests).Except(mMembersForLuaInCode)];
         Assert.True(reported.Length == 0,
             "These members aren't used. Remove them, or mark them with [Given] if scripts or servers may use them:\n" +
             string.Join("\n", reported));

@@ -192,7 +192,7 @@ public sealed class SessionJourney : GameJourney
         Until(() => GlobalContext.luaManager.OrNull()?.IsComplete == true, "the scripts");
         HeroControl.RunScript("require('ui.login')." + damage);
 
-        ConfirmThatWindowCantOpen();
+        AssertErrorIsShownAndLeadsToLogin();
     }
 
     [Theory]
@@ -210,10 +210,10 @@ public sealed class SessionJourney : GameJourney
             KxLuaHelper.DoSchemeEnterGame();
         }
 
-        ConfirmThatWindowCantOpen();
+        AssertErrorIsShownAndLeadsToLogin();
     }
 
-    private void ConfirmThatWindowCantOpen()
+    private void AssertErrorIsShownAndLeadsToLogin()
     {
         Assert.Contains("can't open", WaitForQuestion());
         Press(Key.Enter);

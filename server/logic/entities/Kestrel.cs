@@ -57,7 +57,7 @@ internal sealed class Kestrel : Fighter
     protected override IEnumerable<int> Features => Skill.GetFeatures([mRow.skillId, mRow.normalSkill]);
 
     /// <summary>Moves the kestrel to the place where its hero is.</summary>
-    public void FollowToPlace()
+    public void FollowHeroToPlace()
     {
         if (Place == mOwner.Place)
             return;

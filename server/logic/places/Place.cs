@@ -87,7 +87,7 @@ internal sealed class Place
         {
             mPlayerHeroes.Add(hero);
             hero.VisibleEntities.Update(this);
-            hero.Kestrel!.FollowToPlace();
+            hero.Kestrel!.FollowHeroToPlace();
             Theft.SendThefts(hero);
         }
         // If the hero is alone in the place, its client controls the fights and the features.
@@ -117,7 +117,7 @@ internal sealed class Place
                 player.SendToPlayer(removeEvent ??= CreateRemoveEvent(entity));
         }
         // The hero isn't in any place now, so this removes its kestrel, too.
-        (entity as Hero)?.Kestrel?.FollowToPlace();
+        (entity as Hero)?.Kestrel?.FollowHeroToPlace();
     }
 
     public void Step(float seconds)

@@ -184,6 +184,7 @@ public sealed class ContentPackerTests : WorldTest
     [Theory]
     [InlineData("hpMax = 300 + playerLvl", "unknown name \"playerLvl\"; did you mean \"playerLv\"?")]
     [InlineData("hpMax = 300 + playerLv) * 2", "The formula \"hpMax = 300 + playerLv) * 2\" closes a parenthesis that it didn't open.")]
+    // Only monsters with a correction table can use this name.
     [InlineData("hpMax = 300 * fixOne", "unknown name \"fixOne\"")]
     [InlineData("hpMax = 300 - 400", "the result of \"hpMax = 300 - 400\" must be at least 1, not -100")]
     public void A_formula_for_health_must_have_known_names_and_a_positive_result(string formula, string problem)
@@ -759,21 +760,21 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Theory]
-    [InlineData(".Said {\n    text 0 : string\n    to 0 : string\n}", "line 3): type Said has two fields with the tag 0")]
-    [InlineData(".Said {\n}\n\n{\n    text 0 : string\n}", "line 4): the name of a block must be on the same line as its '{'")]
-    [InlineData(".Said {\n    # whose\n    text first : string\n}", "line 3): The input string 'first' was not in a correct format.")]
+    [InlineData(".Said {\n    text 0 : string\n    to 0 : string\n}", 3, "type Said has two fields with the tag 0")]
+    [InlineData(".Said {\n}\n\n{\n    text 0 : string\n}", 4, "the name of a block must be on the same line as its '{'")]
+    [InlineData(".Said {\n    # whose\n    text first : string\n}", 3, "The input string 'first' was not in a correct format.")]
     [InlineData(".Said {\n    text 0 string\n}",
-        "line 2): each line must have the form \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"")]
-    [InlineData(".Said {\n}\nsay 5 {\n    request {\n    response {\n    }\n}", "line 5): the previous block isn't closed")]
-    [InlineData(".Said {\n    text 0 : string\n\n.Got {\n}", "line 4): the previous block isn't closed")]
-    [InlineData(".Said {\n    text 0 : string\n", "line 2): the last block isn't closed")]
-    public void A_mistake_in_a_schema_is_reported_once_with_its_line(string schema, string problem)
+        2, "each line must have the form \"name 0 : type\", \"name 300 {\", \".Type {\" or \"}\"")]
+    [InlineData(".Said {\n}\nsay 5 {\n    request {\n    response {\n    }\n}", 5, "the previous block isn't closed")]
+    [InlineData(".Said {\n    text 0 : string\n\n.Got {\n}", 4, "the previous block isn't closed")]
+    [InlineData(".Said {\n    text 0 : string\n", 2, "the last block isn't closed")]
+    public void A_mistake_in_a_schema_is_reported_once_with_its_line(string schema, int line, string problem)
     {
         WriteFile("resources/Proto/push.txt", schema);
         WriteFile("resources/Proto/scene.txt", "roll 301 {\n}\n");
         WriteFile("resources/Config/told.txt", """{ "Said": 201 }""");
 
-        Assert.Equal(["push.txt (" + problem], GetProblems(Pack()));
+        Assert.Equal([$"push.txt (line {line}): {problem}"], GetProblems(Pack()));
     }
 
     [Fact]

@@ -19,10 +19,14 @@ public sealed class HostilePlayerTests : ServerWorldTest
     [InlineData(" Anna")]
     [InlineData("An  na")]
     [InlineData("Anna\n")]
+    // This character reverses the text after it.
     [InlineData("\u202Eanna")]
+    // These characters are invisible.
     [InlineData("An\u200Bna")]
     [InlineData("\u3164")]
+    // Many accents on one letter cover the lines above it.
     [InlineData("a\u0301\u0301\u0301\u0301")]
+    // This is only one half of a character.
     [InlineData("\uD800")]
     public void A_name_that_players_could_mistake_for_something_else_is_refused(string name) =>
         Assert.Equal(Refusal.WRONG_NAME, TryCreateRole(name));
