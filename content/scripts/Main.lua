@@ -80,7 +80,7 @@ core.onData = data.raise
 
 local function updateCamera() camera.step(task.getFoe() or target.getOpponent()) end
 
--- Tests replace this function, so it must be looked up in each frame.
+-- Tests replace "gates.step", so this function must be looked up in each frame.
 local function updateGates() gates.step() end
 
 -- The functions that are called in each frame, in this order.

@@ -15,10 +15,12 @@ local BOTTOM_MARGIN = 0.1 -- part of the view's height that stays free below the
 local MAX_MOVE_BACK = 0.6 -- part of the distance
 local MOVE_BACK_STEP = 0.05 -- the same, from one attempt to the next
 
--- Returns three values for a camera at a position. The first two are the largest and the smallest pitch with which it
--- shows both the guardian's head and the hero's feet. If these don't fit into the view together, the largest one is
--- smaller than the smallest one. The third value is how much the guardian matters, from 0 to 1. It is 0 if the guardian
--- is outside the view, or much nearer to the camera than the hero.
+-- Returns three values for a camera at a position:
+--   "maxPitch"  the largest pitch with which the guardian's head is still visible
+--   "minPitch"  the smallest pitch with which the hero's feet are still visible. If it is larger than "maxPitch", the head
+--               and the feet don't fit into the view together
+--   "weight"    how much the guardian matters, from 0 to 1. It is 0 if the guardian is outside the view, or much nearer to
+--               the camera than the hero
 local function findPitches(view, guard, x, y, z, yaw)
     local eye = Engine.Camera.Main
     local east, north = math.sin(yaw), math.cos(yaw)
@@ -32,21 +34,22 @@ local function findPitches(view, guard, x, y, z, yaw)
     local minPitch = math.atan(y - view.y, heroDepth) - math.atan((1 - 2 * BOTTOM_MARGIN) * halfHeight)
     -- 1 at the left and right edges of the view.
     local sideOffset = math.abs(guardX * north - guardZ * east) / guardDepth / halfHeight / eye.Aspect
-    -- The guardian matters less and less if it comes nearer to the camera than the hero, or leaves the view at a side.
+    -- From 1 if the guardian is as far from the camera as the hero, down to 0 if it is only half as far.
     local depthWeight = 2 * guardDepth / heroDepth - 1
+    -- From 1 if the guardian is at the edge of the view, down to 0 if it is a third farther to the side.
     local sideWeight = 4 - 3 * sideOffset
     return maxPitch, minPitch, math.max(0, math.min(1, depthWeight, sideWeight))
 end
 
 -- Returns by which part of the distance the camera must move back until the guardian and the hero fit into the view.
 -- The two functions are those of "play.camera" with the same names.
-function guardian.findMoveBack(view, guard, getAim, getPosition)
+function guardian.findMoveBack(view, guard, getUnblockedView, getPosition)
     local previous, found = view.moveBack, 0
     for moveBack = 0, MAX_MOVE_BACK, MOVE_BACK_STEP do
         found = moveBack
-        -- "getAim" reads this field. It gets its old value back below.
+        -- "getUnblockedView" reads this field. It gets its old value back below.
         view.moveBack = moveBack
-        local distance, yaw, pitch = getAim()
+        local distance, yaw, pitch = getUnblockedView()
         local x, y, z = getPosition(distance * view.roomScale, yaw, pitch)
         local maxPitch, minPitch, weight = findPitches(view, guard, x, y, z, yaw)
         if weight == 0 or minPitch <= maxPitch then break end

@@ -50,19 +50,20 @@ local function findRoom(getPosition, minDistance, distance, yaw, pitch)
     return minDistance / distance
 end
 
--- Looks down more and more steeply from one side, until the camera has enough room. Returns the same as "findView", or
--- nil if there isn't enough room.
+-- Looks down more and more steeply from one side, until the camera has enough room. "maxChange" says by how many degrees
+-- more steeply at most. The other arguments and the results are those of "findView". Returns nil if there isn't enough
+-- room.
 local function tryPitches(view, getPosition, minDistance, distance, yaw, pitch, sideAngle, maxChange)
     local enoughRoom = math.min(MIN_GOOD_DISTANCE, distance) / distance
     local sideYaw = yaw + math.rad(sideAngle)
     local cliffPitch = math.rad(findPitchOverCliff(view, distance, sideYaw, pitch))
-    local first = math.max(pitch, cliffPitch)
-    local last = math.min(first + math.rad(maxChange), math.rad(MAX_PITCH))
-    for tried = first, math.max(first, last), math.rad(PITCH_STEP) do
-        local room = findRoom(getPosition, minDistance, distance, sideYaw, tried)
+    local firstPitch = math.max(pitch, cliffPitch)
+    local lastPitch = math.min(firstPitch + math.rad(maxChange), math.rad(MAX_PITCH))
+    for triedPitch = firstPitch, math.max(firstPitch, lastPitch), math.rad(PITCH_STEP) do
+        local room = findRoom(getPosition, minDistance, distance, sideYaw, triedPitch)
         if room >= enoughRoom then
             -- If the first pitch is good, obstacles don't limit the camera. Only the cliff does.
-            local minPitch = tried > first and tried or cliffPitch
+            local minPitch = triedPitch > firstPitch and triedPitch or cliffPitch
             return math.deg(minPitch), room, sideAngle
         end
     end

@@ -28,9 +28,10 @@ end
 -- angle from the camera's normal direction to the foe. The camera stays on its side of the hero, unless it would have
 -- to turn too far.
 local function findGoal(foeAngle)
-    local side = foeAngle < goal and -WANTED_ANGLE or WANTED_ANGLE
-    local angle = foeAngle - side
-    return math.abs(angle) <= MAX_TURN and angle or foeAngle + side
+    -- When the camera has turned, the foe must be at this angle: to the left of the hero (negative) or to the right.
+    local wantedAngle = foeAngle < goal and -WANTED_ANGLE or WANTED_ANGLE
+    local turn, turnToOtherSide = foeAngle - wantedAngle, foeAngle + wantedAngle
+    return math.abs(turn) <= MAX_TURN and turn or turnToOtherSide
 end
 
 -- Runs in each frame. Takes the camera's normal direction and by how many degrees it looks from the side. Returns the

@@ -9,7 +9,8 @@ local paths = require("paths")
 local talk = {
     CLOSER = 0.35, -- part of the distance that the camera comes nearer
 }
-local FEET_OFFSET = 0.36 -- part of half the view's height from its middle down to the feet, which are above the text window
+-- How far the feet of both are below the middle of the view, as a part of half its height. The text window is below them.
+local FEET_OFFSET = 0.36
 local SIDE_MARGIN = 0.95 -- metres beside both that are also visible in a narrow window
 
 -- Degrees by which the camera can turn. It takes the smallest good turn.
@@ -50,7 +51,7 @@ local function isHidden(hero, partner, yaw)
 end
 
 -- Returns whether a camera that looks in a direction would see the point between the two without rocks and trees in
--- front of it.
+-- front of it. These also block paths, so a path must lead to several positions in front of that point.
 local function isFree(middle, yaw)
     local x, z = math.sin(math.rad(yaw)), math.cos(math.rad(yaw))
     for _, back in ipairs(FREE_DISTANCES) do

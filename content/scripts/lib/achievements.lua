@@ -6,10 +6,11 @@ local server = require("server")
 
 local prefs = Engine.Prefs
 
+-- The values are the names that the server stores. The server calls achievements "deeds".
 local achievements = {
     -- The hero has ridden its own horse.
     RODE_HORSE = "rode",
-    -- The hero has shown Odo what the Old Cairn had left.
+    -- The hero has defeated the Old Cairn, and has shown Odo the weapon that it left behind. This ends the story.
     SHOWED_TROPHY = "told",
 }
 local ALL = { achievements.RODE_HORSE, achievements.SHOWED_TROPHY }

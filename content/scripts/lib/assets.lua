@@ -16,15 +16,16 @@ function assets.load(path, class)
     lastRequest = lastRequest + 1
     local ownRequest = lastRequest
     local function isOwn(request) return request == ownRequest end
-    local hasResult = false
-    while not hasResult do
+    local keepsInCache = true
+    while true do
         failedRequest = nil
-        local asset = Kestrun.KxLuaHelper.LoadResource(path, class, true, ownRequest)
+        local asset = Kestrun.KxLuaHelper.LoadResource(path, class, keepsInCache, ownRequest)
         if asset then return asset end
-        hasResult = isOwn(failedRequest) or
+        local hasAnswer = isOwn(failedRequest) or
             routines.waitForEvent({ events.RESOURCE_LOADED, events.RESOURCE_MISSING }, RETRY_TIME, isOwn) ~= nil
+        -- Now the file is open, or no file contains the asset. Without an answer, the asset must be requested again.
+        if hasAnswer then return Kestrun.KxLuaHelper.LoadResource(path, class) end
     end
-    return Kestrun.KxLuaHelper.LoadResource(path, class)
 end
 
 return assets

@@ -11,7 +11,8 @@ local OUTLINE_WIDTH = 1.5
 local caption = {}
 
 -- Creates an empty text above an entity, and returns the text's ID. The entity 0 means that the text belongs to a position instead.
--- The client keeps texts of the kinds "name" and "mark" readable.
+-- The client hides a text of the kind "name" if there isn't enough room, and moves one of the kind "mark" to where the player can see it.
+-- Texts of other kinds stay where they are.
 function caption.create(kind, entityId)
     local textId = wrapper.CreateEntityHudMesh(kind, entityId, TEXT, Engine.TextAlign.LowerCenter)
     -- The client reuses texts, and this one may have had an offset.

@@ -7,7 +7,7 @@ local wrapper = Kestrun.KxLuaWrapper
 local GROUND_LAYER = 1 << Engine.Layers.IndexOf("GroundNormal")
 -- The distance in metres of the position that is returned for the sky. It is farther away than everything that can be clicked.
 local SKY_DISTANCE = 400
--- If the visible position is this many metres before the ground or the sky, it is on something solid.
+-- Something solid, such as a rock, counts if it is more than this many metres in front of the ground or the sky behind it.
 local MIN_SOLID_DISTANCE = 0.5
 -- In metres, for the search of the ground in front of something solid: how far it leads, how long its steps are, and how near to a step
 -- the hero must be able to stand.
@@ -28,6 +28,7 @@ function clicks.findTarget()
     local direction = Engine.Vector3.Normalize(ahead - start)
     local isGround, hit = Engine.Physics.Raycast(Engine.Ray(start, direction), math.huge, GROUND_LAYER)
     local position = isGround and hit.Point or start + direction * SKY_DISTANCE
+    -- If something solid hides that position, this is the point on its surface. Otherwise it is the same position.
     local visible = wrapper.FindVisiblePoint(position.X, position.Y, position.Z)
     local isSolid = Engine.Vector3.Distance(visible, position) > MIN_SOLID_DISTANCE
     if isSolid then position = visible end

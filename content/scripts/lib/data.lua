@@ -25,8 +25,10 @@ end
 -- Sends the record that the client has just written to all listeners of its kind.
 function data.raise(kind)
     local current = record
+    -- Until the listeners have read this record, the client writes into the spare table. If that is already in use, it needs a new one.
     record, spareRecord = spareRecord or {}, nil
     for _, listener in ipairs(listeners[kind] or {}) do events.tryCall(listener, current) end
+    -- Now the client can use this table again, and the other one is spare.
     record, spareRecord = current, record
 end
 

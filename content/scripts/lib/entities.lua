@@ -7,9 +7,11 @@ local tables = require("tables")
 local texts = require("texts")
 
 local entities = {
-    -- The kinds of entities, as the client numbers them.
+    -- The kinds of entities, as the client numbers them. A doodad is an object that the hero can use, such as a banner stone or a kite.
+    -- A drop is an item on the ground, and loot is an item that flies to an entity. The deputy is the squire, who fights beside the hero.
     PLAYER = 1, MONSTER = 2, DOODAD = 4, DROP = 5, HERO = 6, NPC = 8, PLANT = 9, PET = 12, DEPUTY = 13, LOOT = 20,
-    -- The states of entities, as the client numbers them.
+    -- The states of entities, as the client numbers them. Hits can make an entity stagger, sway a little, float or fly. A showing entity
+    -- plays the motion "show", such as a greeting.
     STANDING = 1, RUNNING = 2, ATTACKING = 3, STAGGERING = 4, SWAYING = 5, FLOATING = 6, FLYING = 7, LYING = 8, GETTING_UP = 9,
     DYING = 10, STUNNED = 11, FROZEN = 12, ROLLING = 13, APPEARING = 14, SHOWING = 15, GATHERING = 17, SITTING = 18,
     GESTURING = 19, JUMPING = 20,
@@ -22,6 +24,8 @@ local entities = {
 local GUARDIAN_TYPE = 3
 -- In metres.
 local HORSE_HEIGHT, GUARDIAN_EXTRA_RADIUS = 0.8, 0.6
+-- A detour leads past another entity at this many times the necessary distance. Otherwise its second part would come too near again.
+local DETOUR_FACTOR = 1.2
 
 -- Returns the player's own hero, or nil while it isn't in the scene.
 function entities.getHero() return entities.all[entities.heroId] end
@@ -78,26 +82,28 @@ function entities.getPointBefore(a, b, distance)
     return { x = b.x + (a.x - b.x) * fraction, y = b.y, z = b.z + (a.z - b.z) * fraction }
 end
 
--- Returns where "a" must go first on its way to a target, so that it doesn't walk through another entity. This is the target itself if
--- the direct line passes the other entity at a distance of "space" metres. If the target is closer than that to the other entity, the
--- path ends before it.
+-- Returns where "a" must go first on its way to a target, so that it stays at least "space" metres away from another entity:
+--   the target itself, if the direct line doesn't come too near to the other entity
+--   a position in front of the other entity, if the target is too near to it
+--   otherwise a position beside the other entity, from which "a" can go on to the target
 function entities.getDetour(a, other, space, target)
     if entities.getDistance(other, target) < space then return entities.getPointBefore(a, other, space) end
 
-    -- The point of the path that is nearest to the other entity, as a fraction of the path.
+    -- The point on the direct line that is nearest to the other entity, as a fraction of the line. It is negative if the entity is behind
+    -- "a".
     local pathX, pathZ, otherX, otherZ = target.x - a.x, target.z - a.z, other.x - a.x, other.z - a.z
     local fraction = (otherX * pathX + otherZ * pathZ) / math.max(pathX ^ 2 + pathZ ^ 2, 0.01)
-    -- The direction from the other entity to that point, and its length.
+    -- The offset of that point from the other entity, and how far away it is.
     local sideX, sideZ = pathX * math.min(fraction, 1) - otherX, pathZ * math.min(fraction, 1) - otherZ
     local length = math.sqrt(sideX ^ 2 + sideZ ^ 2)
     if fraction <= 0 or length >= space then return target end
 
-    -- If the path goes through the middle of the other entity, any side is good.
+    -- If the line goes through the middle of the other entity, any side is good.
     if length < 0.01 then
         sideX, sideZ = pathZ, -pathX
         length = math.max(math.sqrt(pathX ^ 2 + pathZ ^ 2), 0.01)
     end
-    local scale = 1.2 * space / length
+    local scale = DETOUR_FACTOR * space / length
     return { x = other.x + sideX * scale, y = other.y, z = other.z + sideZ * scale }
 end
 
@@ -106,12 +112,14 @@ function entities.isGuardian(entity) return entity.isGuardian end
 -- Returns how many metres others must stay farther away from an entity because of its size.
 function entities.getExtraRadius(entity) return entities.isGuardian(entity) and GUARDIAN_EXTRA_RADIUS or 0 end
 
--- Removes the texts above the last entity with this ID before other listeners create new ones.
+-- Adds a new entity to the list. If there already is one with this ID, its table is kept and updated.
 events.listen(events.ENTITY_ADDED, function(id)
+    -- Remove the texts above the old entity before other listeners create new ones.
     Kestrun.KxLuaWrapper.DestroyEntityHudMeshes(id)
     local info = Kestrun.KxLuaWrapper.GetThumbData(id)
     local entity = entities.all[id] or {}
     local isPlayer = info.etype == entities.HERO or info.etype == entities.PLAYER
+    -- Other names come from the game's tables, and the player's language can have another text for them.
     local name = isPlayer and info.name or texts.called(info.name) or ""
 
     entity.id, entity.kind, entity.name = id, info.etype, texts.short(name)
@@ -161,7 +169,8 @@ local function updateEntity(record)
     if not entity then return end
     local wasDead, wasDefeated = entity.isDead, entities.isDefeated(entity)
     for name, value in pairs(record) do entity[name] = value end
-    -- This also restores the model of an entity that was added while it was transformed.
+    -- The client reports the entity's own model as "modelId", but never that of a transformation. So if the entity was added while it was
+    -- transformed, it gets its own model here as soon as the transformation ends.
     entity.model = record.modelId or entity.model
     if record.hp then entity.isDead = record.hp <= 0 end
 

@@ -11,6 +11,7 @@ local events = {
     LOGIN_REFUSED = 10,
     NET_ERROR = 11,
     SCENE_OPENED = 13,
+    -- The camera must shake. The argument is the kind of shake, see "play.camera".
     SHAKE = 18,
     HTTP_RESPONSE = 30,
     RESOURCE_LOADED = 40,
@@ -19,9 +20,11 @@ local events = {
     ENTITY_REMOVED = 53,
     DAMAGE = 54,
     SCENE_CHANGE_RESULT = 63,
+    -- From test cases of the client: scripts must stop controlling a monster.
     STOP_MIND = 100,
     NAMES_CHANGED = 104,
     QUALITY_CHANGED = 105,
+    -- From test cases of the client: the camera must show the hero from another direction.
     TRIAL_CAMERA = 106,
     SCENE_CHANGE = 119,
     WAIT_CIRCLE = 120,

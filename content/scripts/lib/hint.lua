@@ -20,10 +20,12 @@ local HORIZONTAL_MARGINS, VERTICAL_MARGINS = 64, 20
 -- In design units: the greatest width of a line, and the part of the window's width that other parts need.
 local MAX_WIDTH, RESERVED_WIDTH = 520, 460
 
+-- The window that shows one line.
 local Hint = window.kind("UI/Windows/hint.prefab")
 -- A layer without keys, so that the keys still go to the window below.
 Hint.layer = "Hints"
 
+-- The functions of this module, which other modules call.
 local hint = {}
 -- The line that was shown last. It may be closed already.
 local current
@@ -48,11 +50,12 @@ function Hint:onOpened(text, isImportant)
     end)
 end
 
--- Moves all lines to the messages as soon as a guardian is awake. Until then the line stops clicks, so that they don't reach the world
--- behind it. Clicks for other windows must pass.
+-- Moves all lines to the messages as soon as a guardian is awake. Until then, updates in each frame whether the line stops clicks.
 function Hint:watchGuardian()
     while not place.guardianState.isAwake do
-        self.group.BlocksPointer = entities.getHero() ~= nil and window.isBaseOnTop()
+        -- In the game, the hero would otherwise walk to what is behind the line. Clicks for other windows, such as the menu, must pass.
+        local isInGame = entities.getHero() ~= nil and window.isBaseOnTop()
+        self.group.BlocksPointer = isInGame
         routines.wait()
     end
     table.insert(waiting, 1, self.text)

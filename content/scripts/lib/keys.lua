@@ -115,7 +115,7 @@ local function pressSelectedControl()
 end
 
 -- Returns the field in which the player types or has typed last. In a new window this is the first one. Returns false if the window has
--- no fields.
+-- no fields. The window stores the result in its property "field", so that this is nil only before the first search.
 local function findField(window, selected)
     local isInWindow = not IsNull(selected) and selected.Transform:IsChildOf(window.root)
     local field = isInWindow and selected:GetComponent(InputField)
@@ -139,6 +139,7 @@ local function keepFieldSelected(window, selected)
     selectControl(nil)
     window.field:Select()
     if isTyping then
+        -- The field must also get the letters that the player has typed in this frame.
         window.field:Focus()
         window.field:OnUpdateSelected()
     end
@@ -185,7 +186,7 @@ function keys.getMoveDirection() return getMove("right") - getMove("left"), getM
 -- Handles the keys of a window. Called in each frame for the top window.
 function keys.step(window)
     local selected = Engine.EventSystem.Current.Selected
-    -- The client itself shows a question above all windows.
+    -- If the client itself shows a question above all windows, the keys are for that.
     if not IsNull(selected) and not selected.Transform:IsChildOf(window.root.Parent) then return end
 
     local isOutdated = not IsNull(selectedControl) and

@@ -11,7 +11,7 @@ local MIN_TIME, MAX_TIME = 0.2, 6
 -- It also stays covered for this many frames. The first frames take longer, because everything is drawn for the first time, and the
 -- entities are added.
 local MIN_FRAMES = 16
--- The colours behind the loading screen, and how many seconds they take to fade out.
+-- The colours behind the loading screen (red, green and blue), and how many seconds they take to fade out.
 local DARK_FADE = { 0.106, 0.125, 0.188, fadeTime = 0.4 }
 -- The same for a hero that comes out of the dark: first the loading screen becomes white within "whiteTime" seconds.
 local BRIGHT_FADE = { 1, 0.96, 0.87, fadeTime = 1.4, whiteTime = 0.5 }
@@ -121,14 +121,15 @@ local function createBackground(parent, color)
     return background
 end
 
--- Prepares the graphics for what the camera will see. If the connection was lost meanwhile, the hero has no light any more. Then this is
--- skipped, because nobody will see the scene without that light.
+-- Lets the graphics driver prepare what it needs to draw the scene. Scenes are drawn differently with the light around the hero and without
+-- it. If the connection was lost meanwhile, the hero and its light are gone. Then this is skipped, because it would prepare the wrong
+-- things, and the player leaves the scene anyway.
 local function prepareGraphics(camera)
     local hasHeroLight = Engine.Graphics.HasGlobalKeyword("HERO_POINT_LIGHT")
     if not IsNull(camera) and hasHeroLight then camera:Rehearse() end
 end
 
--- Called when the scene opens: covers it, waits until it is complete, and fades it in.
+-- Called when the scene opens: covers it with a copy of the client's loading screen, waits until it is complete, and fades the copy out.
 function loadingScreen.fadeOut()
     removeAll()
     canvas = Engine.SceneObject("Curtain", Engine.Canvas, Engine.CanvasScaler)
@@ -168,7 +169,9 @@ function loadingScreen.fadeOut()
         if entities.getHero() then showArrival() end
         isCovered, lastCoveredFrame = false, Engine.Time.Frame
         if place.id == place.HOLLOW then
-            Kestrun.KxLuaWrapper.PlaySceneMaskEffect(0, CIRCLE_DELAY, CIRCLE_TIME)
+            -- The client's circle covers the scene from the next frame on, so the copy can disappear then.
+            local closingTime = 0
+            Kestrun.KxLuaWrapper.PlaySceneMaskEffect(closingTime, CIRCLE_DELAY, CIRCLE_TIME)
             routines.wait()
             if not IsNull(group) then group.Alpha = 0 end
         end

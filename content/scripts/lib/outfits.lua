@@ -5,7 +5,8 @@ local routines = require("routines")
 local server = require("server")
 local tables = require("tables")
 
--- The files of hats and weapons. The part of the name after the first word is also part of the portrait's name.
+-- The files of hats and weapons that heroes win. The part of the name after the first word is also part of the portrait's name. The weapons
+-- with which heroes begin are parts of their bodies instead.
 local HAT_FILE, WEAPON_FILE = "^head(_.*)%.glb$", "^weapon(_.*)%.glb$"
 
 -- The version increases whenever the player's hero changes its clothes.
@@ -51,7 +52,7 @@ end
 -- Returns all items that the player's hero wears.
 function outfits.getWornItems() return outfits.toList(Kestrun.SceneHelper.GetHeroData().coreData.magicalList) end
 
--- Returns whether the player's hero carries a weapon that only the Old Cairn leaves behind.
+-- Returns whether the player's hero carries a weapon that it has won. Only the Old Cairn leaves weapons behind.
 function outfits.hasTrophy() return findSuffix(outfits.getWornItems(), WEAPON_FILE) ~= "" end
 
 -- Increases the version in the next frame, when the client has changed the clothes.
@@ -67,6 +68,7 @@ events.listen(events.ENTITY_ADDED, function(id)
     heroCalling = entities.all[id].calling
     increaseVersionSoon()
 end)
+-- The hero has got an item, and may have put it on.
 server.listen("Got", increaseVersionSoon)
 
 return outfits

@@ -2,12 +2,13 @@
 
 -- The client's number for a target that needn't be reached exactly.
 local ANYWHERE = 0
--- If two positions differ by more metres in height than this, there is a cliff between them. Only attacks with a long range cross it.
-local CLIFF_HEIGHT = 2.6
+-- If two positions differ by more metres in height than this, there is a cliff between them. Then only a long path leads from one to the
+-- other.
+local CLIFF_HEIGHT = 2.2
 -- Attacks with a range of more metres than this are long-range attacks.
 local SHORT_RANGE = 5
--- If two positions differ by more metres in height than this, only a long path leads from one to the other.
-local LEVEL_HEIGHT = 2.2
+-- Within a short range, an attack doesn't reach a target that is this many metres higher or lower.
+local MAX_SHORT_RANGE_HEIGHT = 2.6
 -- A path counts as short if it is at most this many times as long as the direct line, plus some metres.
 local MAX_DETOUR_FACTOR, MAX_DETOUR = 1.5, 4
 
@@ -60,21 +61,30 @@ function paths.findStraightEnd(from, to)
 end
 
 -- Returns whether a position is up a cliff, seen from another one.
-function paths.isAbove(position, other) return position.y - other.y > LEVEL_HEIGHT end
+function paths.isAbove(position, other) return position.y - other.y > CLIFF_HEIGHT end
 
 function paths.hasCliffBetween(a, b) return paths.isAbove(a, b) or paths.isAbove(b, a) end
 
--- Returns the position from which a long-range attack reaches a target up or down a cliff: the current one, or one straight ahead at the
--- edge of the cliff. Downwards, the range is longer by the difference in height. Returns nil if the attacker must take the long path, and
--- if there is no cliff.
+-- Returns whether there is a cliff between two positions, and attacks with this range can cross it.
+local function canCrossCliff(from, to, range) return range > SHORT_RANGE and paths.hasCliffBetween(from, to) end
+
+-- Returns whether a long-range attack from a position reaches a target. Downwards, the range is longer by the difference in height.
+local function isInLongRange(position, to, range)
+    return paths.isWithinReach(position, to, range + math.max(0, position.y - to.y))
+end
+
+-- Returns whether an attack from the current position reaches a target up or down a cliff. Returns false if there is no cliff.
+function paths.canAttackAcrossCliff(from, to, range)
+    return canCrossCliff(from, to, range) and isInLongRange(from, to, range)
+end
+
+-- Returns the position from which an attack reaches a target up or down a cliff: the current one if that is possible, or else the edge of
+-- the cliff straight ahead. Returns nil if the attacker must take the long path, and if there is no cliff.
 function paths.findAttackPointAtCliff(from, to, range)
-    if range <= SHORT_RANGE or not paths.hasCliffBetween(from, to) then return nil end
-    local function canAttackFrom(position)
-        return paths.isWithinReach(position, to, range + math.max(0, position.y - to.y))
-    end
-    if canAttackFrom(from) then return from end
+    if not canCrossCliff(from, to, range) then return nil end
+    if isInLongRange(from, to, range) then return from end
     local edge = paths.findStraightEnd(from, to)
-    return canAttackFrom(edge) and edge or nil
+    return isInLongRange(edge, to, range) and edge or nil
 end
 
 -- Returns whether a path of any length leads to within a distance of a target.
@@ -95,10 +105,10 @@ function paths.hasShortPath(from, to, distance)
     return paths.isWithinReach(last, to, distance) and length < maxLength
 end
 
--- Returns whether two positions are within a distance of each other. A short distance doesn't count across a cliff.
+-- Returns whether two positions are within a distance of each other. If the distance is short, they must also be at about the same height.
 function paths.isWithinReach(a, b, distance)
     local isNear = (a.x - b.x) ^ 2 + (a.z - b.z) ^ 2 <= distance ^ 2
-    return isNear and (distance > SHORT_RANGE or math.abs(a.y - b.y) < CLIFF_HEIGHT)
+    return isNear and (distance > SHORT_RANGE or math.abs(a.y - b.y) < MAX_SHORT_RANGE_HEIGHT)
 end
 
 return paths

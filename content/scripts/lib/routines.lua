@@ -47,14 +47,16 @@ function routines.waitForEvent(ids, seconds, accept)
         for _, id in ipairs(ids) do events.removeListener(id, onEvent) end
     end
     function onEvent(...)
-        local wasStopped = not continueTimes[routine]
-        if wasStopped then
+        local isWaiting = continueTimes[routine] ~= nil
+        if not isWaiting then
+            -- "routines.stop" has stopped the routine, so it never reaches the end of this function.
             stopListening()
         elseif not accept or accept(...) then
             resume(routine, ...)
         end
     end
     for _, id in ipairs(ids) do events.listen(id, onEvent) end
+    -- Either "onEvent" resumes the routine with the event's values, or "routines.step" does so without values when the time is over.
     local values = table.pack(routines.wait(seconds))
     stopListening()
     return table.unpack(values, 1, values.n)

@@ -8,25 +8,34 @@ local SIMPLE_TYPES = { integer = 0, boolean = 1, string = 2 }
 --
 --     .Position { x 0 : integer  y 1 : integer }
 --     say 101 { request { text 0 : string }  response { retcode 0 : integer } }
+--
+-- The following patterns read it. P matches a text, R a character in a range, S one of several characters, and V a rule of the grammar. C
+-- returns the matched text, Cc a constant, Cg a field of a table, and Ct the table. "a * b" matches a and then b, "a + b" either of them,
+-- "a ^ 0" any number of a, "a ^ 1" at least one, and "a ^ -1" at most one.
 local P, R, S, C, Cc, Cg, Ct, V = lpeg.P, lpeg.R, lpeg.S, lpeg.C, lpeg.Cc, lpeg.Cg, lpeg.Ct, lpeg.V
 local comment = P("#") * (1 - P("\n")) ^ 0
 local space = (S(" \t\r\n") + comment) ^ 0
 local name = C((R("az", "AZ", "09") + "_") ^ 1) * space
 local number = R("09") ^ 1 / tonumber * space
 local function symbol(text) return P(text) * space end
+local endOfText = P(-1)
+-- A star before a type marks a list. The codec needs the number 1 for that.
+local listMark = symbol("*") * Cc(1)
 
 local grammar = P({
-    space * Ct((V("type") + V("protocol")) ^ 0) * -1,
+    space * Ct((V("type") + V("protocol")) ^ 0) * endOfText,
     type = Ct(symbol(".") * Cg(name, "type") * V("fields")),
     protocol = Ct(Cg(name, "protocol") * Cg(number, "tag") * symbol("{") * V("part") ^ 0 * symbol("}")),
     part = C(P("request") + "response") * space * V("fields"),
     fields = Ct(symbol("{") * V("field") ^ 0 * symbol("}")),
-    field = Ct(Cg(name, "name") * Cg(number, "tag") * symbol(":") * Cg(symbol("*") * Cc(1), "array") ^ -1 * Cg(name, "type")),
+    field = Ct(Cg(name, "name") * Cg(number, "tag") * symbol(":") * Cg(listMark, "array") ^ -1 * Cg(name, "type")),
 })
 
--- Encodes values by their tags, from 0 to the last one, in the codec's own format. It begins with a 16-bit number for each value: an
--- integer is increased by one and doubled, and 0 stands for a text, which follows behind all these numbers. An odd number skips tags that
--- have no value.
+-- Encodes a record in the codec's own format. "values" has an integer, a text, or nil or false for each tag, from 0 to the last one. The
+-- record begins with 16-bit numbers:
+--   0                for a text. All texts follow behind these numbers
+--   (value + 1) * 2  for an integer
+--   count * 2 - 1    for some tags without a value, before the next one with a value
 local function encodeRecord(values, lastTag)
     local head, texts, skipped = {}, {}, 0
     for tag = 0, lastTag do
@@ -75,17 +84,20 @@ function schema.compile(text)
         end
     end
 
+    -- The codec itself describes a schema by records. The numbers are the tags of their fields.
     local function encodeField(field)
         local simpleType = SIMPLE_TYPES[field.type]
-        return encodeRecord({ [0] = field.name, simpleType, not simpleType and typeNumbers[field.type], field.tag, field.array }, 4)
+        -- A field has either a simple type or the number of another one.
+        local typeNumber = not simpleType and typeNumbers[field.type]
+        return encodeRecord({ [0] = field.name, [1] = simpleType, [2] = typeNumber, [3] = field.tag, [4] = field.array }, 4)
     end
     local function encodeType(entry)
-        return encodeRecord({ [0] = entry.name, encodeList(entry.fields, encodeField) }, 1)
+        return encodeRecord({ [0] = entry.name, [1] = encodeList(entry.fields, encodeField) }, 1)
     end
     local function encodeProtocol(entry)
-        return encodeRecord({ [0] = entry.protocol, entry.tag, entry.request, entry.response }, 3)
+        return encodeRecord({ [0] = entry.protocol, [1] = entry.tag, [2] = entry.request, [3] = entry.response }, 3)
     end
-    return encodeRecord({ [0] = encodeList(types, encodeType), encodeList(protocols, encodeProtocol) }, 1)
+    return encodeRecord({ [0] = encodeList(types, encodeType), [1] = encodeList(protocols, encodeProtocol) }, 1)
 end
 
 return schema

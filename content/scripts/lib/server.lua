@@ -93,7 +93,7 @@ local function getEventName(number)
     return eventNames[number]
 end
 
--- Called by the client for each event.
+-- Called by the client for each event. Unlike replies, events aren't packed.
 function Kestrun.KxLuaCore.onPush(number, text)
     local name = getEventName(number)
     if not name then return end

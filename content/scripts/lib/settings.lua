@@ -40,7 +40,8 @@ local canShowPlayerEffects = clientGetter("CanShowPlayerEffect")
 --   default       the value until the player changes it
 --   apply         a function that makes a value take effect
 --   getCurrent    a function that returns the value that is in effect, for settings that the client or the player can change elsewhere
---   isPartly      a function that returns whether a reduced setting still applies to some entities
+--   isPartly      a function that returns whether a reduced setting still has a part of its effect. Then windows show what the player has
+--                 chosen, and not the reduced value
 local definitions = {
     music = { key = "music_volume", default = 60, apply = sounds.setMusicVolume },
     effects = { key = "effects_volume", default = 80, apply = sounds.setEffectsVolume },
@@ -67,7 +68,7 @@ local definitions = {
         getCurrent = function()
             return canShowPlayerEffects() == 1 and Kestrun.SceneHelper.CanShowEffect() and 1 or 0
         end,
-        -- While the game is slow, the client doesn't draw these effects, although they are switched on.
+        -- While the game is slow, the client hides these effects for a moment, although they are switched on.
         isPartly = function() return canShowPlayerEffects() == 1 end,
     },
     showPets = { key = "IsShowpet", default = 1, apply = clientSetter(SHOW_PETS), getCurrent = clientGetter("CanShowPet") },
@@ -82,6 +83,7 @@ local definitions = {
         -- While the client reduces this setting, only the names of strangers are hidden.
         isPartly = function() return true end,
     },
+    -- Whether the hero turns to its foe by itself when it uses a skill. Otherwise the player aims.
     lock = { key = "isSkillLock", default = 1, apply = clientSetter(LOCK) },
     -- The program itself stores this one, because the player can also change it by key.
     fullScreen = {
@@ -92,7 +94,8 @@ local definitions = {
 
 local settings = {}
 
--- The preference that stores what the player has set. The client also writes to the other preferences.
+-- Each setting has up to three values: the one in effect ("getCurrent"), the one in its preference ("getChosen"), and the last one that the
+-- player has set. The last two can differ, because the client also writes to the preferences. This is the preference for the third one.
 local function getPlayerKey(definition) return definition.key .. "_held" end
 
 local function getChosen(definition)
@@ -109,7 +112,8 @@ end
 function settings.get(name)
     local definition = definitions[name]
     local isPartlyActive = definition.isPartly and definition.isPartly() and settings.isLowered(name)
-    return not isPartlyActive and settings.getCurrent(name) or getChosen(definition)
+    if isPartlyActive then return getChosen(definition) end
+    return settings.getCurrent(name) or getChosen(definition)
 end
 
 function settings.set(name, value)

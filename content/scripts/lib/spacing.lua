@@ -44,8 +44,8 @@ function spacing.isFree(entity, position, width)
     return true
 end
 
--- Returns whether an entity stands in another player, and has to move. If both are still running, the one with the smaller ID stays.
-function spacing.isTaken(entity)
+-- Returns whether an entity has to move because it stands in another player. If both are still running, the one with the smaller ID stays.
+function spacing.mustMakeRoom(entity)
     for _, other in pairs(entities.all) do
         local staysThere = other.state ~= entities.RUNNING or other.id < entity.id
         if other.kind == entities.PLAYER and staysThere and not other.isDead and

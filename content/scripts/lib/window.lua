@@ -58,12 +58,14 @@ local function fade(root, group, from, to)
     end
 end
 
--- Adds all texts in a part to a list, with the font sizes of the template. What the player types into a field is left out, because it
--- scrolls. "canOverflow" is true for texts that needn't shrink to fit into their place.
+-- Adds all texts in a part to a list, with the font sizes of the template. "canOverflow" is true for texts that needn't shrink to fit into
+-- their place. "field" is the field for input that contains the part, or nil.
 local function collectTexts(part, found, field)
     local text = part:GetComponent(Engine.Text)
     field = part:GetComponent(Engine.InputField) or field
-    if text and (not field or field.TextView == text) then
+    -- A field has two texts. What the player types ("TextView") scrolls, so it can overflow. The hint in an empty field can't grow.
+    local isHint = field and field.TextView ~= text
+    if text and not isHint then
         local canOverflow = text.BestFit or text.Overflow or field ~= nil
         found[#found + 1] = { text = text, size = text.FontSize, canOverflow = canOverflow }
     end
@@ -246,8 +248,8 @@ function window:onResize(listener)
     end)
 end
 
--- Covers the window with a texture. Images below the part at this path show the section of the texture that is behind them, so that they
--- can move it.
+-- Covers the window with a texture, in the part at this path. Each image in that part shows the section of the texture that it covers. The
+-- component "Breeze" moves these sections, so that things in the texture seem to move in the wind.
 function window:setBackdrop(path, texture)
     local backdrop = self:getPart(path, Engine.RawImage)
     backdrop.Texture = texture

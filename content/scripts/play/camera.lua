@@ -33,7 +33,7 @@ local ZOOM_PER_NOTCH = 0.12 -- part of the distance for each notch of the wheel
 -- How quickly the view changes. After one second divided by this speed, about a third of a change is still left.
 local WALK_SPEED = 9 -- for the hero's movement on the ground
 local HEIGHT_SPEED = 5 -- for the hero's movement up and down
-local MOVE_BACK_SPEED = 1.2 -- for "roomScale" when the camera moves back after an obstacle
+local OBSTACLE_GONE_SPEED = 1.2 -- for "roomScale" when there is room again, and the camera returns to its full distance
 local SPEEDS = {
     yaw = 20,
     pitch = 20,
@@ -65,7 +65,9 @@ local RIDE = {
     minDistance = 8.5, -- metres from the hero. From nearer, the horse's legs wouldn't be visible.
     height = 0.7, -- metres that the hero sits higher
 }
-local AFTER_TALK = 0.5 -- how much of the view of a talk remains while the camera stays near after it
+-- How much of the view of a talk remains while the camera stays near after it. The field "talking" of the wanted view has
+-- this value only then.
+local AFTER_TALK = 0.5
 local LYING_HEIGHT = 1.2 -- metres that the camera aims lower if the hero lies on the ground
 
 -- The camera keeps the player's direction, except in two cases: if the hero fights a guardian, and if the hero's foe
@@ -111,12 +113,12 @@ local camera = {}
 -- have the position (x, y, z) to which the camera looks; while the scene changes, there is none.
 local wanted, previous, current = createView(0, 0, DEFAULT_DISTANCE), {}, createView(0, 0, DEFAULT_DISTANCE)
 -- The entity with which the hero talks or has talked last, and the last guardian that the hero has fought.
-local partner, guard
+local talkPartner, lastGuardian
 -- When the player has turned the camera last, and whether a passenger keeps the direction that the player has chosen.
 local playerTurnTime, keepsDirection = 0, false
--- The hero's opponent, and when the opponent was visible last.
+-- The foe whom the hero fights, and when this foe was visible last.
 local opponent, visibleTime = nil, 0
--- The opponent, if the camera has to turn until the opponent is visible again.
+-- The same foe, if it has left the view and the camera has to turn until it is visible again. Otherwise nil.
 local lostOpponent
 -- When the player has steered the hero by keys last.
 local steeringTime = 0
@@ -137,10 +139,11 @@ local function approach(from, to, speed)
     return to + (from - to) * math.exp(-seconds * speed)
 end
 
--- Follows a value that changes evenly. The distance to the value is constant then, and doesn't depend on the length of
--- the frames.
+-- Approaches a value that has changed evenly during this frame. If it goes on like this, such as the position of a
+-- running hero, the result follows it at a constant distance, which doesn't depend on the length of the frames.
 local function follow(from, oldValue, newValue, speed)
     if seconds <= 0 then return from end
+    -- This constant distance. Any other distance shrinks or grows to it.
     local lag = (newValue - oldValue) / (seconds * speed)
     return newValue - lag + (from - oldValue + lag) * math.exp(-seconds * speed)
 end
@@ -151,22 +154,28 @@ local function getShakePitch() return math.rad(current.shake) * math.sin(Engine.
 -- Places the camera. The angles are in radians.
 local function setCamera(x, y, z, yaw, pitch)
     local halfYaw, halfPitch = yaw / 2, pitch / 2
-    Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, true,
-        math.cos(halfYaw) * math.sin(halfPitch), math.sin(halfYaw) * math.cos(halfPitch),
-        -math.sin(halfYaw) * math.sin(halfPitch), math.cos(halfYaw) * math.cos(halfPitch))
+    -- The client needs the rotation as a quaternion: by the pitch around the x axis, and then by the yaw around the y axis.
+    local quaternionX, quaternionY = math.cos(halfYaw) * math.sin(halfPitch), math.sin(halfYaw) * math.cos(halfPitch)
+    local quaternionZ, quaternionW = -math.sin(halfYaw) * math.sin(halfPitch), math.cos(halfYaw) * math.cos(halfPitch)
+    local updatesRotation = true
+    Kestrun.KxLuaWrapper.UpdateCamera(x, y, z, updatesRotation, quaternionX, quaternionY, quaternionZ, quaternionW)
 end
 
 -- Returns the distance, yaw and pitch that the camera would have without obstacles. The angles are in radians.
-local function getAim()
-    local fightScale = current.fighting *
+local function getUnblockedView()
+    -- Each situation changes the distance by a part of it.
+    local talkPart, ridePart = current.talking * talk.CLOSER, current.riding * RIDE.extraDistance
+    local fightPart = current.fighting *
         (guardian.EXTRA_DISTANCE + current.lying * guardian.EXTRA_DISTANCE_DEFEATED + current.moveBack)
-    local distance = current.distance *
-        (1 - current.talking * talk.CLOSER + current.riding * RIDE.extraDistance + fightScale + current.searching * SEARCH.extraDistance)
+    local searchPart = current.searching * SEARCH.extraDistance
+    local distance = current.distance * (1 - talkPart + ridePart + fightPart + searchPart)
+
     local yaw = math.rad(current.yaw + current.sideYaw + current.obstacleYaw)
-    local rideDistance = current.riding * (1 - current.talking) * RIDE.minDistance
-    local talkDistance = current.talking * talk.getDistance(current, partner, yaw)
+    local minRideDistance = current.riding * (1 - current.talking) * RIDE.minDistance
+    local minTalkDistance = current.talking * talk.getDistance(current, talkPartner, yaw)
+    distance = math.min(math.max(distance, minRideDistance, minTalkDistance), maxDistance)
     local pitch = math.min(current.pitch + current.fighting * guardian.EXTRA_PITCH, MAX_PITCH)
-    return math.min(math.max(distance, rideDistance, talkDistance), maxDistance), yaw, math.rad(pitch)
+    return distance, yaw, math.rad(pitch)
 end
 
 -- Returns the camera's position for a distance and a direction, the height at which it looks, and its horizontal
@@ -178,13 +187,13 @@ local function getPosition(distance, yaw, pitch)
     local aimHeight = current.y + heroAim + current.talking * (talk.getAimHeight(distance) - heroAim)
     local back = distance * math.cos(pitch)
     -- During a talk it looks at the point between the two.
-    local x = current.x - math.sin(yaw) * back + (partner.x - current.x) * current.talking / 2
-    local z = current.z - math.cos(yaw) * back + (partner.z - current.z) * current.talking / 2
+    local x = current.x - math.sin(yaw) * back + (talkPartner.x - current.x) * current.talking / 2
+    local z = current.z - math.cos(yaw) * back + (talkPartner.z - current.z) * current.talking / 2
     return x, aimHeight + distance * math.sin(pitch), z, aimHeight, back
 end
 
 local function showCurrentView()
-    local distance, yaw, pitch = getAim()
+    local distance, yaw, pitch = getUnblockedView()
     pitch = math.max(pitch, math.rad(current.minPitch))
     local x, y, z, aimHeight, back = getPosition(distance * current.roomScale, yaw, pitch)
     local minHeight = placement.getMinHeight(x, y, z)
@@ -192,7 +201,7 @@ local function showCurrentView()
         -- From higher up it looks at the same point.
         y, pitch = minHeight, math.atan(minHeight - aimHeight, back)
     end
-    setCamera(x, y, z, yaw, guardian.limitPitch(current, guard, x, y, z, yaw, pitch) + getShakePitch())
+    setCamera(x, y, z, yaw, guardian.limitPitch(current, lastGuardian, x, y, z, yaw, pitch) + getShakePitch())
 end
 
 -- Calculates and shows the view of this frame. This is repeated if the hero moves or the player turns the camera later
@@ -202,8 +211,8 @@ local function updateView()
     if not heroEntity or not previous.x or isShowingStory then return end
 
     for name, speed in pairs(SPEEDS) do
-        local isMovingBack = name == "roomScale" and wanted.roomScale > previous.roomScale
-        current[name] = approach(previous[name], wanted[name], isMovingBack and MOVE_BACK_SPEED or speed)
+        local isObstacleGone = name == "roomScale" and wanted.roomScale > previous.roomScale
+        current[name] = approach(previous[name], wanted[name], isObstacleGone and OBSTACLE_GONE_SPEED or speed)
     end
 
     if entities.getDistance(heroPosition, heroEntity) > TELEPORT_DISTANCE then
@@ -224,13 +233,16 @@ local function savePreviousView()
     for name, value in pairs(current) do previous[name] = value end
 end
 
--- Returns the largest angle between the camera's direction and a foe at this distance from the hero at which the foe is
--- well visible.
+-- Returns the largest angle between the camera's direction and the direction from the hero to a foe at which the foe is
+-- well visible. The argument is the foe's distance from the hero.
 local function getMaxFoeAngle(distance)
     local eye = Engine.Camera.Main
+    -- Seen from the camera, this is the largest angle between the hero and the foe.
     local halfAngle = math.atan(FOE.visiblePart * math.tan(math.rad(eye.FieldOfView / 2)) * eye.Aspect)
-    local cameraDistance = getAim()
-    return math.min(FOE.maxAngle, math.deg(halfAngle + math.asin(math.min(1, cameraDistance * math.sin(halfAngle) / distance))))
+    -- The camera, the hero and the foe form a triangle. By the law of sines, this is its angle at the foe.
+    local cameraDistance = getUnblockedView()
+    local foeCorner = math.asin(math.min(1, cameraDistance * math.sin(halfAngle) / distance))
+    return math.min(FOE.maxAngle, math.deg(halfAngle + foeCorner))
 end
 
 -- Turns the camera until a foe is visible.
@@ -241,6 +253,7 @@ local function turnToFoe(heroEntity, foe)
 
     local angle = entities.getAngle(heroEntity, foe, wanted.yaw)
     local maxAngle = getMaxFoeAngle(distance)
+    -- By how many degrees the foe is outside, to the right or, if negative, to the left.
     local excess = angle - math.max(-maxAngle, math.min(angle, maxAngle))
     local maxTurn = FOE.turnSpeed * Engine.Time.RealDelta
     wanted.yaw = wanted.yaw + math.max(-maxTurn, math.min(excess, maxTurn))
@@ -278,6 +291,7 @@ local function watchOpponent(newOpponent)
     if newOpponent ~= opponent then
         opponent, visibleTime, lostOpponent = newOpponent, now, nil
         if opponent then
+            -- Foes who fly in circles leave the view again and again, so the camera is farther away from the beginning.
             local fliesInCircles = tables.row("monster", opponent.row).circles > 0
             wanted.searching = fliesInCircles and 1 or 0
         end
@@ -314,7 +328,7 @@ local function updateSideYaw(heroEntity)
     if wanted.talking == 0 and Engine.Time.RealNow >= playerTurnTime + FOE.playerDelay then
         wanted.sideYaw = sideView.step(heroEntity, wanted.yaw, wanted.sideYaw)
     elseif wanted.talking == 1 then
-        wanted.sideYaw = talk.updateTurn(wanted.yaw, heroEntity, partner, wanted.sideYaw)
+        wanted.sideYaw = talk.updateTurn(wanted.yaw, heroEntity, talkPartner, wanted.sideYaw)
     end
 end
 
@@ -339,14 +353,15 @@ function camera.step(newOpponent)
     updateSideYaw(heroEntity)
 
     if current.x then
-        local distance, yaw, pitch = getAim()
+        local distance, yaw, pitch = getUnblockedView()
         local yawWithoutObstacles = yaw - math.rad(current.obstacleYaw)
         wanted.minPitch, wanted.roomScale, wanted.obstacleYaw =
             placement.findView(current, getPosition, MIN_DISTANCE, distance, yawWithoutObstacles, pitch)
     end
     wanted.fighting = fightingGuardian and 1 or 0
-    guard = fightingGuardian or guard
-    wanted.moveBack = fightingGuardian and current.x and guardian.findMoveBack(current, guard, getAim, getPosition) or 0
+    lastGuardian = fightingGuardian or lastGuardian
+    wanted.moveBack = fightingGuardian and current.x
+        and guardian.findMoveBack(current, lastGuardian, getUnblockedView, getPosition) or 0
     wanted.riding = riding.isRiding(heroEntity) and 1 or 0
     wanted.lying = heroEntity.isDead and 1 or 0
 
@@ -373,7 +388,7 @@ end
 function camera.showTalk(entity)
     wanted.talking = entity and 1 or 0
     if entity then
-        partner = entity
+        talkPartner = entity
         wanted.sideYaw = talk.findTurn(wanted.yaw, entities.getHero(), entity)
         return
     end
@@ -428,8 +443,8 @@ events.listen(events.SCENE_OPENED, function(x, y, z)
     current = createView(angles.Y, angles.X + ARRIVAL_PITCH, maxDistance)
     current.x, current.y, current.z = x, y, z
     heroPosition = { x = x, y = y, z = z }
-    -- The calculation always needs a partner, even before the first talk.
-    partner = heroPosition
+    -- "getPosition" always needs a partner, even before the first talk.
+    talkPartner = heroPosition
     savePreviousView()
     showCurrentView()
 end)

@@ -105,8 +105,8 @@ end
 -- second hit, which follows by itself if the player doesn't steer the hero. Without an entity it only follows if
 -- "isAimed" is true.
 function hero.useSkill(number, entity, isAimed)
-    -- The skill, and the ID of the one that replaces it because of a buff.
-    local skill, usedId
+    -- The skill, and the ID of the one that the client uses instead of it if the hero has a certain buff.
+    local skill, replacementId
     return actions.start({
         try = function(heroEntity)
             -- While the action was waiting, the hero may have been transformed.
@@ -116,7 +116,7 @@ function hero.useSkill(number, entity, isAimed)
                 actions.refuse()
                 return
             end
-            usedId = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
+            replacementId = Kestrun.SceneHelper.GetHeroData().gestData:GetSkill(skill.id)
             local x, z = 0, 0
             if entity then x, z = entity.x - heroEntity.x, entity.z - heroEntity.z end
             local hasDirection = entity ~= nil or isAimed == true
@@ -125,8 +125,10 @@ function hero.useSkill(number, entity, isAimed)
             wrapper.RoleSkill(heroEntity.id, skill.id, x, 0, z, SKILL_LEVEL, targetId, usesSecondHit)
         end,
         hasStarted = function(heroEntity)
-            local id = heroEntity.skill or 0
-            return id ~= 0 and (id == usedId or skills.get(id).firstId == skill.id)
+            local currentId = heroEntity.skill or 0
+            if currentId == 0 then return false end
+            -- The skill can be the first one of a chain, and the hero may already use a later one.
+            return currentId == replacementId or skills.get(currentId).firstId == skill.id
         end,
         onStarted = function(heroEntity)
             if not entity then return end
@@ -149,7 +151,8 @@ function hero.roll()
     })
 end
 
--- The client reports when a cooldown begins, but not how long it is.
+-- The client reports when a cooldown begins, but not how long it is. Each change is a pair: the key is a skill's ID, and
+-- the value says whether its cooldown has begun or is over. If the value is SPEED_CHANGED, the key is the new speed.
 data.listen(data.HERO, function(record)
     local changes = record.skillCds
     if not changes then return end

@@ -102,9 +102,14 @@ function target.lookAt(entity)
     if entity.kind == entities.PLAYER and not hasFoe then target.choose(entity) end
 end
 
--- Returns the position from which the hero can attack a foe above or below a cliff. If the hero can do so from where it
--- is, this is the hero's own entity. Returns nil if there is no such position, or no cliff.
-function target.findCliffEdge(entity, skill)
+-- Returns whether the hero can attack a foe above or below a cliff from where it is. The skill can be nil.
+function target.canAttackAcrossCliff(entity, skill)
+    return skill ~= nil and paths.canAttackAcrossCliff(entities.getHero(), entity, skill.range)
+end
+
+-- Returns the position from which the hero can attack a foe above or below a cliff: where it is, or the edge of the
+-- cliff. Returns nil if there is no such position, or no cliff. The skill can be nil.
+function target.findAttackPointAtCliff(entity, skill)
     return skill and paths.findAttackPointAtCliff(entities.getHero(), entity, skill.range)
 end
 
@@ -114,7 +119,7 @@ function target.canReach(entity, skill)
     local heroEntity = entities.getHero()
     skill = skill or hero.getSkill(1)
     if skill and paths.isWithinReach(heroEntity, entity, skill.range) then return true end
-    return paths.isReachable(heroEntity, entity, REACH) or target.findCliffEdge(entity, skill) ~= nil
+    return paths.isReachable(heroEntity, entity, REACH) or target.findAttackPointAtCliff(entity, skill) ~= nil
 end
 
 -- Returns the foes whom the hero can reach with a skill, or else with the first one. Those who attack the hero come
@@ -141,7 +146,7 @@ end
 
 -- Returns whether the hero can attack a foe with a skill without walking: within a distance, or above or below a cliff.
 local function canAttackFromHere(foe, skill, distance)
-    return isWithin(foe, distance) or target.findCliffEdge(foe, skill) == entities.getHero()
+    return isWithin(foe, distance) or target.canAttackAcrossCliff(foe, skill)
 end
 
 -- Returns the foe whom the player has clicked or narrowly missed, or nil. The arguments are the position on the ground
@@ -162,13 +167,15 @@ end
 -- Selects the next foe in the player's view. After the last one comes the first one again. Returns false if there is no
 -- other foe. During a fight, foes who are far away are ignored.
 function target.selectNext(isFighting)
-    local previous, foes = target.get(), {}
-    local nextIndex = 1
+    local previous = target.get()
+    local firstFoe, nextFoe, isAfterPrevious = nil, nil, false
     for _, foe in ipairs(findFoes()) do
-        if visibility.isOnScreen(foe) and (not isFighting or isWithin(foe, MAX_SWITCH_DISTANCE)) then foes[#foes + 1] = foe end
-        if foe == previous then nextIndex = #foes + 1 end
+        local canSelect = visibility.isOnScreen(foe) and (not isFighting or isWithin(foe, MAX_SWITCH_DISTANCE))
+        if canSelect and not firstFoe then firstFoe = foe end
+        if canSelect and isAfterPrevious and not nextFoe then nextFoe = foe end
+        if foe == previous then isAfterPrevious = true end
     end
-    local found = foes[nextIndex] or foes[1]
+    local found = nextFoe or firstFoe
     if not found or found == previous then return false end
     target.choose(found)
     return true
@@ -181,34 +188,42 @@ local function findFirst(foes, isMatch)
     return nil
 end
 
--- Finds the foe for an attack. "distance" is how near the hero must be to use the skill, and "canWalk" says whether the
--- hero may walk to the foe. The target comes first if the player has just chosen it, then any foe within the distance.
--- If the hero may walk, the target or another foe who is near or visible is next. That foe becomes the target.
---
--- Returns the foe and true. If there is none, returns the foe for whom the attack was probably meant, or nil, and
--- false.
-function target.findFoe(distance, canWalk, skill)
-    local previous, foes = target.get(), findFoes(skill)
-    if previous and not target.isFoe(previous) then previous = nil end
-    local function isInReach(foe) return canAttackFromHere(foe, skill, distance) end
-
+-- Returns whether the hero can attack the foe that is its target. The arguments are those of "target.findFoe".
+local function canAttackTarget(foe, distance, canWalk, skill)
     -- The hero walks to a foe whom the player has just chosen even if this is a long way. But it doesn't leave a cliff
     -- from which it can attack the foe with the first skill.
-    local walksAnyWay = previous and canWalk and wasJustChosen() and not target.findCliffEdge(previous, hero.getSkill(1))
-    local canAttackPrevious = previous
-        and (walksAnyWay or (canWalk or isInReach(previous)) and target.canReach(previous, skill))
-    if canAttackPrevious and (isInReach(previous) or wasJustChosen()) then return previous, true end
+    local acceptsLongWalk = canWalk and wasJustChosen() and not target.findAttackPointAtCliff(foe, hero.getSkill(1))
+    if acceptsLongWalk then return true end
+    local isNearEnough = canWalk or canAttackFromHere(foe, skill, distance)
+    return isNearEnough and target.canReach(foe, skill)
+end
 
+-- Finds the foe for an attack, and makes it the target. "distance" is how near the hero must be to use the skill, and
+-- "canWalk" says whether the hero may walk to the foe.
+--
+-- Returns nil if there is no such foe. Then the second result is the foe for whom the attack was probably meant, or nil.
+function target.findFoe(distance, canWalk, skill)
+    local targetFoe, foes = target.get(), findFoes(skill)
+    if targetFoe and not target.isFoe(targetFoe) then targetFoe = nil end
+    local function isInReach(foe) return canAttackFromHere(foe, skill, distance) end
+
+    -- The target comes first if the hero needn't walk to it, or if the player has just chosen it.
+    local canAttackTargetFoe = targetFoe and canAttackTarget(targetFoe, distance, canWalk, skill)
+    if canAttackTargetFoe and (isInReach(targetFoe) or wasJustChosen()) then return targetFoe end
+
+    -- Then any foe to whom the hero needn't walk, then the target, then a foe who is near. Without a target, the hero
+    -- also walks to a foe who is far away but visible.
     local found = findFirst(foes, isInReach)
-    if not found and canAttackPrevious then found = previous end
+    if not found and canAttackTargetFoe then found = targetFoe end
     if not found and canWalk then
         found = findFirst(foes, function(foe)
-            return isWithin(foe, NEAR_DISTANCE) or not previous and visibility.isOnScreen(foe)
+            return isWithin(foe, NEAR_DISTANCE) or not targetFoe and visibility.isOnScreen(foe)
         end)
     end
-    if not found then return previous or findFirst(foes, visibility.isOnScreen), false end
+
+    if not found then return nil, targetFoe or findFirst(foes, visibility.isOnScreen) end
     current, actionTime = found, Engine.Time.ExactNow
-    return found, true
+    return found
 end
 
 -- Returns the foe to whom the path is the shortest. Returns nil if there is a foe near the hero or in the player's

@@ -55,14 +55,14 @@ local task = {}
 --     nextSkill       the number of the skill for the next attack
 --     lastSkill       the number of the skill of the last attack, or nil before the first one
 --     isRepeated      whether the player has pressed again since that attack
---     sidestepCount   how often the hero has stepped aside
+--     sidestepCount   how often the hero has stepped aside, or nil
 --     waitUntil       when the current step aside ends
---   A walk to a position: "position" (x, y, z)
+--     pathTarget      where the entity was when the hero began to walk to it, or nil while the hero doesn't walk
+--   A walk to a position:
+--     position        the position (x, y, z)
+--     pathStart       where the hero was when it began to walk, or nil before
 --   An attack in the hero's direction, without an entity: "isAimedByPlayer" is true
 local current
--- While the hero walks to an entity, the position for which it has looked for a path. While it walks to a position,
--- where it has begun. Otherwise nil.
-local pathPosition
 -- The window of the last talk, or nil.
 local talk
 
@@ -73,14 +73,14 @@ local function getSkillDistance(number, foe)
     return (skill and skill.range * SKILL_RANGE_PART or 0) + entities.getExtraRadius(foe)
 end
 
--- The same as "target.findCliffEdge" for the next skill: a position, the hero's own entity, or nil.
-local function findCliffEdge(entity)
-    return target.isFoe(entity) and target.findCliffEdge(entity, hero.getSkill(current.nextSkill))
+-- Returns whether the hero can use the next skill from where it is against a foe above or below a cliff.
+local function canAttackAcrossCliff(entity)
+    return target.isFoe(entity) and target.canAttackAcrossCliff(entity, hero.getSkill(current.nextSkill))
 end
 
 -- Returns whether the hero can act from where it is.
 local function isNearEnough(heroEntity, entity)
-    return paths.isWithinReach(heroEntity, entity, current.distance) or findCliffEdge(entity) == heroEntity
+    return paths.isWithinReach(heroEntity, entity, current.distance) or canAttackAcrossCliff(entity)
 end
 
 local function endTalk()
@@ -151,7 +151,7 @@ local function start(newTask)
     endTalk()
     hero.steer(0, 0)
     actions.cancel()
-    current, pathPosition = newTask, nil
+    current = newTask
     current.wasDead = current.entity ~= nil and isDead(current.entity)
     task.step()
 end
@@ -209,7 +209,7 @@ function task.getEntity()
     return entity and isUnchanged(entity) and entity or nil
 end
 
--- Returns the same if it is a foe, or nil.
+-- Returns the entity to which the hero walks or which it attacks if it is a foe. Otherwise returns nil.
 function task.getFoe()
     local entity = task.getEntity()
     return entity and target.isFoe(entity) and entity or nil
@@ -245,33 +245,45 @@ local function explainMissingFoe(foe, skill)
     reasons.show(text:format(foe.name, skillTexts[1]))
 end
 
+-- Uses a skill although the hero can't attack any foe. Only the first skill is possible then, and not from a horse. For
+-- other skills, the player reads why not. "missedFoe" is the foe for whom the skill was probably meant, or nil.
+local function useSkillWithoutFoe(number, missedFoe, hasWon)
+    local heroEntity, skill = entities.getHero(), hero.getSkill(number)
+    -- For a passenger, "hero.useSkill" tells the player why it isn't possible.
+    local canTry = number == FIRST_SKILL and (not riding.isRiding(heroEntity) or entities.isPassenger(heroEntity))
+    if canTry then
+        hero.useSkill(number, nil)
+        -- The player may not have meant any foe. It is only certain if the foe is the target, and the hero isn't steered.
+        local canExplain = missedFoe and not hasWon and not hero.isSteered()
+        if canExplain and missedFoe == target.get() then explainMissingFoe(missedFoe, skill) end
+    elseif hasWon then
+        -- The player has probably pressed the key once too often, and needs no explanation.
+        actions.refuse()
+    elseif missedFoe then
+        explainMissingFoe(missedFoe, skill)
+    else
+        actions.refuse(texts.noFoe)
+    end
+end
+
 -- Uses a skill against the best foe, who can be some steps away. While the player steers the hero, the hero doesn't
--- walk to foes by itself, and attacks immediately. Without a foe, only the first skill is used, and not from a horse.
+-- walk to foes by itself, and attacks immediately. "hasWon" is true right after a fight. Then the hero doesn't walk to
+-- other foes either.
 local function useSkillAgainstFoe(number, hasWon)
     local skill, isSteered = hero.getSkill(number), hero.isSteered()
     local distance = isSteered and skill.range or skill.range * SKILL_RANGE_PART
     local canWalk = not isSteered and not hasWon
-    local foe, isFound = target.findFoe(distance, canWalk, skill)
-    if isFound and not isSteered then
+    local foe, missedFoe = target.findFoe(distance, canWalk, skill)
+    if foe and not isSteered then
         start({ entity = foe, nextSkill = number, distance = distance + entities.getExtraRadius(foe) })
         return
     end
 
     current = nil
-    if isFound then
+    if foe then
         hero.useSkill(number, foe)
-        return
-    end
-
-    local heroEntity = entities.getHero()
-    -- For a passenger, "useSkill" tells the player why it isn't possible.
-    local isWithoutFoe = number == FIRST_SKILL and (not riding.isRiding(heroEntity) or entities.isPassenger(heroEntity))
-    if isWithoutFoe then hero.useSkill(number, nil) end
-    if foe and not hasWon then
-        -- If the hero has used a skill without a foe, the player may not have meant one, unless the foe is the target.
-        if not isWithoutFoe or not isSteered and foe == target.get() then explainMissingFoe(foe, skill) end
-    elseif not isWithoutFoe then
-        actions.refuse(not hasWon and texts.noFoe or nil)
+    else
+        useSkillWithoutFoe(number, missedFoe, hasWon)
     end
 end
 
@@ -287,7 +299,7 @@ function task.useSkill(number)
         return
     end
 
-    -- The current task continues.
+    -- A refused skill doesn't interrupt the current task.
     if not hero.canUseSkill(number) then
         actions.refuse(not hero.getSkill(number) and texts.ramLimits or nil)
         return
@@ -316,8 +328,8 @@ function task.selectNextFoe()
     else
         -- This makes the best foe nearby the target, even if the hero would have to walk there.
         local distance, canWalk = 0, true
-        local _, isFound = target.findFoe(distance, canWalk)
-        if not isFound then reasons.show(texts.noFoe) end
+        local foe = target.findFoe(distance, canWalk)
+        if not foe then reasons.show(texts.noFoe) end
     end
 end
 
@@ -328,57 +340,73 @@ function task.walkTo(x, y, z)
     return position
 end
 
+-- Returns the position where the hero stops to attack a foe above or below a cliff. Returns nil if there is no cliff, or
+-- if the hero must take the long path.
+local function findStopAtCliff(heroEntity, entity)
+    if not target.isFoe(entity) then return nil end
+    -- If the hero can already attack from here, it only walks because it must step aside.
+    if canAttackAcrossCliff(entity) then return spacing.findFreePoint(heroEntity) or heroEntity end
+    return target.findAttackPointAtCliff(entity, hero.getSkill(current.nextSkill))
+end
+
+-- Returns a free position in front of an entity where the hero stops. If the hero can't get there, returns the entity's
+-- own position.
+local function findStopBefore(heroEntity, entity)
+    local position = spacing.findPointBefore(heroEntity, entity, current.distance * STOP_PART)
+    local pathEnd = paths.findEnd(heroEntity, position)
+    local isGood = paths.isWithinReach(pathEnd, position, MIN_MOVEMENT) and paths.isWithinReach(pathEnd, entity, current.distance)
+    return isGood and position or entity
+end
+
 -- Lets the hero walk to the entity of the current task. If there is no path, the task ends, and the player reads why.
 local function walkToEntity(heroEntity, entity)
-    pathPosition = { x = entity.x, z = entity.z }
-    local edge = findCliffEdge(entity)
-    if edge then
-        -- A hero who can already attack from here only steps aside.
-        local position = edge == heroEntity and spacing.findFreePoint(heroEntity) or edge
-        local isWalking = hero.walkTo(position.x, position.y, position.z)
-        if not isWalking then current = nil end
-        return
+    current.pathTarget = { x = entity.x, z = entity.z }
+    local position = findStopAtCliff(heroEntity, entity)
+    if not position then
+        local hasPath = paths.hasPath(heroEntity, entity, current.distance)
+        if not hasPath then
+            current = nil
+            hero.stop()
+            reasons.show(texts.noWay:format(entity.name))
+            return
+        end
+        position = findStopBefore(heroEntity, entity)
     end
 
-    local pathEnd = paths.findEnd(heroEntity, entity)
-    if not paths.isWithinReach(pathEnd, entity, current.distance) then
-        current = nil
-        hero.stop()
-        reasons.show(texts.noWay:format(entity.name))
-        return
-    end
-
-    -- The hero stops at a free position in front of the entity. If it can't get there, it walks directly to the entity.
-    local position = spacing.findPointBefore(heroEntity, entity, current.distance * STOP_PART)
-    pathEnd = paths.findEnd(heroEntity, position)
-    local isGood = paths.isWithinReach(pathEnd, position, MIN_MOVEMENT) and paths.isWithinReach(pathEnd, entity, current.distance)
-    if not isGood then position = entity end
     local isWalking = hero.walkTo(position.x, position.y, position.z)
     if not isWalking then current = nil end
 end
 
+-- Returns whether the hero is as near to the position of the current task as it can get.
+local function hasArrived(heroEntity)
+    local pathEnd = paths.findEnd(heroEntity, current.position)
+    return entities.getDistance(heroEntity, pathEnd) < ARRIVAL_DISTANCE
+end
+
 -- Continues the walk to a position after interruptions. Ends the task if the hero has arrived, or doesn't come nearer.
 local function continueWalk(heroEntity)
-    if pathPosition then
+    if current.pathStart then
         if heroEntity.state ~= entities.STANDING then return end
-        local hasMoved = entities.getDistance(heroEntity, pathPosition) >= MIN_MOVEMENT
-        local pathEnd = hasMoved and paths.findEnd(heroEntity, current.position)
-        if not hasMoved or entities.getDistance(heroEntity, pathEnd) < ARRIVAL_DISTANCE then
+        local hasMoved = entities.getDistance(heroEntity, current.pathStart) >= MIN_MOVEMENT
+        if not hasMoved or hasArrived(heroEntity) then
             current = nil
             return
         end
     end
-    pathPosition = { x = heroEntity.x, z = heroEntity.z }
+    current.pathStart = { x = heroEntity.x, z = heroEntity.z }
     hero.walkTo(current.position.x, current.position.y, current.position.z)
 end
 
--- Returns whether the hero must step aside, because it stands between a guardian's feet, where nobody sees it, or
--- inside another player. A hero who hasn't had to walk only makes room for other players if it talks with a person.
+-- Returns whether the hero must step aside before it acts.
 local function mustStepAside(heroEntity, entity)
-    local isHidden = spacing.isHidden(heroEntity, entity)
-    local hasWalked = pathPosition ~= nil
-    if not hasWalked and (entity.kind ~= entities.NPC or isHidden) then return isHidden end
-    return isNearEnough(heroEntity, entity) and (current.sidestepCount or 0) < MAX_SIDESTEPS and spacing.isTaken(heroEntity)
+    -- Between a guardian's feet, the player can't see the hero.
+    local isWalking = current.pathTarget ~= nil
+    if not isWalking and spacing.isHidden(heroEntity, entity) then return true end
+
+    -- The hero doesn't stop inside another player. If it needn't walk at all, it only makes room for a talk.
+    local makesRoom = isWalking or entity.kind == entities.NPC
+    local canStepAside = makesRoom and isNearEnough(heroEntity, entity) and (current.sidestepCount or 0) < MAX_SIDESTEPS
+    return canStepAside and spacing.mustMakeRoom(heroEntity)
 end
 
 -- Returns whether the player wants another attack.
@@ -420,14 +448,14 @@ local function continueWithEntity(heroEntity, entity)
     end
 
     if isNearEnough(heroEntity, entity) then
-        if pathPosition then hero.stop() end
-        pathPosition = nil
+        if current.pathTarget then hero.stop() end
+        current.pathTarget = nil
         if entity.kind ~= entities.NPC or canTalk() then act() end
         return
     end
 
-    local needsPath = not pathPosition or heroEntity.state == entities.STANDING
-        or entities.getDistance(pathPosition, entity) > MIN_MOVEMENT
+    local needsPath = not current.pathTarget or heroEntity.state == entities.STANDING
+        or entities.getDistance(current.pathTarget, entity) > MIN_MOVEMENT
     if needsPath then walkToEntity(heroEntity, entity) end
 end
 
