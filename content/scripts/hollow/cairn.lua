@@ -40,7 +40,7 @@ function cairn.reset()
     state.id = wrapper.CreateEntity(entities.MONSTER, KEY)
     wrapper.RoleMotion(state.id, entities.APPEARING, LIE_MOTION, "")
     while not place.findGuardian() do routines.wait() end
-    -- Without this, it would get up by itself.
+    -- Pause its state machine. Otherwise it would get up by itself.
     wrapper.PauseSM(state.id, true)
 end
 

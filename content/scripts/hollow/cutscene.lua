@@ -40,8 +40,8 @@ local AT_FEET, AT_HIT = 0, 1
 local SHAKE, BLUR, NEUTRAL_CAMP = 3, 2, 0
 
 local cutscene = {}
--- Ends the cutscene and restores the normal view. Nil if no cutscene is running.
-local finish
+-- The function that restores the normal view at the end of the running cutscene. Nil if no cutscene is running.
+local restoreView
 
 local function interpolate(a, b, part) return a + (b - a) * part end
 
@@ -63,8 +63,9 @@ local function prepareCopy(id, yaw)
     wrapper.RoleMotion(id, entities.APPEARING, "stand", "")
     while not entities.all[id] do routines.wait() end
     nameplates.remove(entities.all[id])
-    wrapper.RoleRotation(id, 0, yaw, 0, false, 1)
-    -- From now on, it only moves when the cutscene says so.
+    local isGradual, speed = false, 1
+    wrapper.RoleRotation(id, 0, yaw, 0, isGradual, speed)
+    -- Pause its state machine. From now on, it only moves when the cutscene says so.
     wrapper.PauseSM(id, true)
     wrapper.PlayMotion(id, "stand", "")
 end
@@ -136,7 +137,8 @@ end
 
 -- Hides all entities that were there before the cutscene, or shows them again.
 local function setOthersHidden(isHidden)
-    wrapper.SetStoryMode(isHidden, true)
+    local appliesToExisting = true
+    wrapper.SetStoryMode(isHidden, appliesToExisting)
     -- If the scene is changing, there is no hero any more.
     if entities.getHero() then wrapper.RoleHideState(entities.heroId, isHidden) end
     squire.setHidden(isHidden)
@@ -177,9 +179,9 @@ end
 -- which is removed. "openExit" is called once, also if the player skips the cutscene. Returns the entity of the stones
 -- that are left.
 function cutscene.play(guardianId, openExit)
+    -- These are nil until the shots begin. The scene can change before that.
     local shotsRoutine, window, moveLightBack
-    finish = function()
-        finish = nil
+    restoreView = function()
         setTimeSpeed(1)
         if shotsRoutine then
             routines.stop(shotsRoutine)
@@ -190,9 +192,11 @@ function cutscene.play(guardianId, openExit)
         camera.followHero()
     end
 
-    -- Nothing moves until the copies are ready. Then the view and the entities change in the same frame.
+    -- Nothing moves until the copies are ready. Then the view and the entities change in the same frame. Until then, the
+    -- entities that already exist must stay visible.
     setTimeSpeed(PAUSE_SPEED)
-    wrapper.SetStoryMode(true, false)
+    local isStory, appliesToExisting = true, false
+    wrapper.SetStoryMode(isStory, appliesToExisting)
     local cairnPosition = getStory().typeTarget.initPos
     local cairnId = wrapper.CopyTargetEntity(guardianId, cairnPosition[0], cairnPosition[1], cairnPosition[2])
     local heroId = wrapper.CreatePlayerEntityByHero(HERO_POSITION.x, HERO_POSITION.y, HERO_POSITION.z)
@@ -233,7 +237,9 @@ function cutscene.clearStones() setStonesSolid(false) end
 
 -- Ends the cutscene immediately, if one is running.
 function cutscene.stop()
-    if finish then finish() end
+    local restore = restoreView
+    restoreView = nil
+    if restore then restore() end
 end
 
 return cutscene

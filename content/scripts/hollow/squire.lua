@@ -97,7 +97,8 @@ end
 
 -- Runs in each frame while she is defeated.
 local function waitToGetUp(entity)
-    -- Otherwise the client would let a squire from the server fade like a monster, and she would never get up.
+    -- Pause her state machine. Otherwise the client would let a squire from the server fade like a monster, and she would
+    -- never get up.
     if IS_LYING[entity.state] then wrapper.PauseSM(id, true) end
     if not getUpTime then
         getUpTime = now() + DOWN_DURATION
@@ -125,13 +126,14 @@ local function isGoodForFollowing(position, hero)
 end
 
 local function follow(entity, hero)
-    local isNear = entities.getDistance(entity, hero) < FOLLOW_DISTANCE
     if isGoodForFollowing(entity, hero) then return end
-    local isOnGoodWay = isNear and entity.state == entities.RUNNING and isGoodForFollowing(entity.destination, hero)
-    if isOnGoodWay or now() < nextSearchTime then return end
+    local isNear = entities.getDistance(entity, hero) < FOLLOW_DISTANCE
+    local isGoingToGoodPosition = isNear and entity.state == entities.RUNNING and isGoodForFollowing(entity.destination, hero)
+    if isGoingToGoodPosition or now() < nextSearchTime then return end
     nextSearchTime = now() + SEARCH_PAUSE
 
-    -- She first tries the side that is away from the lantern.
+    -- She stops beside the hero, at a right angle to the direction from which she comes. First she tries the side with the
+    -- smaller x, because the lantern floats on the other one.
     local angle = math.atan(entity.x - hero.x, entity.z - hero.z)
     local firstSide = entity.z < hero.z and FOLLOW_SIDE or -FOLLOW_SIDE
     for _, side in ipairs({ firstSide, -firstSide }) do

@@ -37,12 +37,14 @@ local function chooseItem(monster)
     return items[#items - 1]
 end
 
--- Puts an item on the ground near a monster. An item that the hero can wear stays there. Others disappear after some time.
-local function dropItem(monster, item)
+-- Puts an item on the ground near a position, such as that of a defeated monster. An item that belongs to the hero stays there. Others
+-- disappear after some time.
+local function dropItem(position, item)
     local angle = math.random() * 2 * math.pi
-    local x, z = monster.x + math.sin(angle), monster.z + math.cos(angle)
-    local id = wrapper.CreateEntity(entities.DROP, item, x, ground.getHeight(x, monster.y, z) or monster.y, z)
-    if wardrobe.reserve(item) then return end
+    local x, z = position.x + math.sin(angle), position.z + math.cos(angle)
+    local id = wrapper.CreateEntity(entities.DROP, item, x, ground.getHeight(x, position.y, z) or position.y, z)
+    local belongsToHero = wardrobe.reserve(item)
+    if belongsToHero then return end
     routines.start(function()
         routines.wait(LIFETIME - BLINK_TIME)
         server.raise("Passes", { eid = id })

@@ -12,17 +12,25 @@ local tables = require("tables")
 
 local wrapper = Kestrun.KxLuaWrapper
 
--- The server's file "MonsterParameters.cs" explains all of these.
+-- The server uses the same parameters, see its file "MonsterParameters.cs".
+
+-- For calm monsters: how many metres from home they walk, and at which part of their full speed. Then the average seconds between two
+-- walks, and how many metres they keep from the hero on the way.
 local ROAM_DISTANCE, ROAM_SPEED_FACTOR = tables.parameter("beastRoam"), tables.parameter("beastStroll")
 local ROAM_PAUSE, PASSING_DISTANCE = tables.parameter("beastPause"), tables.parameter("beastPasses")
+-- Seconds from the first hit that a monster takes to its first attack, and for which it stands still during an attack.
 local REACTION_TIME, ATTACK_TIME = tables.parameter("beastHesitates"), tables.parameter("beastStrikes")
+-- How far a monster moves around its enemy at a time, in radians.
 local CIRCLE_ANGLE = tables.parameter("beastTurn")
+-- How many metres from home a monster follows its enemy. If the fight begins far from home, it follows the enemy at least this many metres
+-- farther.
 local CHASE_DISTANCE, MIN_CHASE_DISTANCE = tables.parameter("beastLeash"), tables.parameter("beastAnswers")
+-- Seconds at home until a monster is calm after a fight, and the buff that it loses then.
 local CALMING_TIME, ANGER_BUFF = tables.parameter("beastCalm"), math.tointeger(tables.parameter("beastAnger"))
 
 local monsters = {}
 -- What each monster is doing, by its ID:
---   x, y, z              its home
+--   home                 the position (x, y, z) to which it returns
 --   speed, skill         its full speed, and the skill for its attacks. Some monsters have none
 --   roams                whether it walks around while it is calm
 --   circleRadius         the distance at which it moves around its enemy between two attacks, or 0
@@ -63,19 +71,20 @@ end
 local function roam(monster, state)
     local mustMakeRoom = not spacing.isFree(monster, monster)
     if not mustMakeRoom and (state.isUpset or getTime() <= state.nextActionTime) then return end
-    local isAtHome = entities.getDistance(monster, state) < 2 * ROAM_DISTANCE
+    local home = state.home
+    local isAtHome = entities.getDistance(monster, home) < 2 * ROAM_DISTANCE
     if isAtHome and not state.roams then return end
 
     local angle, distance = math.random() * 2 * math.pi, state.roams and math.random() * ROAM_DISTANCE or 0
-    local target = { x = state.x + math.sin(angle) * distance, y = state.y, z = state.z + math.cos(angle) * distance }
+    local target = { x = home.x + math.sin(angle) * distance, y = home.y, z = home.z + math.cos(angle) * distance }
     if not spacing.isFree(monster, target) then return end
     local isSlow = isAtHome and not mustMakeRoom
     walkTo(monster, state, target, isSlow and state.speed * ROAM_SPEED_FACTOR or state.speed)
 end
 
 local function updateWithoutEnemy(monster, state)
-    if state.isUpset and entities.getDistance(monster, state) > 2 * ROAM_DISTANCE then
-        walkTo(monster, state, state, state.speed)
+    if state.isUpset and entities.getDistance(monster, state.home) > 2 * ROAM_DISTANCE then
+        walkTo(monster, state, state.home, state.speed)
     elseif monster.state == entities.RUNNING then
         -- The hero may have stepped into the path.
         walkTo(monster, state, state.target, state.targetSpeed)
@@ -91,6 +100,7 @@ end
 -- Lets a monster move around its enemy between two attacks. It only walks straight ahead, because a long path around a cliff would lead
 -- it out of the fight.
 local function circleEnemy(monster, state)
+    -- The next attack is possible one cooldown after the start of the last one.
     local attackEnd = state.nextActionTime - state.skill.cooldown + ATTACK_TIME
     if state.circleRadius == 0 or monster.state ~= entities.STANDING or getTime() < attackEnd then return end
     local enemy, radius = state.enemy, state.circleRadius
@@ -103,19 +113,21 @@ end
 local function canFight(monster, state)
     local enemy = state.enemy
     local isPresent = entities.all[enemy.id] == enemy and not entities.isDefeated(enemy) and not enemy.hideState
-    return isPresent and entities.getDistance(monster, state) <= state.chaseDistance
+    return isPresent and entities.getDistance(monster, state.home) <= state.chaseDistance
 end
 
--- Returns whether a monster must walk before it can attack: it is too far away, or has just come to stand in its enemy.
+-- Returns whether a monster must walk before it can attack, because it is too far away or stands in its enemy.
 local function mustMove(monster, state)
     local distance = entities.getDistance(monster, state.enemy)
-    local isTooClose = distance < spacing.WIDTH and getTime() < state.nextActionTime + spacing.PATIENCE
+    -- If the enemy follows the monster, it could never get away. So after some seconds it attacks from where it is.
+    local hasPatience = getTime() < state.nextActionTime + spacing.PATIENCE
+    local isTooClose = distance < spacing.WIDTH and hasPatience
     return distance > state.skill.attackDistance or isTooClose
 end
 
 local function fight(monster, state)
     if not canFight(monster, state) then
-        state.enemy, state.target, state.targetSpeed = nil, state, state.speed
+        state.enemy, state.target, state.targetSpeed = nil, state.home, state.speed
         pause(state)
     elseif getTime() < state.nextActionTime or ai.isAttacking(monster) then
         circleEnemy(monster, state)
@@ -149,7 +161,7 @@ function monsters.onAttacked(id, attackerId)
         return
     end
     state.enemy = enemy
-    state.chaseDistance = math.max(CHASE_DISTANCE, entities.getDistance(monster, state) + MIN_CHASE_DISTANCE)
+    state.chaseDistance = math.max(CHASE_DISTANCE, entities.getDistance(monster, state.home) + MIN_CHASE_DISTANCE)
     state.nextActionTime = getTime() + REACTION_TIME
     setUpset(monster, state, true)
 end
@@ -159,15 +171,16 @@ end
 function monsters.add(monster)
     local row = tables.row("monster", monster.row)
     local hasSkill = row.skillIds and #row.skillIds > 0
+    local home = { x = monster.x, y = monster.y, z = monster.z }
     local state = {
-        x = monster.x, y = monster.y, z = monster.z, speed = monster.speed, skill = hasSkill and skills.get(row.skillIds[0]) or nil,
+        home = home, target = home, speed = monster.speed, targetSpeed = monster.speed,
+        skill = hasSkill and skills.get(row.skillIds[0]) or nil,
         roams = row.grazes, circleRadius = row.circles, isUpset = false,
     }
-    state.target, state.targetSpeed = state, state.speed
     states[monster.id] = state
     pause(state)
     if usedSpawnPoints[monster.spawnId] then
-        local start = returnPoint.find(state)
+        local start = returnPoint.find(home)
         wrapper.RolePosition(monster.id, start.x, start.y, start.z)
         state.nextActionTime = 0
     end

@@ -7,8 +7,8 @@ local server = require("server")
 local tables = require("tables")
 local wardrobe = require("offline.wardrobe")
 
--- The number of the first item that is stolen, or 0 if nothing is ever stolen. From then on, one of so many items is stolen. If the
--- period is 0, this happens only once.
+-- Items are counted. The first one with the number FIRST_STOLEN is stolen, and then every one that is PERIOD items later. If the period is
+-- 0, only the first one is stolen. If the first number is 0, none is.
 local FIRST_STOLEN, PERIOD = tables.parameter("thiefTakes"), tables.parameter("thiefPeriod")
 -- The first thief gets this item instead, which the hero can wear.
 local PREFERRED_ITEM = math.tointeger(tables.parameter("thiefPrefers"))
@@ -49,7 +49,8 @@ end
 -- Returns whether the item with a number is stolen.
 local function isStolenNumber(number)
     if FIRST_STOLEN <= 0 then return false end
-    return (PERIOD > 0 and number % PERIOD or number) == FIRST_STOLEN
+    if PERIOD <= 0 then return number == FIRST_STOLEN end
+    return number % PERIOD == FIRST_STOLEN
 end
 
 -- Called when a monster leaves an item behind. Returns false if nobody steals it.

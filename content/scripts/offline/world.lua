@@ -76,6 +76,7 @@ local function onAdded(id)
         -- The client creates heroes on their horses.
         wrapper.UpdateEntityProp(id, "rideId", 0)
     elseif entity.kind == entities.MONSTER and entity.spawnId ~= 0 and not place.isSinglePlayer then
+        -- In single-player places, such as the hollow, other scripts control the monsters, also if there is a server.
         spawned[id] = spawned[id] or { kind = entity.kind }
         monsters.add(entity)
     end

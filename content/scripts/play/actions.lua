@@ -45,6 +45,7 @@ local LONG_STATES = createSet(entities.STUNNED, entities.FROZEN, entities.JUMPIN
 -- States that don't end by themselves, and how to end them.
 local END_STATE = {
     [entities.GATHERING] = function(id) wrapper.OnUpdateCollectState(id, false) end,
+    -- The property "impart" says how an entity sits. If it is 0, the entity doesn't sit.
     [entities.SITTING] = function(id) wrapper.UpdateEntityProp(id, "impart", 0) end,
 }
 -- Seconds after which a waiting action is refused, because it would surprise the player. No state lasts this long.

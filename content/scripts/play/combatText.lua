@@ -45,6 +45,8 @@ local MAX_COMPARED_DISTANCE, MAX_COMPARED = 260, 8
 local GUARDIAN_CHEST = 3.2
 -- A text changes its size at first. Each row has the time until which it applies, and the factor.
 local SIZES = { { 0.04, 0.7 }, { 0.1, 1.2 }, { 0.15, 1.08 }, { DURATION, 1 } }
+-- The font size divided by this is the width of the outline.
+local FONT_SIZE_PER_OUTLINE = 13
 -- How many steps a text takes to fade. Each one has its own colour, so no colours must be created in each frame.
 local FADE_STEPS = 8
 
@@ -91,7 +93,7 @@ local function setLook(text, scale, fadeStep)
     local style = text.style
     local fontSize = math.floor(style.size * scale * design.getWorldScale() + 0.5)
     local fontStyle = style == WORD and Engine.FontStyle.Bold or Engine.FontStyle.Normal
-    local outlineSize = style.size / 13 * design.getWorldScale()
+    local outlineSize = style.size / FONT_SIZE_PER_OUTLINE * design.getWorldScale()
     wrapper.SetTextMeshProperties(text.id, text.value, style[fadeStep], text.font, fontSize, fontStyle,
         OUTLINED, style.outline, outlineSize)
 end
@@ -210,10 +212,13 @@ end
 local function show(entityId, style, value, font)
     local entity = entities.all[entityId]
     if not entity then return nil end
+    -- The client doesn't move or hide texts of this kind.
+    local textId = caption.create("blow", entityId)
     local text = {
-        id = caption.create("blow", entityId), entityId = entityId, startTime = Engine.Time.RealNow,
+        id = textId, entityId = entityId, startTime = Engine.Time.RealNow,
         style = style, value = value, font = Kestrun.KxLuaHelper.LoadResource(font, Engine.Font),
     }
+    -- A thief has a sign above its head, see "play.thieves". The text begins above that.
     choosePath(text, entity, entity.signHeight or START_HEIGHT)
     wrapper.SetHudMeshAnchorOffset(text.id, 0, -getDepth(entity))
     flying[#flying + 1] = text

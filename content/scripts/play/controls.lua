@@ -14,7 +14,7 @@ local friends = require("play.friends")
 local gates = require("play.gates")
 local gestures = require("play.gestures")
 local hero = require("play.hero")
-local steering = require("play.steering")
+local pointerWalk = require("play.pointerWalk")
 local horizon = require("play.horizon")
 local clickAssist = require("play.clickAssist")
 local keys = require("keys")
@@ -110,7 +110,7 @@ local function updateSteering()
     if wasInterrupted and not isNew and isBusy() then return end
 
     task.stop()
-    steering.stop()
+    pointerWalk.stop()
     actions.startSteering(isNew)
     local x, z = camera.getDirection(right, up)
     wantedDirection = math.deg(math.atan(x, z))
@@ -135,17 +135,23 @@ local function findByName(clicked)
     return entity and task.isPossible(entity) and entity or nil
 end
 
--- Returns the entity whose body was clicked. Entities with which the hero can't do anything are ignored, so that the
--- player can click those behind them. If there is also a name at the pointer, the nearer entity counts. The clickable
--- area of kites and stones is larger than they are, so names always come before them.
+-- Returns whether a click where an entity's name covers the body of another entity is for the name.
+local function isNameFirst(named, entity)
+    -- The clickable area of doodads, that is, of kites and stones, is larger than they are.
+    if entity.kind == entities.DOODAD then return true end
+    local eye = Engine.Camera.Main.Transform.Position
+    local from = { x = eye.X, z = eye.Z }
+    return entities.getDistance(from, named) < entities.getDistance(from, entity)
+end
+
+-- Returns the entity whose body was clicked, or whose name is in front of that body. Entities with which the hero can't
+-- do anything are ignored, so that the player can click those behind them.
 local function findByBody(clicked)
-    local named, eye = findByName(clicked), Engine.Camera.Main.Transform.Position
+    local named = findByName(clicked)
     for _, entity in ipairs(clicked.entities) do
         if task.isPossible(entity) then
-            local from = { x = eye.X, z = eye.Z }
-            local isNameFirst = named
-                and (entity.kind == entities.DOODAD or entities.getDistance(from, named) < entities.getDistance(from, entity))
-            local found = isNameFirst and named or entity
+            local found = entity
+            if named and isNameFirst(named, entity) then found = named end
             if target.isFoe(found) then return found end
             -- The click may have been meant for a foe who was there a moment ago.
             return clickAssist.findFoe() or found
@@ -189,7 +195,8 @@ local function walkToClicked(clicked, gate)
     local position = clicks.findWalkTarget(clicked)
     if clicked.isSolid or #clicked.entities > 0 then markGround(position) end
     task.walkTo(position.x, position.y, position.z)
-    steering.start()
+    -- From now on, the hero follows the pointer if the player keeps the mouse button down.
+    pointerWalk.start()
 end
 
 -- Handles a click. The argument is what was at the pointer, as "clicks.findTarget" returns it.
@@ -206,8 +213,8 @@ function controls.click(clicked)
         return
     end
 
-    -- A click on a friend's name leads the hero to the friend. During a fight the friend isn't the target, and the
-    -- click counts for what is behind the name.
+    -- A click on a friend's name leads the hero to the friend. "target.lookAt" has made the friend the target above, unless
+    -- the hero has a foe. In that case, the click is for what is behind the name.
     local named = clicked.named
     if named and named == target.get() and friends.findMeetingPoint(named) then
         friends.goTo(named)
@@ -241,7 +248,7 @@ end
 function controls.release()
     stickX, stickY = 0, 0
     stopSteering()
-    steering.stop()
+    pointerWalk.stop()
 end
 
 events.listen(events.SCENE_CHANGE, controls.release)
@@ -250,7 +257,7 @@ events.listen(events.SCENE_CHANGE, controls.release)
 function controls.step()
     if not isReady() then return end
     updateSteering()
-    steering.step()
+    pointerWalk.step()
     for index = 0, input.PressedCount - 1 do controls.pressKey(input.GetPressed(index)) end
     drag.step()
     if input.Scroll.Y ~= 0 and not pointer.isOverWindow() then camera.zoom(input.Scroll.Y) end

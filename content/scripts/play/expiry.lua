@@ -10,10 +10,12 @@ local BLINK_PAUSE = 0.35
 local NORMAL, FADED = 0, 8
 
 local function setFaded(item, isFaded)
-    Kestrun.KxLuaWrapper.SetEntityMaterialEffect(item.id, isFaded and FADED or NORMAL, { isFaded })
+    local effectArguments = { isFaded }
+    Kestrun.KxLuaWrapper.SetEntityMaterialEffect(item.id, isFaded and FADED or NORMAL, effectArguments)
     nameplates.setShown(item, not isFaded)
 end
 
+-- The server will soon remove an item.
 server.listen("Passes", function(event)
     local item, isFaded = entities.all[event.eid], false
     routines.start(function()

@@ -1,12 +1,14 @@
 -- Messages about friends who come, go to another place, leave the game, are defeated or win. The server only reports
 -- players who matter to this one. While few players are online, it reports all of them.
+local helping = require("play.helping")
 local hint = require("hint")
 local messages = require("messages")
 local place = require("place")
 local server = require("server")
 local texts = require("texts")
 
--- A player went to another place. "guest" is the passenger who had to stay behind, if there was one.
+-- A player went to another place. "guest" is the passenger who had to stay behind, if there was one. The server only
+-- reports the player's own hero if there was.
 server.listen("Went", function(event)
     local name, passenger = texts.short(event.name), event.guest or ""
     local ownName = Kestrun.KxLuaHelper.GetConnectParam().rolename
@@ -24,8 +26,8 @@ end)
 
 server.listen("Fell", function(event)
     local name = texts.short(event.name)
-    local seconds, topic = nil, "fell " .. name
-    messages.add(texts.friendDefeated:format(name), seconds, topic)
+    local seconds = nil
+    messages.add(texts.friendDefeated:format(name), seconds, helping.getDefeatTopic(name))
 end)
 
 server.listen("Won", function(event) messages.add(texts.playerWon:format(texts.short(event.name))) end)

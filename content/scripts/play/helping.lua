@@ -29,12 +29,16 @@ end
 
 function helping.start(entity) bending.start(entity, "helpUp") end
 
+-- Returns the topic of the message that a player was defeated, see the module "messages". The message is removed when
+-- somebody has helped that player up.
+function helping.getDefeatTopic(playerName) return "fell " .. playerName end
+
 -- Everybody sees the effect. Only the two heroes' players read about it.
 server.listen("HelpedUp", function(event)
     Kestrun.KxLuaWrapper.AddEffectToEntity(event.eid, HEALING_EFFECT, AT_FEET)
     local defeated, helper, hero = entities.all[event.eid], entities.all[event.friend], entities.getHero()
     if not defeated or not helper then return end
-    messages.remove("fell " .. defeated.name)
+    messages.remove(helping.getDefeatTopic(defeated.name))
 
     if helper == hero then
         sounds.play("blessing")

@@ -93,7 +93,8 @@ end
 -- Returns whether the hero can do anything with an entity, except fighting it.
 function interaction.isPossible(entity) return findRule(entity) ~= nil and items.isAvailable(entity) end
 
--- Returns how many metres to the east and to the north of its position an entity is visible.
+-- Returns how many metres to the east and to the north the player sees an entity beside its position. This is 0 for all
+-- entities except banner stones: their position is where heroes stand to touch them.
 function interaction.getOffset(entity)
     if findRule(entity) ~= RULES.stone then return 0, 0 end
     local offset = Engine.Vector3.Transform(Engine.Vector3(0, 0, STONE_OFFSET), wrapper.GetRoleRotation(entity.id))
@@ -120,7 +121,9 @@ local function isVisible(candidate)
         return false
     end
     local height = (HEIGHTS[candidate.kind] or DEFAULT_HEIGHT) + entities.getRideHeight(candidate)
-    return wrapper.IsInSight(candidate.x + east, candidate.y + height, candidate.z + north)
+    local isTopInSight = wrapper.IsInSight(candidate.x + east, candidate.y + height, candidate.z + north)
+    -- The lower position is in front of a banner stone, because the stone would hide a position inside it.
+    return isTopInSight
         or wrapper.IsInSight(candidate.x + east / 2, candidate.y + LOW_HEIGHT, candidate.z + north / 2)
 end
 

@@ -44,11 +44,11 @@ local items = {}
 -- it.
 local itemPositions = {}
 
--- Returns the icon for a row of the table "goods_type".
-function items.getIcon(row) return ICONS[tables.row("goods_type", row).modelId] end
+-- Returns the icon of an item. An item's ID is the number of its row in the table "goods_type".
+function items.getIcon(itemId) return ICONS[tables.row("goods_type", itemId).modelId] end
 
--- Returns the row of the table "goods_type" for an entity.
-local function getRow(entity)
+-- Returns the ID of the item that the hero gets from an item on the ground or from a plant.
+local function getItemId(entity)
     if entity.kind == entities.PLANT then return tables.row("plant", entity.row).crop end
     return entity.row
 end
@@ -63,7 +63,8 @@ end
 
 -- Tells the player why the hero doesn't take such an item.
 function items.explainUseless(entity)
-    messages.add(texts.itemCanWait:format(messages.getIcon(items.getIcon(getRow(entity))), entity.name))
+    local icon = messages.getIcon(items.getIcon(getItemId(entity)))
+    messages.add(texts.itemCanWait:format(icon, entity.name))
 end
 
 function items.take(entity)
@@ -88,26 +89,27 @@ end
 function items.isAvailable(entity) return (entity.owner or 0) == 0 or entity.owner == entities.heroId end
 
 -- The server brings an item that the hero has left behind in the previous place.
-local function showLateItem(row)
+local function showLateItem(itemId)
     routines.start(function()
         loadingScreen.waitForScene()
-        hint.showImportant(texts.itemBrought:format(texts.called(tables.row("goods_type", row).name), gear.describeItem(row)))
+        local name = texts.called(tables.row("goods_type", itemId).name)
+        hint.showImportant(texts.itemBrought:format(name, gear.describeItem(itemId)))
         sounds.play("picked")
     end)
 end
 
 -- Tells the player about an item that the hero has got. "healing" is how much health the hero got back.
-local function showItem(row, isWorn, healing)
-    local name = texts.called(tables.row("goods_type", row).name)
+local function showItem(itemId, isWorn, healing)
+    local name = texts.called(tables.row("goods_type", itemId).name)
     if isWorn then
-        hint.showImportant(texts.itemWorn:format(name, gear.describeItem(row)))
+        hint.showImportant(texts.itemWorn:format(name, gear.describeItem(itemId)))
         return
     end
     local text = healing > 0 and texts.itemHealed or texts.itemNotNeeded
     -- The hero may have got back a stolen item for another player, whose hero has a different calling.
-    local isForOtherCalling = tables.row("magical_list", row) ~= nil
+    local isForOtherCalling = tables.row("magical_list", itemId) ~= nil
     if isForOtherCalling then text = texts.itemForOtherCalling end
-    messages.add(text:format(messages.getIcon(items.getIcon(row)), name, healing))
+    messages.add(text:format(messages.getIcon(items.getIcon(itemId)), name, healing))
 end
 
 server.listen("Got", function(event)

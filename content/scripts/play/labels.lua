@@ -5,7 +5,8 @@ local tables = require("tables")
 local texts = require("texts")
 
 local LABEL = "UI/Parts/plate.prefab"
--- The client keeps each object below this one above the loot whose ID is the object's name.
+-- The object in the interface to which all labels belong. The name of a label is the ID of its loot. The client finds the
+-- loot by that, and moves the label above it.
 local PARENT = "UICamera/ModelLayer/ScreenSpriteWindow/TitleSprite"
 
 -- The IDs of the loot that has a label.

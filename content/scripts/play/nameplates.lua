@@ -33,11 +33,11 @@ local names, bars = {}, {}
 
 local nameplates = {}
 
--- Returns the colour of an entity's name, or nil if it has neither a name nor a health bar. Those of a guardian are in
--- a window. Items of other players have no name.
-local function getColor(entity)
-    if entity.isActor or entities.isGuardian(entity) or not items.isAvailable(entity) then return nil end
-    return COLORS[entity.kind]
+-- Returns whether an entity can have a name and a health bar above it. Those of a guardian are in a window. Items of
+-- other players have no name.
+local function canHavePlate(entity)
+    if entity.isActor or entities.isGuardian(entity) or not items.isAvailable(entity) then return false end
+    return COLORS[entity.kind] ~= nil
 end
 
 -- Returns whether the settings allow the name. If frames take too long, the client lowers the setting. Then only
@@ -51,11 +51,11 @@ end
 local function loadImage(name) return helper.LoadSubResource(SKIN, name, Engine.Sprite) end
 
 local function setName(mesh, entity)
-    caption.setText(mesh, entities.getDisplayName(entity), getColor(entity), FONT_SIZE, NAME_HEIGHT)
+    caption.setText(mesh, entities.getDisplayName(entity), COLORS[entity.kind], FONT_SIZE, NAME_HEIGHT)
 end
 
 local function addName(entity)
-    if not getColor(entity) or entity.name == "" then return end
+    if not canHavePlate(entity) or entity.name == "" then return end
     local mesh = caption.create("name", entity.id)
     setName(mesh, entity)
     wrapper.ShowHudMesh(mesh, isNameAllowed(entity))
@@ -67,6 +67,7 @@ local function createBar(entity)
     wrapper.SetHudMeshPixelOffset(mesh, 0, 0)
     local scale = design.getWorldScale()
     local width, height, border = BAR.width * scale, BAR.height * scale, BAR.border * scale
+    -- The last arguments are the offset to the right and upwards, and which part of the image is visible.
     wrapper.AddSpriteMeshSprite(mesh, loadImage("life_track"), STRETCHED, width, height, 0, 0, 1)
     local fill = entity.kind == entities.MONSTER and "life_foe" or "life_friend"
     wrapper.AddSpriteMeshSprite(mesh, loadImage(fill), STRETCHED, width - 2 * border, height - 2 * border, 0, border, 1)
@@ -75,7 +76,7 @@ end
 
 local function updateBar(id)
     local entity = entities.all[id]
-    if not entity or not getColor(entity) or not entity.hp or not entity.hpMax then return end
+    if not entity or not canHavePlate(entity) or not entity.hp or not entity.hpMax then return end
     local isHurt = not entities.isDefeated(entity) and entity.hp < entity.hpMax
     if not bars[id] then
         if not isHurt then return end

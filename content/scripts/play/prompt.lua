@@ -37,6 +37,8 @@ local IS_BUSY = { [entities.GATHERING] = true, [entities.JUMPING] = true }
 local FIRST_SKILL = 1
 -- The only action that E also does during a fight, by its key in "texts.promptActions".
 local HELP = "help"
+-- IDs can be so large that a sum with them would lose its decimal places. So only their remainder is used.
+local ID_LIMIT = 1009
 -- Seconds from one search to the next.
 local SEARCH_PAUSE = 0.15
 -- Metres from the middle of a gate up to its sign.
@@ -97,16 +99,18 @@ function prompt.refresh()
     lastSituation = nil
 end
 
--- Returns whether the hero can interact with something now. During a fight it can, because it may help a defeated
--- player.
+-- Returns whether the hero can interact with something now.
 local function canInteract(hero)
-    local hasOtherTask = task.getEntity() and not (task.getFoe() and target.isFighting())
+    -- A hero on its way to an entity must get there first. But a fight can wait while the hero helps a defeated player.
+    local isFightingFoe = task.getFoe() and target.isFighting()
+    local hasOtherTask = task.getEntity() and not isFightingFoe
     return window.isBaseOnTop() and not hasOtherTask and not IS_BUSY[hero.state]
         and not entities.isDefeated(hero) and not entities.isPassenger(hero)
 end
 
 -- Returns a number that changes if anything has changed that matters for the search: an entity has moved, come or gone,
--- or the camera has moved. The factors only prevent that two changes cancel each other out.
+-- or the camera has moved. All factors and summands are arbitrary. They differ, so that two changes don't cancel each
+-- other out.
 local function measureSituation(hero)
     local eye = Engine.Camera.Main.Transform
     local position, forward = eye.Position, eye.Forward
@@ -117,8 +121,8 @@ local function measureSituation(hero)
     if target.isFighting() then sum = sum + 17 end
     for id, entity in pairs(entities.all) do
         if not IS_IGNORED[entity.kind] then
-            local state = (entity.rideId or 0) + (entity.driverId or 0) % 1009 + (entity.isDead and 7 or 0)
-            sum = sum + id % 1009 * (1 + entity.x + 3 * entity.z + state)
+            local state = (entity.rideId or 0) + (entity.driverId or 0) % ID_LIMIT + (entity.isDead and 7 or 0)
+            sum = sum + id % ID_LIMIT * (1 + entity.x + 3 * entity.z + state)
         end
     end
     return sum
@@ -130,14 +134,15 @@ function prompt.getAction() return currentAction end
 -- Returns whether E is for the entity with this ID, while there is no sign above that entity.
 function prompt.isUnmarkedTarget(id) return current ~= nil and current.id == id and not sign end
 
--- Looks for an entity or a gate, and updates the sign. If there is only an item that the hero doesn't need, returns
--- that item.
-local function search()
+-- Looks for an entity or a gate, and updates "current" and the sign. If there is only an item that the hero doesn't need,
+-- "current" becomes nil, and the function returns that item. Otherwise it returns nil.
+local function updateCurrent()
     entities.updateAllPositions()
     local found, action = interaction.findByKey(gates.getOpen())
     if not action then
         if current then removeSign() end
-        return found
+        local uselessItem = found
+        return uselessItem
     end
 
     local hasSign = sign ~= nil
@@ -153,7 +158,7 @@ end
 local function interactWithCurrent()
     -- Something may have come into view since the last search.
     local uselessItem
-    if not current then uselessItem = search() end
+    if not current then uselessItem = updateCurrent() end
     if uselessItem then
         items.explainUseless(uselessItem)
     elseif not current then
@@ -212,7 +217,7 @@ function prompt.step()
     local situation = measureSituation(hero)
     if situation == lastSituation and not interaction.hasFadedStone then return end
     lastSituation = situation
-    search()
+    updateCurrent()
 end
 
 -- The client removes the sign together with the entity.

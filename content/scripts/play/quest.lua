@@ -35,10 +35,11 @@ local VISIBLE_HEIGHT = 1.4
 -- The distance and the height for what the Old Cairn has left, which lies on the ground.
 local LOOT_DISTANCE, LOOT_HEIGHT = 4, 0.3
 
--- Creates a step. Its text can contain a level.
+-- Creates a step. Its text can contain a level. In front of the text, the player reads a key, if there is one.
 local function createStep(name, action, level)
     local words = texts.quest[name]
-    return { action = action, words = { words[1], text = words.text:format(level) } }
+    local key, text = words[1], words.text:format(level)
+    return { action = action, words = { key, text = text } }
 end
 
 local DEFEAT_RAMS = createStep("rams", nil, CAIRN_LEVEL)
@@ -149,6 +150,7 @@ end
 
 -- Returns the position to which arrows lead now, or nil.
 local function findArrowGoal(hero)
+    -- A lesson can lead to Odo, too. Its arrows are those of the step in which the hero shows Odo the trophy.
     local step = quest.isLeadingToOdo and SHOW_TROPHY or quest.getNext()
     -- The nearest monster may be out of view, or below the cliff.
     if step == DEFEAT_RAMS or step == GAIN_LEVELS then return target.findFarFoe() end

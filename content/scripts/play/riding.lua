@@ -145,7 +145,8 @@ function riding.step()
     if not isPassenger then return end
 
     driver, passengerTime = entities.all[hero.driverId], Engine.Time.RealNow
-    -- The hero's own model is hidden as soon as the hero is visible on the horse.
+    -- The client shows a passenger as a part of the driver's horse, and then hides the passenger's own model ("hideState").
+    -- Before that, the player would see how the hero jumps to the new position.
     if driver and hero.hideState and entities.getDistance(hero, driver) > 0 then
         wrapper.RolePosition(hero.id, driver.x, driver.y, driver.z)
     end

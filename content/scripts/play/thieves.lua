@@ -19,7 +19,9 @@ local texts = require("texts")
 local items = require("play.items")
 
 local wrapper = Kestrun.KxLuaWrapper
--- How the item flies, in the format of the client's loot.
+-- How the item flies, as the client's class "KxTrack" describes paths: straight to its target (11), independent of its own
+-- direction (true). The speed is 3 at first, and increases by 10 in each second. The path ends 0.8 metres before the
+-- target. The zeros are an unused value and no maximum speed.
 local FLIGHT_PATH = "[[11, true], [3, 10, 0, 0.8, 0]]"
 -- The server sends positions in hundredths of a metre.
 local POSITION_SCALE = 100
@@ -62,11 +64,13 @@ function thieves.getCatcher() return isNews() and catcher or nil end
 -- Must be called when Odo has talked about it, or about something more important.
 function thieves.forgetNews() catchTime = -NEWS_DURATION end
 
--- Shows how an item flies to the entity of an event.
+-- Shows how an item flies to the entity "eid" of an event: to the thief, or back to the hero.
 local function showFlight(event)
     local position = Engine.Vector3(event.pos.x / POSITION_SCALE, event.pos.y / POSITION_SCALE, event.pos.z / POSITION_SCALE)
     local loot = tables.row("goods_type", event.itemId).lootId
-    wrapper.CreateLootEntity(loot, position, FLIGHT_PATH, position, event.eid, event.itemId, 1)
+    -- The item is thrown up, falls down at the same position, and only then flies to the entity.
+    local startPosition, groundPosition, count = position, position, 1
+    wrapper.CreateLootEntity(loot, startPosition, FLIGHT_PATH, groundPosition, event.eid, event.itemId, count)
 end
 
 local function getItemName(event) return texts.called(tables.row("goods_type", event.itemId).name) end
@@ -128,6 +132,7 @@ local function showArrows()
     isShowingArrows = true
     arrows.showPath(thieves.haveHeroGear, function(hero)
         local thief = findNearest(hero)
+        -- On a long way to the thief, the hero would otherwise lose its target.
         target.keep(thief)
         if not thief then return nil end
         local needsArrows = entities.getDistance(hero, thief) > NEAR_DISTANCE or not target.canReach(thief)
@@ -147,7 +152,7 @@ local function announceTheft(event, isGear)
     messages.add(texts.healingItemStolen:format(icon, getItemName(event)), seconds, getTopic(event.eid))
 end
 
--- A thief has stolen an item of the hero.
+-- A thief ("eid") has stolen an item of the hero.
 server.listen("Stolen", function(event)
     removeItem(event.eid)
     local isGear = outfits.canWear(event.itemId)
@@ -163,8 +168,8 @@ server.listen("Stolen", function(event)
     if isGear then routines.start(showArrows) end
 end)
 
--- A thief was defeated, and its item flies to its owner. "friend" is the other player who was involved: the one who has
--- defeated the thief of the hero's item, or the owner of the item if the hero has defeated the thief.
+-- A thief ("thief") was defeated, and its item flies to its owner ("eid"). "friend" is the other player who was involved:
+-- the one who has defeated the thief of the hero's item, or the owner of the item if the hero has defeated the thief.
 server.listen("WonBack", function(event)
     local hasFriend = (event.friend or "") ~= ""
     local friend = hasFriend and texts.short(event.friend) or nil
@@ -179,7 +184,7 @@ server.listen("WonBack", function(event)
     hint.showImportant(text:format(getItemName(event), friend))
 end)
 
--- A thief has robbed another player, or, without an item, was defeated.
+-- A thief ("eid") has robbed another player, or, without an item, was defeated.
 server.listen("Robbed", function(event)
     removeItem(event.eid)
     if event.itemId == 0 then return end

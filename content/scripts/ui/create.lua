@@ -73,9 +73,11 @@ local function findFault(name)
     if (utf8.len(name) or math.huge) > MAX_NAME_LENGTH then return texts.roleNameRule end
     local wrongCharacter = name:match("[^%w\128-\255 '.%-]")
     if wrongCharacter then return texts.nameSign:format(wrongCharacter) end
+    -- Leave out the full stops behind words, which are allowed. The spaces around the name stand for its beginning and its end.
     local words = (" %s "):format(name:gsub("%. ", " "))
-    local misplacedCharacter = words:match("[ '.%-](['.%-])") or words:match("(['.%-])[ '.%-]")
-    return misplacedCharacter and texts.nameMark:format(misplacedCharacter)
+    -- All other marks need a letter or a digit on both sides. So none may follow a space or a mark, or be in front of one.
+    local misplacedMark = words:match("[ '.%-](['.%-])") or words:match("(['.%-])[ '.%-]")
+    return misplacedMark and texts.nameMark:format(misplacedMark)
 end
 
 function Create:enter()

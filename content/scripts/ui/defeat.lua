@@ -15,7 +15,7 @@ local FADE_TIME = 0.8
 local WAIT_TIME = tables.parameter("shrineWait")
 -- Further presses within this many seconds after a request to get up are ignored, although the hero may be alive by then.
 local REPEAT_TIME = 1
--- The height of the part in design units, and that of the line about friends.
+-- In design units: the height of the part with one line of text, and how much another line adds.
 local HEIGHT, LINE_HEIGHT = 126, 26
 
 local defeat = {}
@@ -53,10 +53,12 @@ function defeat:explain(isShade)
 
     local lines = {}
     if isFriendNear then table.insert(lines, texts.friendNear) end
-    local part = self.window:getPart("defeat")
-    part.SizeDelta = Engine.Vector2(part.SizeDelta.X, HEIGHT + #lines * LINE_HEIGHT)
     if isShade then table.insert(lines, texts.shadeHint) end
     self.window:setText("defeat/shade", table.concat(lines, "\n"))
+
+    -- There always is room for the line about shades. So the button to get up only moves down if there is one about friends.
+    local part = self.window:getPart("defeat")
+    part.SizeDelta = Engine.Vector2(part.SizeDelta.X, isFriendNear and HEIGHT + LINE_HEIGHT or HEIGHT)
 end
 
 -- Called in each frame.

@@ -12,7 +12,7 @@ local window = require("window")
 -- The icon of the first weapon of each calling.
 local WEAPON_ICONS = { "spear", "bow" }
 -- The places on the body, in their order. "name" is the key of their texts in "texts.gear". "icon" is shown if the hero wears nothing
--- there, or something that never lies on the ground.
+-- there, or something that never lies on the ground, such as the horse. The icon of two hands stands for the horse, which is lent.
 local BODY_PLACES = {
     { place = gear.HANDS, name = "hands" },
     { place = gear.HEAD, name = "head", icon = "hat" },
@@ -27,11 +27,12 @@ local Gear = window.kind("UI/Windows/gear.prefab")
 
 local function fillRow(row, bodyPlace)
     local item, labels = gear.findItem(bodyPlace.place), texts.gear[bodyPlace.name]
-    local thing = item and tables.row("goods_type", item)
-    local icon = thing and items.getIcon(item) or bodyPlace.icon or WEAPON_ICONS[entities.getHero().calling]
+    -- Only items that can lie on the ground have a row in this table, with an icon and a name.
+    local groundItem = item and tables.row("goods_type", item)
+    local icon = groundItem and items.getIcon(item) or bodyPlace.icon or WEAPON_ICONS[entities.getHero().calling]
     local name = labels.none
-    if thing then
-        name = texts.called(thing.name)
+    if groundItem then
+        name = texts.called(groundItem.name)
     elseif item then
         name = labels.own
     end

@@ -29,7 +29,8 @@ local Hud = window.kind("UI/Windows/valley.prefab")
 
 -- Where the health bar of a guardian can begin, in design units: beside that of the hero.
 local GUARDIAN_BAR_LEFT = 276
--- The scene is loaded around a point that is this many metres before the camera, up to a distance in parts of 16 metres.
+-- The client only loads the objects around a point in front of the camera. These are the distance of the point from the camera in metres,
+-- and the number of chunks that are loaded on each side of it. A chunk is an area that is 16 metres wide.
 local VIEW_DISTANCE, LOAD_RANGE = 20, 4
 -- Seconds until an announcement appears, in which it fades in or out, and for which it stays.
 local ANNOUNCEMENT_DELAY, ANNOUNCEMENT_FADE, ANNOUNCEMENT_TIME = 0.8, 0.7, 2.2

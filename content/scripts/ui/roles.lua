@@ -16,8 +16,8 @@ local DISABLED_ALPHA = 0.45
 local Roles = window.kind("UI/Windows/roles.prefab")
 local roles = {}
 
--- The last row creates a new hero. Its item is the kind of window that does so.
-local NEW_HERO = Create
+-- The last row creates a new hero. This table stands for it in the list of heroes.
+local NEW_HERO = {}
 
 function Roles:onOpened(all)
     self.all, self.rows = all, table.move(all, 1, #all, 1, {})

@@ -118,9 +118,12 @@ local function keepHeroInPart(window, path)
     local heroYaw = math.deg(math.atan(hero.X - position.X, hero.Z - position.Z))
     cameraYaw = cameraYaw or camera.Transform.LocalEulerAngles.Y
     window:onResize(function(width)
+        -- The part is at the left edge of the window. So its middle is "1 - partWidth / width" of the way from the window's middle to that
+        -- edge. The tangent of the camera's angle grows evenly on this way.
         local partWidth = window:getPart(path).Rect.Width
         local offset = (1 - partWidth / width) * math.tan(math.rad(camera.FieldOfView / 2)) * camera.Aspect
         local yaw = heroYaw + math.deg(math.atan(offset))
+        -- The camera never turns farther to the right than at first.
         camera.Transform.LocalEulerAngles = Engine.Vector3(0, math.min(cameraYaw, yaw), 0)
     end)
 end

@@ -44,7 +44,9 @@ local function createCounter(getValue, maxChange)
     end
 end
 
--- Returns a function that returns whether the hero is in a state.
+-- The functions "create…Check" create the checks of lessons, see "createCheck" below.
+
+-- Creates a check whether the hero is in a state.
 local function createStateCheck(state)
     return function()
         local hero = entities.getHero()
@@ -68,6 +70,7 @@ local function createLookCheck()
     return function() return getAngle() > LOOK_ANGLE end
 end
 
+-- Returns whether the hero talks, or has talked with Odo. Only Odo lends horses.
 local function hasTalked() return task.isTalking() or entities.getHero() ~= nil and riding.hasHorse() end
 
 local function isPassenger()
@@ -105,7 +108,8 @@ local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear(
 -- player must learn to walk before anything else, but a passenger can't walk. A lesson has these fields:
 --   name           the key of its text
 --   isDue          returns whether it is of use now
---   createCheck    returns a function that returns whether the player has done the lesson. It is called in each frame
+--   createCheck    creates the lesson's check: a function that is called in each frame, and returns whether the player has done the
+--                  lesson. Some checks add up movements, so each start of the tutorial needs new ones
 --   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
 --   action         what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {

@@ -1,5 +1,5 @@
 // The hollow's floor and the stones on it. The evening sun shines on all of them, and the hero's lantern on those near
-// the hero.
+// the hero. The light of the lantern comes from the shader for characters, so this one inherits from it.
 shader "Kestrun/Scene/Rock"
 from "Shader/Kestrun/Role/KxCharacter.shader"
 queue 2000
@@ -25,7 +25,8 @@ flat varying float vLanternDistance;
 
 #ifdef VERTEX
 // Sets the position of a vertex. With the keyword DITHER, it also computes the opacity from the position of the whole
-// object, so that a stone and everything attached to it fade out together.
+// object, so that a stone and everything attached to it fade out together. From 2.9 m to 1.9 m before the camera, a stone
+// becomes invisible.
 void PlaceStone()
 {
     PlaceVertex(0.0);

@@ -32,7 +32,9 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // Compute at which depth the line of sight meets the vault, and at which the floor. The nearer one is visible.
+    // Compute at which depth the line of sight meets the vault, and at which the floor. The nearer one is visible. The vault
+    // is round: the line meets it where the length of "vPosition + slope * depth" is the radius _Size.x. This is a quadratic
+    // equation for the depth.
     vec2 slope = vView.xy / abs(vView.z);
     float slopeSquared = max(dot(slope, slope), 0.0001), along = dot(vPosition, slope);
     float depth = (sqrt(along * along + slopeSquared * max(_Size.x * _Size.x - dot(vPosition, vPosition), 0.0)) - along) / slopeSquared;

@@ -28,9 +28,10 @@ fragment
 out vec4 oColor;
 void main()
 {
-    // Limit the blue, because the shadow would otherwise look bright on rock that is already in the shade.
+    // This is the part of the light that remains without the sun, whose colour is _Suns[1]. Limit the blue, because the
+    // shadow would otherwise look bright on rock that is already in the shade.
     vec3 shade = min(_Ambient.rgb / max(_Ambient.rgb + _Suns[1].rgb, 0.001), 0.8);
-    // Make the shadow weaker where the character also casts a real shadow.
+    // Make the shadow weaker if the character also casts a real shadow. In this case, _Suns[0].w is 1.
     float dark = mix(_Strength, 0.55 * _Strength, _Suns[0].w) * _Transparency * (1.0 - Ramp(0.35, 1.0, length(vOffset))) * (1.0 - FogAmount(vWorld));
     oColor = vec4(mix(vec3(1.0), shade, dark), 1.0);
 }

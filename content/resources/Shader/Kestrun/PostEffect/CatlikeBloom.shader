@@ -1,5 +1,6 @@
-// Makes single objects glow. Pass 0 finds their bright parts, pass 1 makes this image smaller, pass 2 makes it larger
-// again, and pass 3 adds it to the camera's image.
+// Makes single objects glow, for the component CatlikeBloomEffect. BloomEffect and PostEffectBloom are for whole images.
+// Pass 0 finds their bright parts, pass 1 makes this image smaller, pass 2 makes it larger again, and pass 3 adds it to the
+// camera's image.
 shader "Kestrun/PostEffect/CatlikeBloom"
 from "Shader/Kestrun/PostEffect/PostEffectBloom.shader"
 property float _Threshold 0

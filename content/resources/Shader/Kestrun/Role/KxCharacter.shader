@@ -13,7 +13,7 @@ property float _RimIntensity 1
 property float _RimDir 0.4              // how much brighter the line is on surfaces that face upwards
 property float _Cull 2
 property float _ZWrite 1
-keyword HERO_POINT_LIGHT PLAIN FINE
+keyword HERO_POINT_LIGHT PLAIN FINE     // the page docs/shaders.md explains PLAIN and FINE
 pass
   cull _Cull
   write _ZWrite
@@ -30,6 +30,8 @@ uniform float _HeroSeen;                // 0 if an object hides the hero, 1 if t
 uniform vec4 _HeroLightPos, _HeroLightCol;
 uniform float _HeroLightRangeSq, _HeroLightIntensity;
 
+// Lighting usually belongs to the fragment section, which computes it for each pixel. If the triangles are small and have
+// no texture, the vertex section computes it for their corners. Then it needs the functions for lighting, too.
 #if defined FINE && defined PLAIN && !defined ON_SHOW
 #define LIT_AT_CORNERS
 varying vec3 vLit, vShaded;             // the finished colour in full sunlight, and in the shadow
@@ -67,7 +69,8 @@ void PlaceOutline(float towardsCamera, float power)
 #endif
 #if !defined VERTEX || defined LIT_AT_CORNERS
 #ifdef ON_SHOW
-// A character in a window always has the light of the valley's morning, wherever the player is.
+// A character in a window has the keyword ON_SHOW. It always has the light of the valley's morning, wherever the player is.
+// Like _Suns, MORNING contains the direction towards a light and its colour, and then the same for a second light.
 #undef _Ambient
 #undef _Suns
 #define _Ambient vec4(0.573, 0.612, 0.761, 1.0)
@@ -87,7 +90,7 @@ float Outline(vec3 normal, float power)
 
 #ifdef HERO_POINT_LIGHT
 // Returns the light of the hero's lantern. The first parameter is the distance between the lantern and the plane of the
-// surface. The other two are the limits of the cosine between the surface's normal and the direction to the lantern: up
+// surface. It is negative if the lantern is behind the surface. The other two are the limits of the cosine between the surface's normal and the direction to the lantern: up
 // to the first limit the surface gets no light, and from the second one on it gets the full light.
 vec3 HeroLight(float planeDistance, float noLight, float fullLight)
 {
@@ -95,7 +98,8 @@ vec3 HeroLight(float planeDistance, float noLight, float fullLight)
     float squaredDistance = dot(toLantern, toLantern), fade = max(1.0 - squaredDistance / _HeroLightRangeSq, 0.0);
     // If the hero stands against a stone, the lantern can be inside it. The minimum distance prevents a round shadow
     // there.
-    float facing = planeDistance * inversesqrt(planeDistance < 0.0 ? max(squaredDistance, 2.0) : squaredDistance);
+    float minSquare = planeDistance < 0.0 ? 2.0 : 0.0;
+    float facing = planeDistance * inversesqrt(max(squaredDistance, minSquare));
     return _HeroLightCol.rgb * (_HeroLightIntensity * fade * fade * Ramp(noLight, fullLight, facing));
 }
 #endif

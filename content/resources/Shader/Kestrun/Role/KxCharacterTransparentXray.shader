@@ -1,5 +1,8 @@
 // Transparent parts of the player's own hero, such as veils and wings. They show as a silhouette behind walls, like the
 // hero's body.
+//
+// Each pass begins with the settings of the first pass of the inherited shader, which only writes the depth. So the passes
+// that draw something must switch the colour on again.
 shader "Kestrun/Role/KxCharacter(TransparentXray)"
 from "Shader/Kestrun/Role/KxCharacterTransparent.shader"
 property color _XrayCol 0DD1ED80

@@ -1,5 +1,6 @@
 // Ground with a texture that repeats. The alpha of a vertex colour says how much sunlight can reach the vertex past all
-// objects that never move. The other ground shaders inherit from this one, including the rain.
+// objects that never move. The other ground shaders inherit from this one, including the rain. None of them needs a light
+// map: their names contain "Lightmap" so that the quality panel recognises them.
 shader "Kestrun/Scene/Lightmap"
 from "Engine/Lit"
 property float _EnableRain 0
@@ -54,7 +55,8 @@ vec4 GroundColor(vec3 color, vec3 normal, vec3 reflection)
     return vec4(Fog(Soften(color + reflection)), 1.0);
 }
 
-// Returns the finished colour of ground without a texture.
+// Returns the finished colour of ground without a texture. With the keyword FACETS, the vertex section has already
+// computed it for each triangle, and "FacetColor" of the shader Engine/Lit only adds the shadows.
 vec4 PlainGroundColor()
 {
 #if defined FACETS && !defined RAIN

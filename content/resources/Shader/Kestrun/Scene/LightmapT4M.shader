@@ -1,4 +1,5 @@
-// Ground with four textures. The four channels of another texture say how much of each is visible at a point.
+// Ground with four textures. The four channels of another texture say how much of each is visible at a point. The quality
+// panel recognises such ground by the text "T4M" in the shader's name.
 shader "Kestrun/Scene/LightmapT4M"
 from "Shader/Kestrun/Scene/Lightmap.shader"
 property texture _Splat0 white

@@ -47,20 +47,29 @@ float Clouds(vec2 coord)
 
 void main()
 {
+    // How steeply the camera looks down at this point: 0 along the water, and 1 straight down.
     vec3 toCamera = ToCamera(vWorld);
+    float steepness = toCamera.y;
+
+    // The water reflects the colour of the air, or the scene if there is a mirror. More than 10 m away, the waves move the
+    // reflected scene less and less.
     vec3 air = AirColor(normalize(vec3(-toCamera.x, 0.0, -toCamera.z)));
     vec3 reflected = mix(air, _Color.rgb, 0.4);
     float near = clamp(10.0 / length(_CameraPosition.xyz - vWorld), 0.0, 1.0);
     vec2 waves = Waves(vWorld.xz);
     vec2 coord = gl_FragCoord.xy * _Screen.zw + waves * (_Waves * near);
     reflected = mix(reflected, texture(_ReflectionEffectTex, coord).rgb, _ReflectionEffectFade);
-    // Waves bundle the light, which draws a net of fine bright lines on the ground.
+
+    // Waves bundle the light, which draws a net of fine bright lines on the ground. In deep water it is fainter.
     float net = clamp(1.0 - 7.0 * abs(waves.x - waves.y), 0.0, 1.0) * (0.45 - 0.35 * vDepth);
     vec3 ground = mix(_Shore.rgb, _Color.rgb, vDepth) + net * vec3(0.6, 0.7, 0.6);
-    vec3 color = mix(reflected, ground, mix(0.85, _Clear, vDepth) * smoothstep(0.12, 0.34, toCamera.y));
+    // The ground is visible from above, most clearly in shallow water.
+    float groundVisibility = mix(0.85, _Clear, vDepth) * smoothstep(0.12, 0.34, steepness);
+    vec3 color = mix(reflected, ground, groundVisibility);
     color = mix(color, vec3(1.0), _Clouds * Clouds(vWorld.xz));
+
     // Distant water gets the colour of the horizon. The shore and the near sides of the waves stay bluer.
-    float far = smoothstep(0.4, 0.17, toCamera.y);
+    float far = smoothstep(0.4, 0.17, steepness);
     float blue = max(smoothstep(0.9, 0.2, vDepth), smoothstep(0.1, 0.5, waves.x));
     color = mix(color, mix(air, _Color.rgb, 0.75 * blue), 0.85 * far);
     oColor = vec4(Fog(color, vWorld), 1.0);

@@ -10,6 +10,8 @@ vertex
 void main()
 {
     PlaceVertex(0.0);
+    // The middle of the hollow is at z = 0, and one exit is on each side of it. So the last parameter is how many metres
+    // the camera is in front of the bars, seen from the middle. It is negative behind them.
     vColor.a = Ramp(-1.0, 1.0, (vWorld.z - _CameraPosition.z) * sign(vWorld.z));
 }
 

@@ -11,17 +11,17 @@ local CLICK_TIME, PATH_PAUSE = 0.25, 0.15
 -- Metres from the hero. The hero doesn't walk to positions that are nearer.
 local MIN_DISTANCE = 0.7
 
-local steering = {}
+local pointerWalk = {}
 -- When the hero gets the next path. Nil if it doesn't follow the pointer.
 local nextPathTime
 
 -- Must be called after a click has sent the hero to a position on the ground.
-function steering.start() nextPathTime = Engine.Time.RealNow + CLICK_TIME end
+function pointerWalk.start() nextPathTime = Engine.Time.RealNow + CLICK_TIME end
 
-function steering.stop() nextPathTime = nil end
+function pointerWalk.stop() nextPathTime = nil end
 
 -- Runs in each frame in which no window covers the game.
-function steering.step()
+function pointerWalk.step()
     local hero = entities.getHero()
     -- A defeated hero or a passenger can't walk. The player has already learned that from the click.
     if not input.GetMouseButton(LEFT_BUTTON) or hero.isDead or entities.isPassenger(hero) then nextPathTime = nil end
@@ -33,4 +33,4 @@ function steering.step()
     task.walkTo(position.x, position.y, position.z)
 end
 
-return steering
+return pointerWalk
