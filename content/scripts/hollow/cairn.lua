@@ -2,6 +2,7 @@
 -- attacks, and red light on the ground warns of each one.
 local entities = require("entities")
 local attacks = require("hollow.attacks")
+local effects = require("effects")
 local events = require("events")
 local ai = require("ai")
 local place = require("place")
@@ -54,9 +55,10 @@ end
 function cairn.getUp(foe)
     local id = state.id
     state.isAwake = true
-    wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, true, TURN_SPEED)
+    local isGradual = true
+    wrapper.FaceToPoint(id, foe.x, foe.y, foe.z, isGradual, TURN_SPEED)
     wrapper.PlayMotion(id, GET_UP_MOTION, "")
-    wrapper.AddEffectToEntity(id, STONES_EFFECT, 0)
+    effects.playOn(id, STONES_EFFECT)
     events.raise(events.SHAKE, SHAKE)
     routines.wait(GET_UP_DURATION)
     wrapper.PauseSM(id, false)

@@ -3,6 +3,7 @@
 local Story = require("ui.story")
 local entities = require("entities")
 local camera = require("play.camera")
+local effects = require("effects")
 local events = require("events")
 local gear = require("gear")
 local outfits = require("outfits")
@@ -33,9 +34,8 @@ local HERO_LIGHT, LIGHT_OFFSET = "hero_point_light", { x = -0.5, y = 1.5, z = -0
 -- The colours of the sunlight before and after the fall.
 local SUNSET_COLOR, BRIGHT_COLOR = { 0.922, 0.561, 0.22 }, { 1.2, 0.82, 0.42 }
 
--- Rows of the table "effect", and where they play.
-local FLASH_EFFECT, STONES_EFFECT = 1, 24
-local AT_FEET, AT_HIT = 0, 1
+-- Rows of the table "effect", and the client's number for effects that play where hits appear.
+local FLASH_EFFECT, STONES_EFFECT, AT_HIT = 1, 24, 1
 -- The kind of camera shake, the number of the blur effect, and the camp of entities that nobody can fight.
 local SHAKE, BLUR, NEUTRAL_CAMP = 3, 2, 0
 
@@ -126,7 +126,7 @@ local function playShots(cairnId, heroId, openExit)
     placeLight(SAFE_POSITION)
     setTimeSpeed(FALL_SPEED)
     wrapper.PlayMotion(cairnId, "die", "")
-    wrapper.AddEffectToEntity(cairnId, STONES_EFFECT, AT_FEET)
+    effects.playOn(cairnId, STONES_EFFECT)
     events.raise(events.SHAKE, SHAKE)
     showShot(FALL_SHOT, setSunlight)
 

@@ -245,7 +245,8 @@ end
 function squire.turnToHero()
     local entity, hero = getEntity(), entities.getHero()
     if not entity or entity.isDead or entities.getDistance(entity, hero) > FOLLOW_DISTANCE then return false end
-    wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, true, TURN_SPEED)
+    local isGradual = true
+    wrapper.FaceToPoint(id, hero.x, entity.y, hero.z, isGradual, TURN_SPEED)
     return true
 end
 

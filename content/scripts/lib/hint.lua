@@ -21,9 +21,9 @@ local HORIZONTAL_MARGINS, VERTICAL_MARGINS = 64, 20
 local MAX_WIDTH, RESERVED_WIDTH = 520, 460
 
 -- The window that shows one line.
-local Hint = window.kind("UI/Windows/hint.prefab")
+local HintWindow = window.kind("UI/Windows/hint.prefab")
 -- A layer without keys, so that the keys still go to the window below.
-Hint.layer = "Hints"
+HintWindow.layer = "Hints"
 
 -- The functions of this module, which other modules call.
 local hint = {}
@@ -35,7 +35,7 @@ local isPaused = false
 
 local function getReadingTime(text) return math.max(MIN_TIME, NOTICE_TIME + #text / LETTERS_PER_SECOND) end
 
-function Hint:onOpened(text, isImportant)
+function HintWindow:onOpened(text, isImportant)
     self.text, self.isImportant = text, isImportant
     self:setText("panel/text", text)
     self.minHeight = self.root.SizeDelta.Y
@@ -46,12 +46,12 @@ function Hint:onOpened(text, isImportant)
         while Engine.Screen.IsMinimised do routines.wait() end
         routines.wait(getReadingTime(text))
         self:close()
-        Hint.showNext()
+        HintWindow.showNext()
     end)
 end
 
 -- Moves all lines to the messages as soon as a guardian is awake. Until then, updates in each frame whether the line stops clicks.
-function Hint:watchGuardian()
+function HintWindow:watchGuardian()
     while not place.guardianState.isAwake do
         -- In the game, the hero would otherwise walk to what is behind the line. Clicks for other windows, such as the menu, must pass.
         local isInGame = entities.getHero() ~= nil and window.isBaseOnTop()
@@ -65,7 +65,7 @@ function Hint:watchGuardian()
 end
 
 -- Makes the panel as large as the text requires.
-function Hint:updateSize()
+function HintWindow:updateSize()
     local text = self:getPart("panel/text", Engine.Text)
     local width = math.min(text.PreferredWidth + HORIZONTAL_MARGINS, MAX_WIDTH, design.getWidth() - RESERVED_WIDTH)
     -- The width must be set first, because the text's height depends on it.
@@ -75,8 +75,8 @@ end
 
 function hint.isShown() return current ~= nil and current.object ~= nil end
 
-function Hint.showNext()
-    if #waiting > 0 and not isPaused then current = Hint:open(table.remove(waiting, 1), true) end
+function HintWindow.showNext()
+    if #waiting > 0 and not isPaused then current = HintWindow:open(table.remove(waiting, 1), true) end
 end
 
 -- Hides all lines while a window such as the menu needs the whole screen, or shows them again. An important line starts from the
@@ -87,7 +87,7 @@ function hint.setPaused(paused)
         if current.isImportant then table.insert(waiting, 1, current.text) end
         current:close()
     elseif not hint.isShown() then
-        Hint.showNext()
+        HintWindow.showNext()
     end
 end
 
@@ -100,7 +100,7 @@ end
 
 local function replaceCurrent(text, isImportant)
     if current then current:close() end
-    current = Hint:open(text, isImportant)
+    current = HintWindow:open(text, isImportant)
 end
 
 local function isShownOrWaiting(text)

@@ -1,5 +1,6 @@
 -- Shows the new scene when it is complete. The client covers the way to another scene with a loading screen, but removes that too early. So
 -- this module shows a copy of it until everything is ready, and then fades it out.
+local effects = require("effects")
 local entities = require("entities")
 local events = require("events")
 local place = require("place")
@@ -39,9 +40,9 @@ local lastCoveredFrame = 0
 -- Raises the event for the new scene, and plays the effects that the place has for newcomers.
 local function showArrival()
     events.raise(events.SCENE_SHOWN)
-    local effects = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
-    for index = 0, (effects and #effects or 0) - 1 do
-        Kestrun.KxLuaWrapper.AddEffectToEntity(entities.heroId, effects[index], 0)
+    local rows = Kestrun.ConfigHelper.GetMap(place.id).intoEffert
+    for index = 0, (rows and #rows or 0) - 1 do
+        effects.playOn(entities.heroId, rows[index])
     end
 end
 

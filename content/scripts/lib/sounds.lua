@@ -14,13 +14,15 @@ local sounds = {}
 function sounds.play(name)
     -- Each sound has a type of its own, so that it doesn't stop another one.
     local row = ROWS[name]
-    wrapper.AudioPlayAndStopAsync(row, row, false)
+    local stopsSound = false
+    wrapper.AudioPlayAndStopAsync(row, row, stopsSound)
 end
 
 function sounds.playMusic(name)
     routines.start(function()
         assets.load(("Sound/%s.ogg"):format(name), Engine.AudioClip)
-        wrapper.AudioPlayAndStop(MUSIC_TYPE, ROWS[name], false)
+        local stopsMusic = false
+        wrapper.AudioPlayAndStop(MUSIC_TYPE, ROWS[name], stopsMusic)
     end)
 end
 

@@ -10,7 +10,8 @@ local window = require("window")
 
 -- Rows of the table "effect": arrows in front of the hero's feet, and to the left and right of them.
 local FRONT, LEFT, RIGHT = 49, 53, 54
-local AT_FEET = 0
+-- The client's number for effects that play where their row in the table says.
+local WHERE_TABLE_SAYS = 0
 -- The cosine of the angle between the path and the camera's direction. From this value on, the path leads away from the
 -- camera, and the hero would hide arrows in front of the feet.
 local HIDDEN_COSINE = 0.6
@@ -34,7 +35,9 @@ local function show(hero, goal)
     local position = paths.findPointAlong(hero, kites.findWaypoint(hero, goal), DISTANCE)
     local height = ground.getHeight(position.x, hero.y, position.z) or hero.y
     local effect = chooseEffect(hero, position)
-    Kestrun.KxLuaWrapper.AddEffectFacePoint(hero.id, effect, AT_FEET, position.x, height, position.z, true)
+    local waitsForFile = true
+    Kestrun.KxLuaWrapper.AddEffectFacePoint(
+        hero.id, effect, WHERE_TABLE_SAYS, position.x, height, position.z, waitsForFile)
 end
 
 -- A routine that shows arrows while "isNeeded" returns true. "findGoal" takes the hero and returns the position to

@@ -29,7 +29,8 @@ function bending.start(entity, request)
         allowedStates = actions.STANDING,
         try = function()
             riding.dismount(hero)
-            wrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, true, bending.TURN_SPEED)
+            local isGradual = true
+            wrapper.FaceToPoint(hero.id, entity.x, hero.y, entity.z, isGradual, bending.TURN_SPEED)
             wrapper.OnUpdateCollectState(hero.id, true)
         end,
         hasStarted = function() return hero.state == entities.GATHERING end,

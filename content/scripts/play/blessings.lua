@@ -38,7 +38,8 @@ function blessings.touchStone(stone)
     actions.start({
         allowedStates = actions.STANDING,
         try = function(hero)
-            wrapper.FaceToPoint(hero.id, stone.x, hero.y, stone.z, true, TURN_SPEED)
+            local isGradual = true
+            wrapper.FaceToPoint(hero.id, stone.x, hero.y, stone.z, isGradual, TURN_SPEED)
             server.request("touch", { eid = stone.id }, function(reply)
                 if reply.retcode == 0 then sounds.play("blessing") end
             end)

@@ -35,8 +35,9 @@ function clickAssist.findFoe(x, y, z)
     end
     if lastEntity and Engine.Time.RealNow < lastTime + REPEAT_TIME and isAtLastPosition() then return lastEntity end
 
+    -- The target can also be a person. But an opponent is always a foe, because the hero has just fought with it.
     local foe = target.get()
-    if not x or not foe or not target.isFoe(foe) or not target.isOpponent(foe) then return nil end
+    if not x or not foe or not target.isOpponent(foe) then return nil end
     entities.updatePosition(foe)
     if entities.getDistance(foe, { x = x, z = z }) > MAX_GROUND_DISTANCE then return nil end
     return clicks.passesNear(x, y, z, foe.x, foe.y + MIDDLE_HEIGHT, foe.z, MAX_MISS) and foe or nil

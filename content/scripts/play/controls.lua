@@ -170,7 +170,9 @@ end
 -- Marks the position to which the hero walks. The client does this itself if the ground was clicked and nothing is in
 -- front of it.
 local function markGround(position)
-    Kestrun.KxLuaWrapper.AddEffectToScene(GROUND_MARK, position.x, position.y, position.z, 0, false)
+    -- All marks have the same number, so that a new one moves the one that is still there.
+    local number, waitsForFile = 0, false
+    Kestrun.KxLuaWrapper.AddEffectToScene(GROUND_MARK, position.x, position.y, position.z, number, waitsForFile)
 end
 
 -- Sends the hero to the clicked ground, to the clicked gate, or, after a click on the sky, far in that direction.

@@ -105,7 +105,8 @@ function friends.goTo(friend)
 
     local stop = entities.getPointBefore(hero, goal, isGate and GATE_DISTANCE or FRIEND_DISTANCE)
     if not walk and entities.getDistance(hero, stop) < MIN_MOVEMENT then
-        -- The hero can't come nearer. In front of a gate, the player reads where the friend is.
+        -- The hero can't come nearer. In front of a gate, the player reads where the friend is. The texts are the same as for
+        -- passengers whose driver has gone there.
         local reason = isGate and texts.driverLeft[friend.place]
         actions.refuse(reason and reason:format(friend.name) or nil)
         return

@@ -1,6 +1,7 @@
 -- Lets heroes help each other up. A defeated hero lies on the ground until it respawns, or until another player helps
 -- it.
 local bending = require("play.bending")
+local effects = require("effects")
 local entities = require("entities")
 local messages = require("messages")
 local place = require("place")
@@ -8,8 +9,8 @@ local server = require("server")
 local sounds = require("sounds")
 local texts = require("texts")
 
--- The row of the effect "healing", and where it plays: at the entity's feet.
-local HEALING_EFFECT, AT_FEET = 42, 0
+-- The row of the effect "healing".
+local HEALING_EFFECT = 42
 
 local helping = {}
 
@@ -35,7 +36,7 @@ function helping.getDefeatTopic(playerName) return "fell " .. playerName end
 
 -- Everybody sees the effect. Only the two heroes' players read about it.
 server.listen("HelpedUp", function(event)
-    Kestrun.KxLuaWrapper.AddEffectToEntity(event.eid, HEALING_EFFECT, AT_FEET)
+    effects.playOn(event.eid, HEALING_EFFECT)
     local defeated, helper, hero = entities.all[event.eid], entities.all[event.friend], entities.getHero()
     if not defeated or not helper then return end
     messages.remove(helping.getDefeatTopic(defeated.name))

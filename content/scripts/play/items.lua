@@ -27,7 +27,6 @@ local HEALED_PART = tables.parameter("goodsRefresh")
 local MIDDLE_HEIGHT, CLICK_RADIUS = 0.2, 0.5
 -- Rows of the table "effect".
 local PICKED_UP_EFFECT, HEALING_EFFECT, PETALS_EFFECT, GLITTER_EFFECT = 43, 42, 44, 50
-local AT_FEET = 0
 -- Icons by the models of items.
 local ICONS = {
     [72] = "hat", [62] = "hat_ranger", [63] = "hat_captain", [64] = "hat_hero",
@@ -125,7 +124,7 @@ server.listen("Got", function(event)
     if healing > 0 then combatText.showHealing(entities.heroId, healing) end
 
     local taken = bending.getTarget()
-    wrapper.AddEffectToEntity(entities.heroId, isWorn and PICKED_UP_EFFECT or HEALING_EFFECT, AT_FEET)
+    effects.playOn(entities.heroId, isWorn and PICKED_UP_EFFECT or HEALING_EFFECT)
     if taken and taken.kind == entities.PLANT then effects.play(PETALS_EFFECT, taken.x, taken.y, taken.z) end
     sounds.play("picked")
 end)
@@ -148,7 +147,7 @@ events.listen(events.ENTITY_REMOVED, function(id)
     for _, entity in pairs(entities.all) do
         local isBending = entity.kind == entities.PLAYER and entity.state == entities.GATHERING
         if isBending and entities.getDistance(entity, item) < TAKING_DISTANCE then
-            wrapper.AddEffectToEntity(entity.id, item.isPlant and HEALING_EFFECT or PICKED_UP_EFFECT, AT_FEET)
+            effects.playOn(entity.id, item.isPlant and HEALING_EFFECT or PICKED_UP_EFFECT)
             if item.isPlant then effects.play(PETALS_EFFECT, item.x, item.y, item.z) end
         end
     end
@@ -165,7 +164,8 @@ data.listen(data.ENTITY, function(record)
         local distance = entities.getDistance(player, item)
         if distance < minDistance then nearest, minDistance = item, distance end
     end
-    if nearest then wrapper.FaceToPoint(player.id, nearest.x, player.y, nearest.z, true, bending.TURN_SPEED) end
+    local isGradual = true
+    if nearest then wrapper.FaceToPoint(player.id, nearest.x, player.y, nearest.z, isGradual, bending.TURN_SPEED) end
 end)
 
 return items

@@ -114,7 +114,7 @@ local function showHandKite(entity)
     routines.start(function()
         -- The effect ends together with the motion, which only begins in this frame.
         routines.wait()
-        if entity.state == entities.JUMPING then wrapper.AddEffectToEntity(entity.id, effect, 0) end
+        if entity.state == entities.JUMPING then effects.playOn(entity.id, effect) end
     end)
 end
 

@@ -1,4 +1,5 @@
 -- Shows everybody nearby when a hero reaches a new level.
+local effects = require("effects")
 local entities = require("entities")
 local events = require("events")
 local celebration = require("play.celebration")
@@ -11,8 +12,8 @@ local strength = require("play.strength")
 local texts = require("texts")
 local window = require("window")
 
--- The row of the effect "a new level", and where it plays.
-local LEVEL_EFFECT, AT_FEET = 41, 0
+-- The row of the effect "a new level".
+local LEVEL_EFFECT = 41
 
 -- Whether the player is watching the story after a victory.
 local isWatchingStory = false
@@ -22,7 +23,7 @@ for _, id in ipairs({ events.VICTORY_SHOWN, events.SCENE_CHANGE }) do
 end
 
 local function showLevel(id, level)
-    Kestrun.KxLuaWrapper.AddEffectToEntity(id, LEVEL_EFFECT, AT_FEET)
+    effects.playOn(id, LEVEL_EFFECT)
     if id ~= entities.heroId then return end
     sounds.play("blessing")
     messages.add(texts.newLevel:format(level, strength.getAttack(), entities.getHero().hpMax))

@@ -115,9 +115,9 @@ local function onEntityChanged(record)
     if entities.isPassenger(entity) then
         -- A passenger disappears at its old position and appears on the driver's horse.
         effects.play(MIST_EFFECT, entity.x, entity.y, entity.z)
-        wrapper.AddEffectToEntity(entity.driverId, MIST_EFFECT, 0)
+        effects.playOn(entity.driverId, MIST_EFFECT)
     else
-        wrapper.AddEffectToEntity(id, MIST_EFFECT, 0)
+        effects.playOn(id, MIST_EFFECT)
     end
 end
 

@@ -1,10 +1,10 @@
 -- A ring at the feet of the foe who is the hero's target. Guardians have none.
+local effects = require("effects")
 local entities = require("entities")
 local target = require("play.target")
 
-local wrapper = Kestrun.KxLuaWrapper
--- The row of the effect, and where it plays.
-local RING_EFFECT, AT_FEET = 46, 0
+-- The row of the effect.
+local RING_EFFECT = 46
 
 local targetRing = {}
 -- The entity that has the ring, and the ID of the effect.
@@ -15,9 +15,9 @@ function targetRing.step()
     local entity = target.get()
     if entity and (not target.isFoe(entity) or entities.isGuardian(entity)) then entity = nil end
     if entity == marked then return end
-    if marked then wrapper.RemoveEffectToEntity(marked.id, effectId) end
+    if marked then Kestrun.KxLuaWrapper.RemoveEffectToEntity(marked.id, effectId) end
     marked = entity
-    if entity then effectId = wrapper.AddEffectToEntity(entity.id, RING_EFFECT, AT_FEET) end
+    if entity then effectId = effects.playOn(entity.id, RING_EFFECT) end
 end
 
 return targetRing

@@ -3,29 +3,29 @@
 -- If the client already plays an effect, it isn't played twice.
 local entities = require("entities")
 local data = require("data")
+local effects = require("effects")
 local routines = require("routines")
 
 -- The effects of each monster by its model: the row of the effect, and the seconds from the beginning of the attack.
-local EFFECTS = { [21] = { { 27, 0 } }, [22] = { { 28, 0 }, { 29, 0.46 } } }
-local AT_FEET = 0
+local WARNINGS = { [21] = { { 27, 0 } }, [22] = { { 28, 0 }, { 29, 0.46 } } }
 
 -- A routine that plays the effects of an attack.
-local function showWarning(monster, effects)
+local function showWarnings(monster, warnings)
     local elapsed = 0
-    for _, effect in ipairs(effects) do
-        local id, time = effect[1], effect[2]
+    for _, warning in ipairs(warnings) do
+        local effect, time = warning[1], warning[2]
         -- This waits for a frame even if the effect is due immediately. The client ends the effects of the monster's
         -- previous state in this frame.
         routines.wait(time - elapsed)
         elapsed = time
         if entities.all[monster.id] ~= monster or monster.state ~= entities.ATTACKING then return end
-        Kestrun.KxLuaWrapper.AddEffectToEntity(monster.id, id, AT_FEET)
+        effects.playOn(monster.id, effect)
     end
 end
 
 data.listen(data.ENTITY, function(record)
     local entity = record.state == entities.ATTACKING and entities.all[record.id]
     if not entity or entity.kind ~= entities.MONSTER then return end
-    local effects = EFFECTS[entity.model]
-    if effects then routines.start(showWarning, entity, effects) end
+    local warnings = WARNINGS[entity.model]
+    if warnings then routines.start(showWarnings, entity, warnings) end
 end)

@@ -59,6 +59,7 @@ local function isNamedByRider(id, spot) return spot.id ~= id and friends.all[spo
 -- Returns whether the player sees who is at a spot.
 local function isRecognised(hero, spot)
     if not entities.all[spot.id] then return false end
+    -- The spot is the hero itself if the friend sits behind the hero.
     if spot == hero or wrapper.IsNameReadable(spot.id) then return true end
     if settings.get("showNames") ~= 0 or entities.getDistance(hero, spot) > MAX_RECOGNITION_DISTANCE then return false end
     return wrapper.IsInSight(spot.x, spot.y + HEAD_HEIGHT + entities.getRideHeight(spot), spot.z)
@@ -176,6 +177,8 @@ function friendSigns:move(row, spot, isNew)
     local isOnScreen = x ~= nil and x > 0 and x < 1 and y > 0 and y < 1
     local angle = isOnScreen and DOWNWARDS or visibility.getScreenAngle(spot, height)
 
+    -- The text touches the arrow with its nearest edge. So its middle moves along the sides of a rectangle around the arrow: in one of the
+    -- two directions, it is always as far away as possible.
     local cos, sin = math.cos(angle), math.sin(angle)
     local longest = math.max(math.abs(cos), math.abs(sin))
     local textX = -cos / longest * (row.halfWidth + ARROW_RADIUS + GAP)
@@ -183,6 +186,7 @@ function friendSigns:move(row, spot, isNew)
     for _, part in ipairs(TEXT_PARTS) do row.sign:getPart(part).AnchoredPosition = Engine.Vector2(textX, textY) end
     row.sign:getPart("arrow").LocalEulerAngles = Engine.Vector3(0, 0, math.deg(angle))
 
+    -- How far the arrow and the text together reach from the middle of the arrow to each side.
     local bounds = row.bounds
     bounds.left, bounds.bottom = math.min(-ARROW_RADIUS, textX - row.halfWidth), math.min(-ARROW_RADIUS, textY - HALF_HEIGHT)
     bounds.right, bounds.top = math.max(ARROW_RADIUS, textX + row.halfWidth), math.max(ARROW_RADIUS, textY + HALF_HEIGHT)

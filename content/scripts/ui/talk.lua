@@ -83,7 +83,8 @@ function Talk:chooseText(line)
 end
 
 local function turnTo(entity, other)
-    Kestrun.KxLuaWrapper.FaceToPoint(entity.id, other.x, entity.y, other.z, true, TURN_SPEED)
+    local isGradual = true
+    Kestrun.KxLuaWrapper.FaceToPoint(entity.id, other.x, entity.y, other.z, isGradual, TURN_SPEED)
 end
 
 function Talk:onOpened(speaker)
