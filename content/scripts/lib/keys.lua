@@ -115,7 +115,7 @@ local function pressSelectedControl()
 end
 
 -- Returns the field in which the player types or has typed last. In a new window this is the first one. Returns false if the window has
--- no fields. The window stores the result in its property "field", so that this is nil only before the first search.
+-- no fields. "window.field" is the result of the last call, and nil before the first one.
 local function findField(window, selected)
     local isInWindow = not IsNull(selected) and selected.Transform:IsChildOf(window.root)
     local field = isInWindow and selected:GetComponent(InputField)

@@ -12,7 +12,7 @@ local window = require("window")
 -- The icon of the first weapon of each calling.
 local WEAPON_ICONS = { "spear", "bow" }
 -- The places on the body, in their order. "name" is the key of their texts in "texts.gear". "icon" is shown if the hero wears nothing
--- there, or something that never lies on the ground, such as the horse. The icon of two hands stands for the horse, which is lent.
+-- there, or something that never lies on the ground, such as the horse. The icon "hands" shows two arrows, which stand for speed.
 local BODY_PLACES = {
     { place = gear.HANDS, name = "hands" },
     { place = gear.HEAD, name = "head", icon = "hat" },
