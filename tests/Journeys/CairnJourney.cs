@@ -502,7 +502,7 @@ public sealed class CairnJourney : GameJourney
         Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
         // On the way to the gate, the hero wakes it.
-        KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, 0, false);
+        KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, speed: 0, isIngroneObstruct: false);
         Until(() => IsShown("valley/guardian"), "the Old Cairn");
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
@@ -562,7 +562,7 @@ public sealed class CairnJourney : GameJourney
     /// <summary>Walks to a gate, and waits for the place behind it.</summary>
     private void WalkThroughGate(Vector3 gate, int nextPlace)
     {
-        KxLuaWrapper.RoleMove(Hero.id, gate.X, 0, gate.Z, 0, false);
+        KxLuaWrapper.RoleMove(Hero.id, gate.X, 0, gate.Z, speed: 0, isIngroneObstruct: false);
         Until(() => GlobalContext.flowManager.isRunning, "the gate");
         WaitForPlace(nextPlace);
         WaitForHero();
@@ -606,7 +606,7 @@ public sealed class CairnJourney : GameJourney
         {
             // The hero may first have to finish an attack, or to step aside from the squire.
             if (Hero.IsStateOn(State.STAND))
-                KxLuaWrapper.RoleMove(Hero.id, position.X, position.Y, position.Z, 0, false);
+                KxLuaWrapper.RoleMove(Hero.id, position.X, position.Y, position.Z, speed: 0, isIngroneObstruct: false);
             return Vector3.Distance(Hero.position, position) < 2;
         }, "the way to the item");
         Press(Key.E);
@@ -717,7 +717,7 @@ public sealed class CairnJourney : GameJourney
         if (cairn is null)
             return false;
         if (cairn.IsStateOn(State.STAND))
-            KxLuaWrapper.RoleMove(cairn.id, Hero.position.X, Hero.position.Y, Hero.position.Z, 0, false);
+            KxLuaWrapper.RoleMove(cairn.id, Hero.position.X, Hero.position.Y, Hero.position.Z, speed: 0, isIngroneObstruct: false);
         return cairn.IsStateOn(State.RUN) && cairn.transform!.SceneObject.GetComponents<AudioSource>()
             .Any(source => source.IsPlaying && source.Clip!.Name.Contains("tread"));
     }

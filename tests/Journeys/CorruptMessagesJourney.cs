@@ -40,7 +40,7 @@ public sealed class CorruptMessagesJourney : GameJourney
         // From now on, all messages are valid, so the next login causes no errors.
         proxy.FloodsClient = false;
         proxy.CorruptionInterval = 0;
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
         WaitForScene(GlobalConstant.SCENE_LOADING);
         WaitForScene(GlobalConstant.SCENE_LOGIN);
         int errorsBefore = Errors.Count;

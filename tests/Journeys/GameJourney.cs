@@ -192,12 +192,12 @@ public abstract class GameJourney : Tests.WorldTest
         const float ATTACK_DISTANCE = 2;
         Vector3 position = target.coreData.position;
         if (Vector3.Distance(hero.position, position) > ATTACK_DISTANCE)
-            hero.MoveToPoint(position, false, false);
+            hero.MoveToPoint(position, isForce: false, isIngroneObstruct: false);
         else if (hero.IsStateOn(State.STAND) || hero.IsStateOn(State.RUN))
         {
             // The hero may look away from the target, because the scripts lead it out of a monster that it stood in.
             hero.FaceToPoint(position);
-            hero.UseSkill(LUNGE, 1, target.id, false);
+            hero.UseSkill(LUNGE, level: 1, target.id, isAutoNext: false);
         }
     }
 

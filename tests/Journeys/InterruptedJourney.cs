@@ -73,11 +73,11 @@ public sealed class InterruptedJourney : GameJourney
         for (int i = 0; i < mInterruptionCount; i++)
         {
             Begin(process);
-            Interrupt(mRandom.Next(duration));
+            Interrupt(afterFrames: mRandom.Next(duration));
             // One interruption in three is followed by another one before the game runs normally again.
             bool isInterruptedAgain = mRandom.Next(3) == 0;
             if (isInterruptedAgain)
-                Interrupt(mRandom.Next(CALM_FRAMES));
+                Interrupt(afterFrames: mRandom.Next(CALM_FRAMES));
 
             WaitUntilPlaying();
             SessionPhases.AssertIn("in a place", StateDescription);

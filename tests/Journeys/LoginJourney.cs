@@ -87,7 +87,7 @@ public sealed class LoginJourney : GameJourney
         int windowCount = windows.ChildCount;
 
         // This ends all steps of the first start, and then begins with the first step again.
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("GetServerList"), "the server list of the second start");
 
         Assert.Equal(windowCount, windows.ChildCount);

@@ -36,7 +36,7 @@ public sealed class ReloginJourney : GameJourney
             {
                 remainingFrames--;
                 if (remainingFrames == 0)
-                    GlobalContext.appMgr.Relogin(false);
+                    GlobalContext.appMgr.Relogin(bReset: false);
             });
 
             AssertUpdated();

@@ -217,7 +217,7 @@ public sealed class SameRulesJourney : GameJourney
         {
             // An attack of the ram can stop the hero.
             if (hero.IsStateOn(State.STAND))
-                hero.MoveToPoint(mFarAway, false, false);
+                hero.MoveToPoint(mFarAway, isForce: false, isIngroneObstruct: false);
             greatestDistance = Math.Max(greatestDistance, GetDistanceFromHome(ram));
             return GetDistanceFromHome(ram) < greatestDistance - 3;
         }, "the ram's way home");

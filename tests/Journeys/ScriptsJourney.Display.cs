@@ -194,7 +194,7 @@ public sealed partial class ScriptsJourney
 
         void CreateFriendOnMeadow()
         {
-            long id = SceneHelper.CreateEntity(EntityType.Player, 1, meadow, "Dov", false, "");
+            long id = SceneHelper.CreateEntity(EntityType.Player, 1, meadow, "Dov", bRobot: false, aiName: "");
             Until(() => SceneHelper.GetObjectById<PlayerEntity>(id) is { isActive: true }, "the friend");
             HeroControl.RunScript($"friend.id = {id}");
         }
@@ -341,7 +341,7 @@ public sealed partial class ScriptsJourney
     /// <summary>Creates a player, and repeats the server's events about them.</summary>
     private static long CreateFriend(Vector3 position)
     {
-        long id = SceneHelper.CreateEntity(EntityType.Player, 1, position, "Dov", false, "");
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, position, "Dov", bRobot: false, aiName: "");
         HeroControl.RunScript($$"""
             local server, routines = require("server"), require("routines")
             local pos = { x = {{(int)(position.X * 100)}}, y = 0, z = {{(int)(position.Z * 100)}} }
@@ -431,7 +431,7 @@ public sealed partial class ScriptsJourney
         const int MAX_LENGTH = 200;
         EnterValley();
         string longText = new('好', 40_000);
-        long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), longText, false, "");
+        long id = SceneHelper.CreateEntity(EntityType.Player, 1, new(10, 0, 5), longText, bRobot: false, aiName: "");
         Until(() => GlobalContext.sceneManager.GetObjectById<PlayerEntity>(id) is { isActive: true }, "another player");
         HeroControl.RunScript($$"""
             assert(utf8.len(require("entities").all[{{id}}].name) == {{MAX_LENGTH}})

@@ -255,7 +255,7 @@ public sealed class SinglePlayerJourney : GameJourney
     /// <summary>Walks three metres, and returns the position.</summary>
     private Vector3 Walk(HeroEntity hero)
     {
-        hero.MoveToPoint(hero.position + new Vector3(3, 0, 0), false, false);
+        hero.MoveToPoint(hero.position + new Vector3(3, 0, 0), isForce: false, isIngroneObstruct: false);
         Until(() => hero.IsStateOn(State.RUN), "the walk");
         Until(() => hero.IsStateOn(State.STAND), "the end of the walk");
         return hero.position;
@@ -439,9 +439,9 @@ public sealed class SinglePlayerJourney : GameJourney
         HeroEntity hero = EnterValley();
 
         // The buff adds 3 metres per second to the usual 4.5.
-        KxLuaWrapper.RoleBuff(hero.id, TAILWIND, true);
+        KxLuaWrapper.RoleBuff(hero.id, TAILWIND, isAdd: true);
         Until(() => MessageText.Contains("you run 67% faster"), "the message about the speed");
-        KxLuaWrapper.RoleBuff(hero.id, STONE_WEIGHT, true);
+        KxLuaWrapper.RoleBuff(hero.id, STONE_WEIGHT, isAdd: true);
         Until(() => MessageText.Contains("a stone falls"), "the message about the stone");
 
         // The falling stone belongs to the buff, so it doesn't count as the hero's own attack.
@@ -470,7 +470,7 @@ public sealed class SinglePlayerJourney : GameJourney
     {
         const int RAM_SHAPE = 103;
         HeroEntity hero = EnterValley();
-        KxLuaWrapper.RoleBuff(hero.id, RAM_SHAPE, true);
+        KxLuaWrapper.RoleBuff(hero.id, RAM_SHAPE, isAdd: true);
         Until(() => hero.IsStateOn(State.STAND) && HeroControl.CheckScript("require('play.blessings').getMonsterShape()"), "the shape");
         FightData target = FindNearest(MOSSRAM);
 
@@ -500,7 +500,7 @@ public sealed class SinglePlayerJourney : GameJourney
         OpenTalk(trader);
         Assert.Equal(2, SceneObject.Find("Windows")!.Transform.ChildCount);
 
-        hero.MoveToPoint(start, false, false);
+        hero.MoveToPoint(start, isForce: false, isIngroneObstruct: false);
         Until(() => SceneObject.Find("Windows/talk") == null, "the end of the talk");
 
         // The first walk was to a position. This one is by key.
@@ -556,7 +556,7 @@ public sealed class SinglePlayerJourney : GameJourney
         HeroEntity hero = EnterValley();
         Input.Simulate.Press(Key.S, down: true);
         Until(() => hero.IsStateOn(State.RUN), "the walk");
-        KxLuaWrapper.RoleBuff(hero.id, STUNNED, true);
+        KxLuaWrapper.RoleBuff(hero.id, STUNNED, isAdd: true);
         Until(() => hero.IsStateOn(State.STUN), "the stun");
         Until(() => hero.IsStateOn(State.RUN), "the walk after the stun");
         Input.Simulate.Press(Key.S, down: false);
@@ -590,7 +590,7 @@ public sealed class SinglePlayerJourney : GameJourney
         Assert.NotEmpty(SceneObject.Find("Windows/valley/defeat/shade")!.GetComponent<Text>()!.Value);
 
         // A trader stands where the hero gets up.
-        SceneHelper.CreateEntity(EntityType.Npc, TRADER, mShrine, null, false, "");
+        SceneHelper.CreateEntity(EntityType.Npc, TRADER, mShrine, null, bRobot: false, aiName: "");
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Step(3);
         Assert.False(IsShown("valley/defeat"));

@@ -59,10 +59,10 @@ public sealed class SinglePlayerSessionJourney : GameJourney
     [Fact]
     public void The_network_setting_takes_effect_with_the_next_login()
     {
-        const int NETWORK_SETTING = 1;
+        const int NETWORK_SETTING = 1, ONLINE = 1;
         StartGame();
         LogInAndEnter();
-        KxLuaWrapper.UpdateSetting(NETWORK_SETTING, 1);
+        KxLuaWrapper.UpdateSetting(NETWORK_SETTING, ONLINE);
 
         // This session is still a single-player one.
         RequestPlaceChange(HOLLOW);

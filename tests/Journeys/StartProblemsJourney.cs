@@ -148,7 +148,7 @@ public sealed class StartProblemsJourney : GameJourney
         Until(() => CountListRequests() == 1, "the request of the last login");
 
         Web.Faults.Clear();
-        GlobalContext.appMgr.Relogin(false);
+        GlobalContext.appMgr.Relogin(bReset: false);
         Until(() => CountListRequests() == 2 && GlobalContext.appMgr.isGetServerListSuccess, "the server list");
 
         // The first login sends its request again after a while. From now on it only gets errors, so both of its tries

@@ -294,7 +294,7 @@ public sealed class ControlsJourney : WindowJourney
         Until(() => mHero.IsStateOn(State.STAND), "the end of the roll");
         Assert.InRange(Vector3.Distance(rollStart, mHero.position), MIN_ROLL, MAX_ROLL);
 
-        mHero.MoveToPoint(start, false, false);
+        mHero.MoveToPoint(start, isForce: false, isIngroneObstruct: false);
         Until(() => Vector3.Distance(mHero.position, start) < 0.3f && mHero.IsStateOn(State.STAND), "the way back");
     }
 

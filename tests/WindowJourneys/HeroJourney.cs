@@ -20,7 +20,7 @@ public sealed class HeroJourney : WindowJourney
         SavePicture("hero runs");
         Assert.True(hero.IsStateOn(State.RUN) && hero.position.Z < start.Z - 0.5f);
         GlobalContext.sceneManager.JoystickControl(Vector3.Zero);
-        hero.MoveToPoint(start, false, false);
+        hero.MoveToPoint(start, isForce: false, isIngroneObstruct: false);
         Until(() => hero.IsStateOn(State.STAND), "the way back");
         Assert.True(Vector3.Distance(start, hero.position) < 0.2f);
 

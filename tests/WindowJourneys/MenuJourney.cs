@@ -1,3 +1,4 @@
+using System.Numerics;
 using Engine;
 using Kestrun.Data;
 using Kestrun.Entity;
@@ -16,7 +17,8 @@ public sealed class MenuJourney : WindowJourney
     public void The_menu_stays_open_and_warns_the_player_when_the_hero_is_attacked_or_defeated()
     {
         HeroEntity hero = EnterValley(isOnline: false);
-        long ram = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, hero.position - hero.forward * 15, null, false, "");
+        Vector3 behindHero = hero.position - hero.forward * 15;
+        long ram = SceneHelper.CreateEntity(EntityType.Monster, MOSSRAM, behindHero, name: null, bRobot: false, aiName: "");
         Until(() => Scene.GetObjectById<MonsterEntity>(ram) is { isActive: true }, "a ram");
         OpenMenu();
         Assert.Equal("", GetText("menu/danger"));

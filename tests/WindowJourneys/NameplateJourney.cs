@@ -85,6 +85,6 @@ public sealed class NameplateJourney : WindowJourney
         Vector3 forward = Camera.Main!.Transform.Forward;
         Quaternion rotation = Angles.ToRotation(new(0, float.RadiansToDegrees(MathF.Atan2(forward.X, forward.Z)), 0));
         Vector3 position = CommonHelper.GetGroundPosition(mHero.position + Vector3.Transform(offset, rotation), 20);
-        return SceneHelper.CreateEntity(type, row, position, name, false, "");
+        return SceneHelper.CreateEntity(type, row, position, name, bRobot: false, aiName: "");
     }
 }
