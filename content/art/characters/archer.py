@@ -12,10 +12,11 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB
-from kit.moves import ON_STONE, SOLIDS, STRANDS, blink, breeze, change, create_death_track, run_clip
+from kit.moves import CAPSULES, ON_STONE, STRANDS, blink, breeze, change, create_death_track, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Shape, build_both_sides, decal, loft, smooth, tube
+from kit.shape import Shape, build_both_sides, decal, loft, tube
+from kit.solid import smoothstep
 from kit.stance import REST, create_pose
 from kit.states import add_states
 
@@ -43,7 +44,7 @@ def make_head():
                          ([(6, 26), (2, 54), (-3, 78)], [0.03, 0.036]), ([(-34, 46), (-54, 74), (-64, 104)], [0.04, 0.038]),
                          ([(34, 46), (54, 74), (64, 104)], [0.04, 0.038])):
         human.lock(shape, [human.on_head(tree, a, d, 0.018) for a, d in line], widths, 0.014, HAIR)
-    human.hair_cap(shape, tree, [HOOD] * 5 + [GOLD] * 2, lambda a: 44 + 96 * smooth(28, 82, a), thick=0.046)
+    human.hair_cap(shape, tree, [HOOD] * 5 + [GOLD] * 2, lambda a: 44 + 96 * smoothstep(28, 82, a), thick=0.046)
     tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
     tube(shape, [((0, 0.05, 1.62), 0.12, 0.1), ((0, 0.14, 1.645), 0.095, 0.08), ((0, 0.22, 1.645), 0.07, 0.06),
                  ((0, 0.29, 1.6), 0.056, 0.05), ((0, 0.335, 1.52), 0.047, 0.042),
@@ -59,13 +60,10 @@ def make_body():
     shape = wardrobe.tunic(Shape(), CLOTH, GOLD)
     wardrobe.sash(shape, HOOD, GOLD)
     # The collar of the hood covers the shoulders.
-    def skin(point):
-        side = smooth(0.1, 0.21, abs(point.x)) * 0.65
-        return {"Bip001 Spine1": 1 - side, f"Bip001 {'L' if point.x > 0 else 'R'} UpperArm": side}
     loft(shape, wardrobe.rings([(1.298, 0.004, 0.075, 0.07), (1.285, 0, 0.1, 0.094), (1.25, 0, 0.122, 0.11), (1.222, 0.004, 0.168, 0.122),
-                                (1.175, 0.004, 0.212, 0.134), (1.125, 0.002, 0.228, 0.142),
-                                (1.13, 0.002, 0.214, 0.128), (1.2, 0.004, 0.14, 0.095)], 18, 2.1), [HOOD] * 4 + [GOLD] * 2 + [HOOD] * 2,
-                                skin)
+                                (1.175, 0.004, 0.212, 0.134), (1.125, 0.002, 0.228, 0.142), (1.13, 0.002, 0.214, 0.128),
+                                (1.2, 0.004, 0.14, 0.095)], 18, 2.1),
+         [HOOD] * 4 + [GOLD] * 2 + [HOOD] * 2, wardrobe.over_shoulders)
     tube(shape, [((0, -0.112, 1.236), 0.03, 0.03), ((0, -0.132, 1.232), 0.03, 0.03), ((0, -0.142, 1.23), 0.018, 0.018)], GLOW,
          "Bip001 Spine1", sides=6)
     for part in (lambda left: wardrobe.sleeve(left, CLOTH, GOLD, HOOD), lambda left: wardrobe.forearm(left, LEATHER, GOLD, SKIN),
@@ -107,9 +105,8 @@ def make_bow():
 
     def half(sign):
         points = [(0.0, 0.0, 0.02, 0.022), (0.07, 0.002, 0.021, 0.024), (0.1, 0.01, 0.028, 0.027), (0.17, 0.034, 0.034, 0.025),
-                  (0.25, 0.048, 0.037, 0.022), (0.34, 0.044, 0.035, 0.02),
-                  (0.43, 0.016, 0.032, 0.018), (0.51, -0.036, 0.028, 0.016), (0.58, -0.1, 0.022, 0.014), (0.635, -0.15, 0.018, 0.013),
-                  (0.685, -0.168, 0.015, 0.012), (0.725, -0.155, 0.01, 0.01),
+                  (0.25, 0.048, 0.037, 0.022), (0.34, 0.044, 0.035, 0.02), (0.43, 0.016, 0.032, 0.018), (0.51, -0.036, 0.028, 0.016),
+                  (0.58, -0.1, 0.022, 0.014), (0.635, -0.15, 0.018, 0.013), (0.685, -0.168, 0.015, 0.012), (0.725, -0.155, 0.01, 0.01),
                   (0.755, -0.12, 0.003, 0.003)]
         wood = mix(TERRACOTTA, INK, 0.35)
         tube(shape, [(at(sign * u, f), w, t) for u, f, w, t in points], [LEATHER, GOLD] + [wood] * 7 + [GOLD] * 3, bone, sides=8,
@@ -140,30 +137,31 @@ def make_arrow():
     return tube(shape, [(at(0.58), 0.01, 0.01), (at(0.62), 0.034, 0.026), (at(0.74), 0.002, 0.002)], GLOW, bone, sides=4, across=(1, 0, 0))
 
 
-# The normal stance. The archer has three more values than other people. "nocked" is 1 if the arrow lies on the bow.
-# "drawn" is 1 if the string is at the right hand. "flown" is the distance that the arrow has flown, in metres. Below 0,
-# the arrow is hidden, because the game shows a separate flying arrow in a fight.
-EASY = {
+# The normal stance. The archer has an arrow in the right hand, so "spear" and "aim" are the arrow's position and direction.
+# There are three more values than for other people. "nocked" is 1 if the arrow lies on the bow. "drawn" is 1 if the string
+# is at the right hand. "flown" is the distance that the arrow has flown, in metres. Below 0, the arrow is hidden, because the
+# game shows a separate flying arrow in a fight.
+STANCE = {
     **REST, "nocked": 0, "drawn": 0, "flown": 0,
     "hips": (0.02, 0, -0.012), "hipsTurn": (0, 4, 10), "spine": (0, -3, -4), "chest": (0, -3, -4), "look": (2, 3, -4),
     "footL": (0.02, 0.02, 0), "footLTurn": (0, 0, 14), "footR": (-0.05, -0.04, 0), "footRTurn": (0, 0, -24), "kneeR": -6,
-    "spear": (-0.3, -0.06, 0.83), "way": (-14, -38), "elbowR": (-0.7, 0.8, 0), "handL": (0.29, -0.17, 0.9), "fingersL": (0.22, -1, -0.55),
+    "spear": (-0.3, -0.06, 0.83), "aim": (-14, -38), "elbowR": (-0.7, 0.8, 0), "handL": (0.29, -0.17, 0.9), "fingersL": (0.22, -1, -0.55),
     "thumbL": (0.12, -0.5, 1),
     "elbowL": (0.9, 0.6, -0.2), "fistL": 1, "fistR": 0.95,
 }
 
 
 HANDS = {
-    "ready": {"spear": (-0.29, -0.08, 0.97), "way": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0),
+    "ready": {"spear": (-0.29, -0.08, 0.97), "aim": (-16, 8), "elbowR": (-0.4, 1, -0.2), "handL": (0.25, -0.2, 1.0),
               "fingersL": (0, -1, -0.2), "thumbL": (0.25, -0.5, 1), "elbowL": (0.4, 1, -0.3)},
-    "across": {"spear": (-0.16, -0.28, 0.98), "way": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3),
+    "across": {"spear": (-0.16, -0.28, 0.98), "aim": (-90, 0), "handL": (0.16, -0.32, 0.98), "fingersL": (0, -1, -0.3),
                "thumbL": (1, 0, 0)},
-    "hanging": {"spear": (-0.36, -0.12, 1.9), "way": (0, 84), "elbowR": (-1, 0.3, 0), "shrugR": (0, 14, 0), "flown": -1},
+    "hanging": {"spear": (-0.36, -0.12, 1.9), "aim": (0, 84), "elbowR": (-1, 0.3, 0), "shrugR": (0, 14, 0), "flown": -1},
     "lying": {"fistL": 0.8},
     "waking": {"handL": (0.28, -0.34, 1.1), "fingersL": (0, -1, 0.1), "thumbL": (1, -0.1, 0)},
     "rising": {"thumbL": (1, -0.3, 0.3)},
-    "kneeling": {"way": (-30, 20), "fistL": 1, "thumbL": (1, 0.2, 0.5)},
-    "resting": {"spear": (-0.22, -0.3, 0.88), "way": (-40, 0), "elbowR": (-0.8, 0.6, -0.3), "handL": (0.22, -0.32, 0.9),
+    "kneeling": {"aim": (-30, 20), "fistL": 1, "thumbL": (1, 0.2, 0.5)},
+    "resting": {"spear": (-0.22, -0.3, 0.88), "aim": (-40, 0), "elbowR": (-0.8, 0.6, -0.3), "handL": (0.22, -0.32, 0.9),
                 "fingersL": (-0.3, -1, -0.2), "thumbL": (1, -0.2, 0), "elbowL": (0.8, 0.6, -0.3)},
 }
 
@@ -190,21 +188,20 @@ def create_archer_pose(values, time):
 def stand_clip(armature):
     length = 3.2
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         1.5: {"hips": (0.022, 0, -0.019), "spine": (-1.5, -3, -4), "chest": (-2, -2.5, -5), "look": (1, 2, -8),
               "handL": (0.295, -0.17, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.4: {"look": (3, 3, 6)},
         **blink(0.7), **blink(1.95),
-    }, length, EASY)
-    bake(armature, "stand", length, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
+    }, length, STANCE)
+    bake(armature, "stand", length, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, True, breeze(length))
 
 
 # Aiming: the left side faces the target, and the string is at the cheek. The positions are relative to the chest, so
 # the target is to its left.
 AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17), "chest": (0, 0, -24), "look": (0, 4, -6),
-         "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4),
-         "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66), "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03),
-         "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
+         "footL": (0.01, -0.15, 0), "footLTurn": (0, 0, 4), "footR": (-0.04, 0.17, 0), "footRTurn": (0, 0, -66),
+         "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03), "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
 
 
 def attack_clip(armature):
@@ -213,23 +210,23 @@ def attack_clip(armature):
     next one.
     """
     track = Track({
-        0.0: EASY,
-        0.11: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
+        0.0: STANCE,
+        0.11: change(AIMED, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.14: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
-        0.27: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
+        0.27: {"spear": (-0.05, -0.22, 1.3), "aim": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (0, -3, -46),
                "look": (1, 6, -6)},
         0.34: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "nocked": 1},
         0.36: {"flown": 0}, 0.37: {"flown": -1},
         0.38: {"drawn": 0, "handL": (0.53, -0.215, 1.225)},
-        0.42: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
-        0.5: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "hipsTurn": (0, -3, -46)},
-        0.66: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "flown": -1, "nocked": 1, "elbowR": (-0.8, 0.7, 0.2)},
+        0.42: {"spear": (-0.2, -0.1, 1.28), "aim": (-60, 60), "fistR": 0.2, "look": (0, 2, -4), "drawn": 0},
+        0.5: {"spear": (-0.2, -0.1, 1.28), "aim": (-60, 60), "hipsTurn": (0, -3, -46)},
+        0.66: {"spear": (-0.25, 0.05, 1.0), "aim": (-20, -70), "fistR": 0.9, "flown": -1, "nocked": 1, "elbowR": (-0.8, 0.7, 0.2)},
         # The next arrow appears, in the hand above the quiver.
         0.67: {"flown": 0, "nocked": 0},
         0.8: {"hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03)},
-        1.1: EASY,
-    }, None, EASY)
-    bake(armature, "attack", 1.1, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+        1.1: STANCE,
+    }, None, STANCE)
+    bake(armature, "attack", 1.1, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def rune_clip(armature):
@@ -239,43 +236,42 @@ def rune_clip(armature):
     """
     kneel = change(AIMED, hips=(0, 0.05, -0.36), footL=(0.02, -0.24, 0), footR=(-0.04, 0.26, 0), footRTurn=(50, 0, -50), kneeR=-10)
     track = Track({
-        0.0: EASY,
-        0.28: change(kneel, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
+        0.0: STANCE,
+        0.28: change(kneel, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.34: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
-        0.62: {"spear": (-0.07, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46),
+        0.62: {"spear": (-0.07, -0.22, 1.3), "aim": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "drawn": 1, "hipsTurn": (-3, -4, -46),
                "spine": (-3, 0, -17), "look": (1, 6, -6)},
         0.88: {"spear": (-0.09, -0.22, 1.3), "drawn": 1, "nocked": 1, "hips": (0, 0.07, -0.37)},
         0.9: {"flown": 0}, 0.91: {"flown": -1},
         0.92: {"drawn": 0},
-        0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "way": (-60, 60), "fistR": 0.2,
-               "drawn": 0, "look": (-6, 2, -4),
-               "handL": (0.5, -0.18, 1.3)},
+        0.96: {"hips": (0, 0.17, -0.32), "hipsTurn": (-12, -4, -40), "spear": (-0.28, 0.0, 1.28), "aim": (-60, 60), "fistR": 0.2,
+               "drawn": 0, "look": (-6, 2, -4), "handL": (0.5, -0.18, 1.3)},
         1.0: {"flown": -1, "nocked": 1}, 1.01: {"flown": 0, "nocked": 0},
-        1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9,
+        1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "aim": (-20, -70), "fistR": 0.9,
                "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
-        1.5: EASY,
-    }, None, EASY)
-    bake(armature, "attack2", 1.5, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+        1.5: STANCE,
+    }, None, STANCE)
+    bake(armature, "attack2", 1.5, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def hit_clip(armature):
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         0.09: {"hips": (0.03, 0.09, -0.05), "hipsTurn": (-10, 6, 16), "spine": (-10, 4, 8), "chest": (-12, 4, 10), "look": (-16, -8, 20),
                "handL": (0.36, -0.2, 1.0),
-               "spear": (-0.32, -0.16, 1.02), "way": (20, 10), "footL": (0.03, 0.12, 0.03), "footLTurn": (12, 0, 20)},
+               "spear": (-0.32, -0.16, 1.02), "aim": (20, 10), "footL": (0.03, 0.12, 0.03), "footLTurn": (12, 0, 20)},
         0.2: {"hips": (0.03, 0.11, -0.08), "hipsTurn": (-2, 5, 14), "chest": (4, 2, 4), "look": (6, -4, 10), "footL": (0.04, 0.19, 0),
               "footLTurn": (0, 0, 26)},
         0.34: {"footL": (0.03, 0.1, 0.025)},
-        0.5: EASY, **blink(0.06, 0.16),
-    }, None, EASY)
-    bake(armature, "hit", 0.5, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+        0.5: STANCE, **blink(0.06, 0.16),
+    }, None, STANCE)
+    bake(armature, "hit", 0.5, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def die_clip(armature):
-    track = create_death_track(EASY)
-    bake(armature, "die", 1.6, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, stays=True, wind=lambda t,
-         link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+    track = create_death_track(STANCE)
+    bake(armature, "die", 1.6, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, stays=True, wind=lambda t,
+         link: breeze(3.2)(t, link) * (1 - smoothstep(0, 1, t)))
 
 
 def show_clip(armature):
@@ -285,30 +281,30 @@ def show_clip(armature):
     """
     flat = {"handL": (0.46, -0.24, 0.96), "fingersL": (-0.2, -0.2, -1), "thumbL": (1, -0.1, -0.2)}
     track = Track({
-        0.0: EASY, 0.14: flat, 0.3: {**flat, "hipsTurn": (0, 0, -42), "spine": (0, 0, -15), "chest": (0, 0, -21)},
-        0.5: change(AIMED, spear=(0.3, -0.25, 1.2), way=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
+        0.0: STANCE, 0.14: flat, 0.3: {**flat, "hipsTurn": (0, 0, -42), "spine": (0, 0, -15), "chest": (0, 0, -21)},
+        0.5: change(AIMED, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
         0.56: {"drawn": 1},
-        0.95: {"spear": (-0.05, -0.22, 1.3), "way": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46),
+        0.95: {"spear": (-0.05, -0.22, 1.3), "aim": (-10, 80), "elbowR": (-0.8, 0.5, 0.25), "hipsTurn": (-8, 0, -46),
                "spine": (-12, 0, -17), "chest": (-14, 0, -24), "look": (-30, 6, -6)},
         1.35: {"spear": (-0.07, -0.22, 1.3), "drawn": 1, "flown": 0, "nocked": 1, "look": (-32, 6, -6)},
-        1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "way": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0,
+        1.39: {"drawn": 0, "flown": 1.4}, 1.43: {"spear": (-0.2, -0.1, 1.28), "aim": (-60, 60), "fistR": 0.2, "flown": 8, "drawn": 0,
                                                  "nocked": 1}, 1.49: {"flown": 8, "nocked": 1},
         1.5: {"flown": 0, "nocked": 0},
         1.72: {**flat, "hipsTurn": (-6, 0, -42), "spine": (-9, 0, -15), "chest": (-11, 0, -21)},
-        1.9: {"spear": (-0.25, 0.05, 1.0), "way": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6),
+        1.9: {"spear": (-0.25, 0.05, 1.0), "aim": (-20, -70), "fistR": 0.9, "hipsTurn": (-2, 0, -20), "spine": (-4, 0, -6),
               "chest": (-6, 0, -8), "look": (-26, 0, 2), "footR": (-0.04, 0.1, 0.03)},
         2.1: flat,
-        2.3: change(EASY, look=(-8, 4, 4)),
+        2.3: change(STANCE, look=(-8, 4, 4)),
         2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
-        3.0: EASY, **blink(2.45, 0.2),
-    }, None, EASY)
-    bake(armature, "show", 3.0, lambda t: create_archer_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+        3.0: STANCE, **blink(2.45, 0.2),
+    }, None, STANCE)
+    bake(armature, "show", 3.0, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 BOW_SIDE = {
-    0.22: {"spear": (-0.27, -0.24, 1.04), "way": (-8, 14), "handL": (0.27, 0.12, 0.95), "fingersL": (0.1, -0.45, -1),
+    0.22: {"spear": (-0.27, -0.24, 1.04), "aim": (-8, 14), "handL": (0.27, 0.12, 0.95), "fingersL": (0.1, -0.45, -1),
            "thumbL": (0.1, -1, 0.5)},
-    0.72: {"spear": (-0.31, 0.1, 0.95), "way": (-26, -4), "handL": (0.22, -0.24, 1.0), "fingersL": (0, -1, -0.2),
+    0.72: {"spear": (-0.31, 0.1, 0.95), "aim": (-26, -4), "handL": (0.22, -0.24, 1.0), "fingersL": (0, -1, -0.2),
            "thumbL": (0.25, -0.5, 1)},
 }
 
@@ -324,15 +320,15 @@ def main():
     run_clip(armature, arms, create_archer_pose, ON_STONE)
     for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
         clip(armature)
-    add_states(armature, EASY, HANDS, arms, create_archer_pose)
-    add_pastimes(armature, EASY, HANDS, create_archer_pose)
+    add_states(armature, STANCE, HANDS, arms, create_archer_pose)
+    add_pastimes(armature, STANCE, HANDS, create_archer_pose)
     glb.save(f"{FOLDER}/archer.glb", objects, look=glb.PLAYER)
 
     # The flying arrow is a separate model.
     arrow = make_arrow()
     arrow.points = [point - RIGHT_GRIP for point in arrow.points]
     glb.save("Prefab/Effect/Arrow/arrow.glb", [arrow.to_object("arrow")], clips=False)
-    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", EASY, HANDS, create_archer_pose)
+    save_gestures(f"{FOLDER}/motion_archer_emoji.glb", STANCE, HANDS, create_archer_pose)
 
 
 main()

@@ -10,11 +10,12 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON
-from kit.moves import ON_STONE, SOLIDS, STRANDS, SPEAR_LOW, blink, breeze, change, create_death_track, run_clip
+from kit.moves import CAPSULES, ON_STONE, SPEAR_LOW, STRANDS, blink, breeze, change, create_death_track, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
-from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, smooth, tube
-from kit.stance import REST, get_direction, create_pose
+from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, tube
+from kit.solid import smoothstep
+from kit.stance import REST, create_pose, get_direction
 from kit.states import add_states
 
 FOLDER = "Prefab/Role/Dancer"
@@ -26,15 +27,15 @@ LEATHER = mix(TERRACOTTA, INK, 0.55)
 
 def tail_colour(point):
     """Returns the colour of the hair at a point: dark at the top, bluish at the tip."""
-    return mix(HAIR, MANA, 0.55 * smooth(1.5, 1.2, point.z))
+    return mix(HAIR, MANA, 0.55 * smoothstep(1.5, 1.2, point.z))
 
 
 def make_head():
     shape = human.head(Shape())
     tree = shape.tree()
     human.face(shape, brow=HAIR)
-    human.hair_cap(shape, tree, HAIR, lambda a: 50 + 50 * smooth(30, 90, a) + 32 * smooth(95, 145, a))
-    shape.join(build_both_sides(human.ears))
+    human.hair_cap(shape, tree, HAIR, lambda a: 50 + 50 * smoothstep(30, 90, a) + 32 * smoothstep(95, 145, a))
+    shape.join(build_both_sides(human.ear))
     # The fringe falls to both sides of a parting, which is left of the middle.
     for line, widths in (([(12, 14), (-4, 38), (-28, 60), (-56, 78), (-82, 104)], [0.03, 0.05, 0.052, 0.04]),
                          ([(10, 28), (-4, 50), (-17, 66), (-36, 84)], [0.025, 0.04, 0.032]),
@@ -48,10 +49,8 @@ def make_head():
                    SKELETON.along("Bip001 Head", f"Bip001 {'L' if s > 0 else 'R'} Hair", soft=0.08))
     tail = SKELETON.along("Bip001 Head", "Bip001 Ponytail1", "Bip001 Ponytail11", "Bip001 Ponytail12", "Bip001 Ponytail13", soft=0.07)
     tube(shape, [((0, 0.125, 1.62), 0.03, 0.03), ((0, 0.19, 1.637), 0.044, 0.04), ((0, 0.24, 1.636), 0.062, 0.054),
-                 ((0, 0.288, 1.605), 0.074, 0.062),
-                 ((0, 0.325, 1.55), 0.08, 0.066), ((0, 0.347, 1.48), 0.077, 0.062), ((0, 0.354, 1.4), 0.064, 0.051),
-                 ((0, 0.35, 1.31), 0.042, 0.034),
-                 ((0, 0.335, 1.2), 0.006, 0.006)],
+                 ((0, 0.288, 1.605), 0.074, 0.062), ((0, 0.325, 1.55), 0.08, 0.066), ((0, 0.347, 1.48), 0.077, 0.062),
+                 ((0, 0.354, 1.4), 0.064, 0.051), ((0, 0.35, 1.31), 0.042, 0.034), ((0, 0.335, 1.2), 0.006, 0.006)],
          tail_colour, tail, sides=10, round_end=0.5)
     tube(shape, [((0, 0.148, 1.622), 0.04, 0.04), ((0, 0.155, 1.624), 0.048, 0.048), ((0, 0.175, 1.628), 0.048, 0.048),
                  ((0, 0.182, 1.63), 0.04, 0.04)],
@@ -97,38 +96,33 @@ def make_spear():
 
 def make_buckler():
     """Returns a small round shield on the left forearm."""
-    lower, wrist = SKELETON.heads["Bip001 L Forearm"], SKELETON.heads["Bip001 L Hand"]
-    direction = (wrist - lower).normalized()
-    out = Vector((-direction.z, 0, direction.x)) * (1 if direction.z < 0 else -1)
-    middle = lower.lerp(wrist, 0.6)
     rows = [(0.04, 0.1), (0.045, 0.128), (0.055, 0.14), (0.066, 0.138), (0.072, 0.122), (0.07, 0.115), (0.084, 0.07), (0.088, 0.046),
             (0.104, 0.034)]
-    rings = [ring(middle + out * o, direction, Vector((0, 1, 0)), r, r, 16) for o, r in rows]
-    return loft(Shape(), rings + [[middle + out * 0.112]], [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], "Bip001 L Forearm")
+    return wardrobe.shield(rows, 0.112, [GOLD, GOLD, GOLD, GOLD, TERRACOTTA, SKY, GOLD, GOLD, GOLD], 16)
 
 
 # The normal stance, with which all other clips start: the spear stands beside her, and one hand is on her hip.
-EASY = {
+STANCE = {
     **REST, "hips": (-0.018, 0, -0.012), "hipsTurn": (0, -4, -8), "spine": (-1, 3, 4), "chest": (1, 3, 4), "look": (2, -3, 0),
     "footL": (0.05, -0.03, 0), "footLTurn": (0, 0, 24), "footR": (-0.02, 0.02, 0), "footRTurn": (0, 0, -12), "kneeL": 6,
-    "spear": (-0.31, -0.13, 0.962), "way": (0, 89), "carried": 0, "elbowR": (-0.8, 0.6, -0.5),
+    "spear": (-0.31, -0.13, 0.962), "aim": (0, 89), "carried": 0, "elbowR": (-0.8, 0.6, -0.5),
     "handL": (0.178, 0.005, 0.9), "fingersL": (-0.35, -1, -0.35), "thumbL": (0, -0.3, 1), "elbowL": (1, 0.55, 0.1), "fistL": 0.3,
 }
 
 
 HANDS = {
-    "ready": {"carried": 1, "spear": (-0.28, -0.1, 0.95), "way": (6, 16), "elbowR": (-0.4, 1, -0.2), "handL": (0.27, -0.16, 1.02),
-              "fingersL": (-0.15, -1, -0.1), "thumbL": (-0.3, 0, 1),
-              "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
-    "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "way": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98),
+    "ready": {"carried": 1, "spear": (-0.28, -0.1, 0.95), "aim": (6, 16), "elbowR": (-0.4, 1, -0.2), "handL": (0.27, -0.16, 1.02),
+              "fingersL": (-0.15, -1, -0.1), "thumbL": (-0.3, 0, 1), "elbowL": (0.4, 1, -0.3), "fistL": 0.8, "slide": 0},
+    "across": {"carried": 1, "spear": (-0.16, -0.3, 0.98), "aim": (-90, 0), "slide": 0.1, "handL": (0.2, -0.3, 0.98),
                "fingersL": (-1, -0.6, 0), "thumbL": (0, 0, 1)},
-    "hanging": {"spear": (-0.3, 0.02, 0.92), "way": (-20, -24), "handL": (0.3, -0.07, 1.7), "fingersL": (-0.1, -0.2, 1), "thumbL": (-1, -0.2, 0),
-                "elbowL": (1, 0.3, 0), "fistL": 1, "shrugL": (0, -14, 0)},
+    "hanging": {"spear": (-0.3, 0.02, 0.92), "aim": (-20, -24), "handL": (0.3, -0.07, 1.7), "fingersL": (-0.1, -0.2, 1),
+                "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, 0), "fistL": 1, "shrugL": (0, -14, 0)},
     "lying": {"slide": 0.7},
     "waking": {},
-    "rising": {"slide": 0.7, "way": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "thumbL": (-0.9, 0.3, -0.1), "fistL": 0},
+    "rising": {"slide": 0.7, "aim": (-50, 6), "handL": (0.36, 0.2, 0.9), "fingersL": (0.3, 0.4, -1), "thumbL": (-0.9, 0.3, -0.1),
+               "fistL": 0},
     "kneeling": {},
-    "resting": {"spear": (-0.2, -0.3, 0.9), "way": (-84, 2), "slide": -0.2, "elbowR": (-0.8, 0.6, -0.3), "handL": (0.24, -0.3, 0.86),
+    "resting": {"spear": (-0.2, -0.3, 0.9), "aim": (-84, 2), "slide": -0.2, "elbowR": (-0.8, 0.6, -0.3), "handL": (0.24, -0.3, 0.86),
                 "fingersL": (-0.2, -1, -0.3), "thumbL": (-1, 0, 0.3), "elbowL": (0.8, 0.6, -0.3), "fistL": 0.2},
 }
 
@@ -136,41 +130,38 @@ HANDS = {
 def stand_clip(armature):
     length = 3.2
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3),
-              "handL": (0.184, 0.005, 0.906),
-              "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
+              "handL": (0.184, 0.005, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.3: {"look": (2, -2, 2)},
         **blink(1.0), **blink(2.55), **blink(2.85),
     }, length, REST)
-    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
+    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, CAPSULES, True, breeze(length))
 
 
 def attack_clip(armature):
     """Adds the first attack. She raises the spear over her right shoulder and swings it across in front of her."""
     both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.5, -0.2, -0.8)}
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         0.1: {"hold": 0, "handL": (0.1, -0.25, 1.04), "fingersL": (-0.85, -0.5, -0.1), "thumbL": (-0.4, 0.2, 0.9), "fistL": 0.6},
         0.24: change(both_hands, hips=(-0.06, 0.09, -0.12), hipsTurn=(0, -5, -40), spine=(0, -5, -18), chest=(-4, -5, -24), look=(4, 0, -8),
                      footL=(0.03, -0.1, 0.0), footLTurn=(8, 0, 10), footR=(-0.06, 0.16, 0), footRTurn=(0, 0, -50),
-                     spear=(-0.3, 0.0, 1.16), way=(-132, 16), slide=0.05, gap=0.36),
-        0.31: {"hips": (-0.06, 0.11, -0.14), "way": (-142, 18), "spear": (-0.3, 0.03, 1.17), "footL": (0.05, -0.2, 0.07),
+                     spear=(-0.3, 0.0, 1.16), aim=(-132, 16), slide=0.05, gap=0.36),
+        0.31: {"hips": (-0.06, 0.11, -0.14), "aim": (-142, 18), "spear": (-0.3, 0.03, 1.17), "footL": (0.05, -0.2, 0.07),
                "footLTurn": (-8, 0, 14), "chest": (0, -4, -26)},
-        0.39: {"hips": (0.02, -0.1, -0.15), "hipsTurn": (12, 0, 4), "way": (-70, 4), "spear": (-0.21, -0.33, 1.05), "slide": 0.3,
-               "footL": (0.06, -0.34, 0),
-               "footLTurn": (0, 0, 16), "spine": (6, 0, 0), "chest": (4, 0, -6), "footR": (-0.06, 0.16, 0)},
-        0.46: {"way": (24, -4), "spear": (0.1, -0.43, 0.99), "hipsTurn": (10, 3, 24), "chest": (4, 0, 16), "slide": 0.36, "gap": 0.34},
-        0.54: {"hips": (0.05, -0.16, -0.17), "way": (98, 0), "spear": (0.27, -0.31, 1.0), "hipsTurn": (14, 4, 40), "spine": (8, 0, 16),
-               "chest": (4, 2, 26), "look": (4, 0, 16),
-               "footR": (-0.04, 0.16, 0), "footRTurn": (34, 0, -14), "slide": 0.32},
-        0.68: {"way": (118, 10), "spear": (0.27, -0.26, 1.04), "hipsTurn": (8, 4, 40), "hips": (0.05, -0.12, -0.12), "hold": 1, "gap": 0.34,
+        0.39: {"hips": (0.02, -0.1, -0.15), "hipsTurn": (12, 0, 4), "aim": (-70, 4), "spear": (-0.21, -0.33, 1.05), "slide": 0.3,
+               "footL": (0.06, -0.34, 0), "footLTurn": (0, 0, 16), "spine": (6, 0, 0), "chest": (4, 0, -6), "footR": (-0.06, 0.16, 0)},
+        0.46: {"aim": (24, -4), "spear": (0.1, -0.43, 0.99), "hipsTurn": (10, 3, 24), "chest": (4, 0, 16), "slide": 0.36, "gap": 0.34},
+        0.54: {"hips": (0.05, -0.16, -0.17), "aim": (98, 0), "spear": (0.27, -0.31, 1.0), "hipsTurn": (14, 4, 40), "spine": (8, 0, 16),
+               "chest": (4, 2, 26), "look": (4, 0, 16), "footR": (-0.04, 0.16, 0), "footRTurn": (34, 0, -14), "slide": 0.32},
+        0.68: {"aim": (118, 10), "spear": (0.27, -0.26, 1.04), "hipsTurn": (8, 4, 40), "hips": (0.05, -0.12, -0.12), "hold": 1, "gap": 0.34,
                "look": (3, 0, 10)},
-        0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (60, 50),
+        0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "aim": (60, 50),
               "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
-        1.05: change(EASY, hold=0, slide=0, gap=0.42),
+        1.05: change(STANCE, hold=0, slide=0, gap=0.42),
     }, None, REST)
-    bake(armature, "attack", 1.05, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack", 1.05, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def back_clip(armature):
@@ -178,65 +169,60 @@ def back_clip(armature):
     Adds a second hit that follows the first attack. It starts at the end of that movement and swings the spear back.
     """
     track = Track({
-        0.0: change(EASY, hold=1, gap=0.34, elbowL=(0.5, 0.2, -0.8), elbowR=(-0.5, -0.2, -0.8), hips=(0.05, -0.12, -0.12),
+        0.0: change(STANCE, hold=1, gap=0.34, elbowL=(0.5, 0.2, -0.8), elbowR=(-0.5, -0.2, -0.8), hips=(0.05, -0.12, -0.12),
                     hipsTurn=(8, 4, 40), spine=(6, 0, 16), chest=(3, 2, 26), look=(3, 0, 10), footL=(0.06, -0.34, 0), footLTurn=(0, 0, 16),
-                    footR=(-0.04, 0.16, 0), footRTurn=(30, 0, -14), spear=(0.27, -0.26, 1.04), way=(118, 10), slide=0.32),
+                    footR=(-0.04, 0.16, 0), footRTurn=(30, 0, -14), spear=(0.27, -0.26, 1.04), aim=(118, 10), slide=0.32),
         0.14: {"hips": (0.06, -0.06, -0.15), "hipsTurn": (4, 4, 46), "spine": (2, 0, 18), "chest": (0, 2, 32), "look": (3, 0, 6),
-               "way": (138, 16), "spear": (0.29, -0.16, 1.08), "footR": (-0.05, 0.14, 0), "footRTurn": (14, 0, -18)},
-        0.24: {"way": (76, 2), "spear": (0.2, -0.35, 1.03), "hipsTurn": (11, 2, 24), "chest": (4, 0, 14), "hips": (0.03, -0.15, -0.17)},
-        0.31: {"way": (-20, -4), "spear": (-0.06, -0.43, 0.99), "hipsTurn": (12, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, -6),
+               "aim": (138, 16), "spear": (0.29, -0.16, 1.08), "footR": (-0.05, 0.14, 0), "footRTurn": (14, 0, -18)},
+        0.24: {"aim": (76, 2), "spear": (0.2, -0.35, 1.03), "hipsTurn": (11, 2, 24), "chest": (4, 0, 14), "hips": (0.03, -0.15, -0.17)},
+        0.31: {"aim": (-20, -4), "spear": (-0.06, -0.43, 0.99), "hipsTurn": (12, 0, 0), "spine": (6, 0, 0), "chest": (4, 0, -6),
                "footRTurn": (24, 0, -14)},
-        0.4: {"way": (-96, 0), "spear": (-0.26, -0.28, 1.0), "hipsTurn": (12, -4, -22), "spine": (8, 0, -10), "chest": (4, -2, -22),
+        0.4: {"aim": (-96, 0), "spear": (-0.26, -0.28, 1.0), "hipsTurn": (12, -4, -22), "spine": (8, 0, -10), "chest": (4, -2, -22),
               "hips": (-0.02, -0.16, -0.17), "look": (4, 0, -12), "slide": 0.2},
-        0.54: {"way": (-116, 10), "spear": (-0.28, -0.2, 1.05), "hipsTurn": (8, -4, -26), "hips": (-0.02, -0.12, -0.13), "hold": 1,
+        0.54: {"aim": (-116, 10), "spear": (-0.28, -0.2, 1.05), "hipsTurn": (8, -4, -26), "hips": (-0.02, -0.12, -0.13), "hold": 1,
                "gap": 0.34, "look": (3, 0, -8), "slide": 0.12},
-        0.68: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "way": (-70, 46),
+        0.68: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "aim": (-70, 46),
                "spear": (-0.3, -0.28, 1.04), "slide": 0.05},
-        0.95: change(EASY, hold=0, slide=0, gap=0.42),
+        0.95: change(STANCE, hold=0, slide=0, gap=0.42),
     }, None, REST)
-    bake(armature, "attack5", 0.95, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack5", 0.95, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def turn_clip(armature):
     """Adds the second attack, a full turn with the spear held out horizontally."""
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10),
-               "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0),
-               "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04), "way": (70, 4), "slide": 0.2,
-               "elbowR": (-0.6, 0.2, -0.6),
-               "handL": (0.36, 0.05, 1.1), "fingersL": (0.6, 0.4, -0.6), "thumbL": (0.3, -1, 0.3), "whirl": 0},
+               "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0), "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04),
+               "aim": (70, 4), "slide": 0.2, "elbowR": (-0.6, 0.2, -0.6), "handL": (0.36, 0.05, 1.1), "fingersL": (0.6, 0.4, -0.6),
+               "thumbL": (0.3, -1, 0.3), "whirl": 0},
         0.38: {"hips": (-0.03, -0.02, -0.1), "hipsTurn": (6, -4, 0), "spine": (2, 0, -6), "chest": (2, 0, -12),
-               "spear": (-0.42, -0.24, 1.04), "way": (-74, -4), "slide": 0.42, "whirl": -80,
-               "footR": (-0.04, -0.06, 0.12), "footRTurn": (26, 0, 0), "handL": (0.5, 0.0, 1.2), "fingersL": (1, 0.1, 0),
-               "thumbL": (0, -0.3, 1), "look": (4, 0, -30)},
-        0.52: {"hips": (-0.02, 0, -0.06), "whirl": -240, "way": (-84, 0), "spear": (-0.44, -0.2, 1.06), "look": (4, 0, -24),
+               "spear": (-0.42, -0.24, 1.04), "aim": (-74, -4), "slide": 0.42, "whirl": -80, "footR": (-0.04, -0.06, 0.12),
+               "footRTurn": (26, 0, 0), "handL": (0.5, 0.0, 1.2), "fingersL": (1, 0.1, 0), "thumbL": (0, -0.3, 1), "look": (4, 0, -30)},
+        0.52: {"hips": (-0.02, 0, -0.06), "whirl": -240, "aim": (-84, 0), "spear": (-0.44, -0.2, 1.06), "look": (4, 0, -24),
                "footR": (-0.05, 0.1, 0.16)},
         0.66: {"hips": (0, -0.04, -0.2), "hipsTurn": (14, 0, -14), "spine": (6, 0, -8), "chest": (4, 0, -16), "whirl": -360,
-               "way": (-96, 4), "spear": (-0.42, -0.16, 1.04), "slide": 0.38,
-               "footL": (0.09, -0.14, 0), "footR": (-0.1, 0.14, 0), "footRTurn": (24, 0, -24), "look": (6, 0, 0),
-               "handL": (0.42, -0.1, 1.15)},
-        0.84: {"hips": (0, -0.04, -0.19), "way": (-104, 10), "slide": 0.34},
-        1.2: change(EASY, whirl=-360),
+               "aim": (-96, 4), "spear": (-0.42, -0.16, 1.04), "slide": 0.38, "footL": (0.09, -0.14, 0), "footR": (-0.1, 0.14, 0),
+               "footRTurn": (24, 0, -24), "look": (6, 0, 0), "handL": (0.42, -0.1, 1.15)},
+        0.84: {"hips": (0, -0.04, -0.19), "aim": (-104, 10), "slide": 0.34},
+        1.2: change(STANCE, whirl=-360),
     }, None, REST)
-    bake(armature, "attack2", 1.2, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "attack2", 1.2, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def hit_clip(armature):
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         0.09: {"hips": (-0.03, 0.09, -0.05), "hipsTurn": (-12, -6, -16), "spine": (-10, -4, -8), "chest": (-12, -4, -10),
-               "look": (-16, 8, -20), "shrugL": (0, -12, 0),
-               "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14), "fingersL": (-0.5, -0.1, 1), "thumbL": (1, 0, 0.4),
-               "elbowL": (0.8, 0.2, -0.7), "footR": (-0.03, 0.12, 0.03), "footRTurn": (12, 0, -20),
-               "spear": (-0.36, -0.14, 1.04), "way": (30, 72), "fistL": 0.5},
+               "look": (-16, 8, -20), "shrugL": (0, -12, 0), "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14),
+               "fingersL": (-0.5, -0.1, 1), "thumbL": (1, 0, 0.4), "elbowL": (0.8, 0.2, -0.7), "footR": (-0.03, 0.12, 0.03),
+               "footRTurn": (12, 0, -20), "spear": (-0.36, -0.14, 1.04), "aim": (30, 72), "fistL": 0.5},
         0.2: {"hips": (-0.03, 0.11, -0.08), "hipsTurn": (-2, -5, -14), "chest": (4, -2, -4), "look": (6, 4, -10), "footR": (-0.04, 0.19, 0),
-              "footRTurn": (0, 0, -26),
-              "way": (22, 79), "handL": (0.17, -0.27, 1.1)},
+              "footRTurn": (0, 0, -26), "aim": (22, 79), "handL": (0.17, -0.27, 1.1)},
         0.34: {"footR": (-0.03, 0.1, 0.025)},
-        0.5: EASY, **blink(0.06, 0.16),
+        0.5: STANCE, **blink(0.06, 0.16),
     }, None, REST)
-    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def die_clip(armature):
@@ -244,7 +230,7 @@ def die_clip(armature):
     Adds the clip of dying. She falls on her back. The spear stands for a moment and then falls beside her. It must not
     fall across her feet, because it would seem to stand upright when seen from its end.
     """
-    track = create_death_track(EASY)
+    track = create_death_track(STANCE)
     fall = Track({0.0: {"up": 89}, 0.25: {"up": 90}, 0.5: {"up": 80}, 0.72: {"up": 55}, 0.95: {"up": 2.6}, 1.02: {"up": 6},
                   1.1: {"up": 2.6}})
     start = create_pose(track, 0)
@@ -255,10 +241,11 @@ def die_clip(armature):
         pose = create_pose(track, time)
         direction = get_direction((-152, fall("up", time)))
         swing = get_direction((0, 89)).rotation_difference(direction)
-        pose.set_world("Bip001 Prop1", swing @ held, butt + direction * 0.95 + Vector((0, 0, 0.018)) * smooth(50, 0, fall("up", time)))
+        pose.set_world("Bip001 Prop1", swing @ held, butt + direction * 0.95 + Vector((0, 0, 0.018)) * smoothstep(50, 0, fall("up", time)))
         return pose
 
-    bake(armature, "die", 1.6, pose_at, STRANDS, SOLIDS, stays=True, wind=lambda t, link: breeze(3.2)(t, link) * (1 - smooth(0, 1, t)))
+    bake(armature, "die", 1.6, pose_at, STRANDS, CAPSULES, stays=True, wind=lambda t,
+         link: breeze(3.2)(t, link) * (1 - smoothstep(0, 1, t)))
 
 
 def show_clip(armature):
@@ -268,34 +255,30 @@ def show_clip(armature):
     """
     front = {"carried": 0.3, "fistR": 0.85, "elbowR": (-0.9, 0.2, -0.6)}
     track = Track({
-        0.0: EASY,
+        0.0: STANCE,
         0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2),
-                     way=(90, 82), slide=-0.12, twirl=0,
-                     handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2), elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0),
-                     footR=(-0.06, 0.02, 0)),
+                     aim=(90, 82), slide=-0.12, twirl=0, handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2),
+                     elbowL=(0.4, 1, -0.2), footL=(0.08, -0.02, 0), footR=(-0.06, 0.02, 0)),
         0.75: {"hips": (0.01, 0, -0.03), "twirl": 380, "spear": (-0.1, -0.43, 1.24), "look": (2, 0, 0)},
-        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "way": (60, 80), "slide": -0.12, "chest": (2, 0, 4),
+        1.15: {"hips": (0, 0, -0.05), "twirl": 720, "spear": (-0.16, -0.38, 1.2), "aim": (60, 80), "slide": -0.12, "chest": (2, 0, 4),
                "look": (4, 0, 0), "whirl": 0},
         1.34: {"hips": (0, 0.02, -0.16), "hipsTurn": (10, 0, -14), "chest": (6, 0, -22), "look": (6, 0, -10), "spear": (-0.4, -0.32, 1.12),
-               "way": (-112, 8), "slide": 0.4,
-               "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1), "footL": (0.08, -0.02, 0),
-               "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24),
-               "footRTurn": (0, 0, -12)},
+               "aim": (-112, 8), "slide": 0.4, "whirl": -8, "handL": (0.3, -0.2, 1.1), "fingersL": (0.6, -1, 0), "thumbL": (0, 0, 1),
+               "footL": (0.08, -0.02, 0), "footR": (-0.06, 0.02, 0), "footLTurn": (0, 0, 24), "footRTurn": (0, 0, -12)},
         1.5: {"hips": (0, 0, 0.1), "hipsTurn": (0, 0, 0), "chest": (-4, 0, 10), "footL": (0.0, 0.0, 0.12), "footR": (0.02, 0.12, 0.24),
               "footLTurn": (30, 0, 4), "footRTurn": (50, 0, 0),
               "look": (0, 0, 14), "handL": (0.42, 0.05, 1.25), "fingersL": (1, 0, 0.3), "thumbL": (0, -0.4, 1), "whirl": 120},
-        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "way": (-106, 16), "spear": (-0.42, -0.28, 1.16),
+        1.66: {"hips": (0, 0, 0.1), "footL": (0.02, 0.0, 0.14), "footR": (0.0, 0.1, 0.2), "aim": (-106, 16), "spear": (-0.42, -0.28, 1.16),
                "slide": 0.4, "whirl": 270},
         1.84: {"hips": (0, 0.02, -0.17), "hipsTurn": (12, 0, -6), "chest": (8, 0, 0), "look": (14, 0, 0), "footL": (0.1, -0.05, 0),
-               "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26),
-               "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962), "way": (-20, 84), "slide": 0, "carried": 0,
-               "handL": (0.36, 0.1, 1.1)},
-        2.12: change(EASY, hips=(-0.03, 0, 0.0), chest=(-6, 6, 10), look=(-7, -8, 8), twirl=720, whirl=360, fistL=0, shrugL=(0, -8, 0),
+               "footR": (-0.07, 0.05, 0), "footLTurn": (0, 0, 26), "footRTurn": (0, 0, -20), "whirl": 360, "spear": (-0.36, -0.2, 0.962),
+               "aim": (-20, 84), "slide": 0, "carried": 0, "handL": (0.36, 0.1, 1.1)},
+        2.12: change(STANCE, hips=(-0.03, 0, 0.0), chest=(-6, 6, 10), look=(-7, -8, 8), twirl=720, whirl=360, fistL=0, shrugL=(0, -8, 0),
                      handL=(0.47, -0.14, 1.38), fingersL=(0.8, -0.3, 0.7), thumbL=(-0.4, -0.9, 0.3), elbowL=(0.3, 0.5, -1)),
         2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
-        3.0: change(EASY, twirl=720, whirl=360), **blink(1.8, 0.12), **blink(2.3, 0.3),
+        3.0: change(STANCE, twirl=720, whirl=360), **blink(1.8, 0.12), **blink(2.3, 0.3),
     }, None, REST)
-    bake(armature, "show", 3.0, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.2))
+    bake(armature, "show", 3.0, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
 
 
 def main():
@@ -306,10 +289,10 @@ def main():
     for clip in (stand_clip, run_clip, attack_clip, back_clip, turn_clip, hit_clip, die_clip, show_clip):
         clip(armature)
     run_clip(armature, name=ON_STONE)
-    add_states(armature, EASY, HANDS, SPEAR_LOW, create_pose)
-    add_pastimes(armature, EASY, HANDS, create_pose)
+    add_states(armature, STANCE, HANDS, SPEAR_LOW, create_pose)
+    add_pastimes(armature, STANCE, HANDS, create_pose)
     glb.save(f"{FOLDER}/dancer.glb", objects, look=glb.PLAYER)
-    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", EASY, HANDS, create_pose)
+    save_gestures(f"{FOLDER}/motion_dancer_emoji.glb", STANCE, HANDS, create_pose)
 
 
 main()

@@ -11,7 +11,8 @@ from mathutils import Vector
 from kit import glb, human
 from kit.human import RIGHT_GRIP, SKELETON
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Shape, build_both_sides, loft, ribbon, ring, smooth, tube
+from kit.shape import Shape, build_both_sides, loft, ribbon, ring, tube
+from kit.solid import smoothstep
 
 
 def make_crescent():
@@ -52,7 +53,7 @@ def make_traveller(hair, skin=human.SKIN, rosy=True):
     shape = human.head(Shape(), skin)
     tree = shape.tree()
     human.face(shape, brow=hair, skin=skin, rosy=rosy)
-    human.hair_cap(shape, tree, hair, lambda a: 54 + 46 * smooth(30, 90, a) + 36 * smooth(95, 140, a))
+    human.hair_cap(shape, tree, hair, lambda a: 54 + 46 * smoothstep(30, 90, a) + 36 * smoothstep(95, 140, a))
     for line, widths in (([(0, 20), (-14, 46), (-30, 64), (-50, 84)], [0.03, 0.046, 0.04]),
                          ([(0, 20), (14, 46), (30, 64), (50, 84)], [0.03, 0.046, 0.04]),
                          ([(0, 24), (-3, 52), (-8, 74)], [0.03, 0.036]), ([(-30, 50), (-52, 72), (-76, 96)], [0.04, 0.04]),
@@ -101,7 +102,8 @@ def hat(colour):
 ARCHERS = {"hair": mix(PARCHMENT, SKY, 0.12), "skin": mix(mix(TERRACOTTA, PARCHMENT, 0.34), INK, 0.18), "rosy": False}
 
 for file, name, shape in (
-    ("Dancer/head_traveller", "head", make_traveller(mix(TERRACOTTA, INK, 0.12))), ("Dancer/head_hat", "head", make_traveller(mix(NIGHT, INK, 0.35))),
+    ("Dancer/head_traveller", "head", make_traveller(mix(TERRACOTTA, INK, 0.12))),
+    ("Dancer/head_hat", "head", make_traveller(mix(NIGHT, INK, 0.35))),
     ("Archer/head_hat", "head", make_traveller(**ARCHERS)), ("Dancer/weapon_crescent", "weaponRight", make_crescent()),
 ):
     glb.start()

@@ -45,8 +45,7 @@ def make_body():
     shape = Shape()
     trunk = SKELETON.along("Bip001 Pelvis", "Bip001 Spine", soft=0.1)
     tube(shape, [((0, 0.16, HIGH - 0.035), 0.03, 0.025), ((0, 0.09, HIGH - 0.025), 0.066, 0.06), ((0, 0.0, HIGH - 0.005), 0.086, 0.082),
-                 ((0, -0.08, HIGH + 0.03), 0.08, 0.078),
-                 ((0, -0.13, HIGH + 0.055), 0.062, 0.06)],
+                 ((0, -0.08, HIGH + 0.03), 0.08, 0.078), ((0, -0.13, HIGH + 0.055), 0.062, 0.06)],
                  Bands(lambda p: BACK if p.z > HIGH - 0.005 - p.y * (0.44 if p.y < 0 else 0.2) else BELLY), trunk, sides=12,
                  round_start=0.5, round_end=0.3)
     for aside in (-0.05, 0.0, 0.05):
@@ -62,8 +61,7 @@ def wing(shape):
     bones = SKELETON.along("Bip001 L UpperArm", "Bip001 L Forearm", "Bip001 L Hand", soft=0.06)
     # Cross sections from the shoulder to the tip: x, leading edge, trailing edge, thickness.
     rows = [(0.04, -0.07, 0.09, 0.02), (0.12, -0.095, 0.12, 0.018), (0.2, -0.11, 0.115, 0.016), (0.28, -0.112, 0.12, 0.013),
-            (0.35, -0.102, 0.125, 0.011), (0.43, -0.07, 0.105, 0.009),
-            (0.51, -0.02, 0.085, 0.007)]
+            (0.35, -0.102, 0.125, 0.011), (0.43, -0.07, 0.105, 0.009), (0.51, -0.02, 0.085, 0.007)]
     rings = []
     for x, front, rear, thickness in rows:
         z = HIGH + 0.048
@@ -107,36 +105,43 @@ CIRCLE, ABOVE = 1.3, 2.1
 REST = {"hips": (0, 0, 0), "hipsTurn": (-24, 0, 0), "look": (4, 0, 0), "tail": 16, "feet": 30, "power": 34, "fold": 0, "lift": 8}
 
 
-def create_pose(values, time, stroke, round_=0):
+def create_pose(values, time, stroke, circle_angle=None):
     """
     Returns the pose for the values of a track at a time. `stroke` is the phase of the wing beat. The track's value
-    "power" says how far the wings move, "lift" how high they are held, and "fold" how far they are folded. `round_` is
-    the kestrel's angle on its circle, in degrees. With 0, it stays in the middle.
+    "power" says how far the wings move, "lift" how high they are held, and "fold" how far they are folded.
+    `circle_angle` is the kestrel's position on its circle, in degrees. With None, it stays in the middle.
     """
+    def get(name):
+        return values(name, time)
+
     pose = Pose(SKELETON)
-    f = lambda name: values(name, time)
-    power, fold, lift = f("power"), f("fold"), f("lift")
-    rotation = turn(0, 0, round_)
-    middle = rotation @ Vector((CIRCLE, 0, 0)) if round_ else Vector()
-    pose.set("Bip001", rotation @ turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + middle + f("hips") + Vector((0, 0,
-        -0.0005 * power * math.sin(stroke - 0.6))))
-    pose.set_world("Bip001 Head", rotation @ turn(*f("look")))
-    pose.set("Bip001 Tail", turn(f("tail") + 0.1 * power * math.sin(stroke)))
+    power, fold, lift = get("power"), get("fold"), get("lift")
+    rotation = turn(0, 0, 0 if circle_angle is None else circle_angle)
+    on_circle = Vector() if circle_angle is None else rotation @ Vector((CIRCLE, 0, 0))
+    # The body moves a little against the wings.
+    swing = Vector((0, 0, -0.0005 * power * math.sin(stroke - 0.6)))
+    pose.set("Bip001", rotation @ turn(*get("hipsTurn")), SKELETON.heads["Bip001"] + on_circle + get("hips") + swing)
+    pose.set_world("Bip001 Head", rotation @ turn(*get("look")))
+    pose.set("Bip001 Tail", turn(get("tail") + 0.1 * power * math.sin(stroke)))
     for side, s in (("L", 1), ("R", -1)):
         # Each part of the wing moves a little later than the one before it.
         for bone, height, lag, folded in (("UpperArm", 0.8, 0.0, 62), ("Forearm", 0.45, 0.7, -50), ("Hand", 0.75, 1.5, 72)):
             up = power * height * math.sin(stroke - lag) + (lift if bone == "UpperArm" else 0)
             pose.set(f"Bip001 {side} {bone}", turn(0, -s * up, s * fold * folded))
-        pose.set(f"Bip001 {side} Foot", turn(f("feet")))
+        pose.set(f"Bip001 {side} Foot", turn(get("feet")))
     return pose
 
 
-def clip(armature, name, seconds, beats, keys, circles=False):
-    """Adds a clip with a number of wing beats. The clip is a loop if this number is an integer."""
-    loop = isinstance(beats, int)
+def clip(armature, name, seconds, beats, keys, loop=False, circles=False):
+    """Adds a clip with a number of wing beats. In a loop, this must be an integer."""
     track = Track(keys, seconds if loop else None, REST)
-    bake(armature, name, seconds, lambda t: create_pose(track, t, 2 * math.pi * beats * t / seconds, circles and 1e-6 - 360 * t / seconds),
-         loop=loop, stays=name == "die")
+
+    def pose_at(time):
+        # The circle doesn't begin at exactly 0 degrees. Otherwise the last digits in the file would change.
+        circle_angle = 1e-6 - 360 * time / seconds if circles else None
+        return create_pose(track, time, 2 * math.pi * beats * time / seconds, circle_angle)
+
+    bake(armature, name, seconds, pose_at, loop=loop, stays=name == "die")
 
 
 def main():
@@ -146,34 +151,35 @@ def main():
     # It hovers: the wings beat, and the head hardly moves.
     clip(armature, "stand", 2.4, 9, {
         0.0: {"hips": (0, 0, 0), "tail": 16}, 0.8: {"hips": (0.012, 0.01, 0.01), "hipsTurn": (-27, 3, 0), "tail": 24, "power": 26},
-        1.6: {"hips": (-0.01, 0, -0.006), "hipsTurn": (-22, -3, 0), "tail": 12, "look": (14, 0, 16), "power": 40}})
+        1.6: {"hips": (-0.01, 0, -0.006), "hipsTurn": (-22, -3, 0), "tail": 12, "look": (14, 0, 16), "power": 40}}, loop=True)
     clip(armature, "run", 0.8, 3, {
         0.0: {"hips": (0, 0, 0.01), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
-        0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}})
+        0.4: {"hips": (0, 0, -0.01), "hipsTurn": (7, -4, 0)}}, loop=True)
     # It circles above its owner. It beats its wings for a while, then glides and leans into the curve.
     clip(armature, "circle", 4.8, 14, {
         0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (2, -24, 0), "tail": 4, "feet": 72, "power": 34, "lift": 6, "look": (10, -8, 0)},
         1.4: {"hips": (0, 0, ABOVE + 0.12), "hipsTurn": (0, -20, 0), "power": 30}, 1.9: {"power": 2, "lift": 10, "tail": 14},
         3.8: {"hips": (0, 0, ABOVE - 0.1), "hipsTurn": (5, -30, 0), "power": 2, "lift": 12, "look": (30, -4, -10)},
-        4.3: {"power": 30, "lift": 6}}, circles=True)
+        4.3: {"power": 30, "lift": 6}}, loop=True, circles=True)
     clip(armature, "follow", 0.8, 3, {
         0.0: {"hips": (0, 0, ABOVE), "hipsTurn": (4, 4, 0), "tail": 0, "feet": 72, "power": 40, "look": (6, 0, 0)},
-        0.4: {"hips": (0, 0, ABOVE - 0.02), "hipsTurn": (7, -4, 0)}})
+        0.4: {"hips": (0, 0, ABOVE - 0.02), "hipsTurn": (7, -4, 0)}}, loop=True)
     # It sits on a wall, at the same height at which it hovers. It looks around and shakes its feathers.
     clip(armature, "perch", 5.0, 0, {
         0.0: {"hips": (0, 0, 0), "hipsTurn": (-42, 0, 0), "tail": -8, "feet": 44, "power": 0, "lift": -26, "fold": 1, "look": (0, 0, 30)},
         1.3: {"look": (4, 0, 34)}, 1.6: {"look": (0, 0, -28)}, 3.0: {"look": (6, 0, -34), "hipsTurn": (-42, 0, 0), "lift": -26},
-        3.2: {"hipsTurn": (-30, 6, 0), "lift": -8}, 3.4: {"hipsTurn": (-30, -6, 0), "lift": -14}, 3.7: {"hipsTurn": (-42, 0, 0), "lift": -26},
-        4.2: {"look": (0, 0, 26)}})
+        3.2: {"hipsTurn": (-30, 6, 0), "lift": -8}, 3.4: {"hipsTurn": (-30, -6, 0), "lift": -14},
+        3.7: {"hipsTurn": (-42, 0, 0), "lift": -26},
+        4.2: {"look": (0, 0, 26)}}, loop=True)
     # It rises, folds its wings, dives at its target with the feet in front, and returns.
-    clip(armature, "attack", 0.9, 4.0, {
+    clip(armature, "attack", 0.9, 4, {
         0.0: REST, 0.2: {"hips": (0, 0.12, 0.2), "hipsTurn": (-34, 0, 0), "lift": 30, "power": 30, "fold": 0, "feet": 40,
                          "look": (24, 0, 0)},
         0.36: {"hips": (0, -0.22, -0.1), "hipsTurn": (38, 0, 0), "fold": 0.95, "power": 3, "lift": 10, "feet": 20, "look": (36, 0, 0)},
         0.44: {"hips": (0, -0.55, -0.36), "hipsTurn": (-44, 0, 0), "fold": 0.2, "lift": 46, "power": 8, "feet": -46, "tail": 34,
                "look": (14, 0, 0)},
         0.54: {"hips": (0, -0.5, -0.3), "feet": -30, "power": 44, "lift": 16, "fold": 0}, 0.9: REST})
-    clip(armature, "hit", 0.45, 2.0, {
+    clip(armature, "hit", 0.45, 2, {
         0.0: REST, 0.08: {"hips": (0.04, 0.14, -0.05), "hipsTurn": (-50, 34, 16), "fold": 0.4, "lift": 34, "power": 10,
                           "look": (-26, 16, 18), "tail": 36},
         0.2: {"hips": (0.02, 0.12, -0.1), "hipsTurn": (-20, -14, -6), "fold": 0, "power": 46}, 0.45: REST})

@@ -15,8 +15,8 @@ from kit.palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Pose, Skeleton, turn
 from kit.shape import Bands, Shape, ribbon, tube
 
-HIGH = 1.55
-LOW = HIGH - 0.19
+HIGH = 1.55  # the height of the lantern's centre
+LOW = HIGH - 0.19  # the height at which its tail begins
 SKELETON = Skeleton({
     "lantern": (None, (0, 0, HIGH), (0, 0, HIGH + 0.3)),
     **{f"wing {side}": ("lantern", (x * 0.06, 0.1, HIGH + 0.12), (x * 0.5, 0.14, HIGH + 0.3)) for side, x in (("L", 1), ("R", -1))},
@@ -39,15 +39,18 @@ def wings(shape):
             ([(0.07, 0.1, 0.1), (0.2, 0.115, 0.2), (0.36, 0.13, 0.3), (0.47, 0.14, 0.35)], [0.025, 0.085, 0.11, 0.05]),
             ([(0.07, 0.1, 0.06), (0.17, 0.12, 0.0), (0.28, 0.13, -0.07), (0.34, 0.14, -0.11)], [0.02, 0.06, 0.07, 0.03]),
         ):
-            ribbon(shape, [(x * a, b, HIGH + c) for a, b, c in line], widths, 0.008, (0, -1, 0), Bands(lambda p: pale if abs(p.x) < 0.3 else warm), f"wing {side}", tip=0.03)
+            ribbon(shape, [(x * a, b, HIGH + c) for a, b, c in line], widths, 0.008, (0, -1, 0),
+                   Bands(lambda p: pale if abs(p.x) < 0.3 else warm), f"wing {side}", tip=0.03)
 
 
-def main():
+def make_parts():
+    """Returns the case with the tail, and the glass with the wings."""
     copper = mix(GOLD, TERRACOTTA, 0.35)
     dark = mix(copper, INK, 0.35)
     case, glass = Shape(), Shape()
     lathe(case, [(0.05, -0.2), (0.125, -0.175), (0.125, -0.14)], dark)
     lathe(case, [(0.135, 0.14), (0.1, 0.2), (0.035, 0.26), (0.02, 0.29)], copper)
+    # Four bars around the glass, and a ring at the top.
     for i in range(4):
         x, y = (0.118 * f(math.tau * (i + 0.5) / 4) for f in (math.cos, math.sin))
         tube(case, [((x, y, HIGH - 0.15), 0.012, 0.012), ((x, y, HIGH + 0.15), 0.012, 0.012)], dark, "lantern", sides=4)
@@ -57,16 +60,22 @@ def main():
 
     wings(glass)
     line = [(0, 0, LOW), (0, 0, LOW - 0.12), (0, 0, LOW - 0.25), (0, 0, LOW - 0.38), (0, 0, LOW - 0.5)]
-    ribbon(case, line, [0.02, 0.03, 0.035, 0.035, 0.03], 0.01, (0, -1, 0), TERRACOTTA, SKELETON.along("tail 0", "tail 1", soft=0.1), notch=0.06)
+    ribbon(case, line, [0.02, 0.03, 0.035, 0.035, 0.03], 0.01, (0, -1, 0), TERRACOTTA, SKELETON.along("tail 0", "tail 1", soft=0.1),
+           notch=0.06)
+    return case, glass
 
+
+def main():
     glb.start()
     armature = SKELETON.to_armature("lantern")
+    case, glass = make_parts()
     objects = [armature, case.to_object("case", armature, crease=40), glass.to_object("glass", armature, crease=80)]
     track = Track({0.0: {"high": 0.0, "lean": 5}, 0.75: {"lean": 0}, 1.5: {"high": 0.14, "lean": -5}, 2.25: {"lean": 0}}, 3.0)
 
     def pose(time):
         result = Pose(SKELETON)
-        result.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0), (0, 0, HIGH + track("high", time) - 0.012 * math.sin(math.tau * time / BEAT)))
+        result.set("lantern", turn(track("lean", time), track("lean", time + 0.6), 0),
+                   (0, 0, HIGH + track("high", time) - 0.012 * math.sin(math.tau * time / BEAT)))
         beat = math.sin(math.tau * time / BEAT)
         for side, x in (("L", 1), ("R", -1)):
             result.set(f"wing {side}", turn(0, 0, x * (18 + 34 * beat)))
@@ -75,7 +84,8 @@ def main():
             result.set(f"tail {i}", turn(14 * math.sin(sway), 9 * math.cos(sway), 0))
         return result
     bake(armature, "stand", 3.0, pose, loop=True)
-    glb.save("Prefab/Role/things/lantern.glb", objects, look="Prefab/Role/things/lantern.mat", looks={"glass": "Prefab/Effect/Shapes/bright.mat"})
+    glb.save("Prefab/Role/things/lantern.glb", objects, look="Prefab/Role/things/lantern.mat",
+             looks={"glass": "Prefab/Effect/Shapes/bright.mat"})
 
 
 main()

@@ -9,10 +9,11 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 from mathutils import Matrix, Vector
 
 from kit import quadruped, glb
-from kit.clips import Solid, Strand, Track, bake
+from kit.clips import Capsule, Strand, Track, bake
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, build_both_sides, decal, loft, oval, ring, smooth, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, lock, loft, oval, ring, stroke, tube
+from kit.solid import smoothstep
 
 FOLDER = "Prefab/Role/monster/Mossram"
 MOSS, YOUNG, OLD = mix(LEAF, NIGHT, 0.12), mix(LEAF, GOLD, 0.35), mix(LEAF, NIGHT, 0.42)
@@ -57,16 +58,16 @@ def make_body():
             (0.05, 0.785, 0.37, 0.345), (-0.16, 0.8, 0.385, 0.36),
             (-0.34, 0.83, 0.365, 0.345), (-0.48, 0.855, 0.285, 0.27), (-0.58, 0.88, 0.19, 0.19)]
     stations = [((0, y, z), w, h) for y, z, w, h in rows]
-    tube(shape, stations, lambda p: mix(OLD, mix(MOSS, YOUNG, smooth(0.95, 1.15, p.z) * 0.8), smooth(0.5, 0.95, p.z)), TRUNK, sides=18,
+    tube(shape, stations, lambda p: mix(OLD, mix(MOSS, YOUNG, smoothstep(0.95, 1.15, p.z) * 0.8), smoothstep(0.5, 0.95, p.z)), TRUNK,
+         sides=18,
          round_start=0.25, round_end=0.3)
     tree = shape.tree()
-    for layer, (high, long, colour) in enumerate(((66, 66, OLD), (36, 52, MOSS))):
-        for i in range(7):
-            along = 0.47 - 0.155 * i - 0.06 * layer
-            if layer and i == 6:
-                continue
+    # Two layers of moss. The upper one has a tuft less, and begins further up.
+    for layer, (count, start, length, colour) in enumerate(((7, 66, 66, OLD), (6, 36, 52, MOSS))):
+        for i in range(count):
+            y = 0.47 - 0.155 * i - 0.06 * layer
             for side in (1, -1):
-                shape.join(tuft(tree, along, high + 4 * (i % 2), long + 5 * (i % 2), side, colour, 0.115))
+                shape.join(tuft(tree, y, start + 4 * (i % 2), length + 5 * (i % 2), side, colour, 0.115))
     shape.join(build_both_sides(foreleg)).join(build_both_sides(hindleg)).join(mushrooms())
     tube(shape, [((0, 0.54, 0.86), 0.05, 0.05), ((0, 0.65, 0.89), 0.1, 0.09), ((0, 0.76, 0.85), 0.075, 0.07),
                  ((0, 0.84, 0.77), 0.01, 0.01)], YOUNG, "Bip001 Tail", sides=8,
@@ -74,18 +75,17 @@ def make_body():
     return shape
 
 
-def tuft(tree, along, high, long, side, colour, width):
+def tuft(tree, y, start, length, side, colour, width):
     """
-    Returns a strip of moss that hangs down the side of the body. `high` is the angle around the body at which it
-    starts, and `long` the angle that it covers, both in degrees.
+    Returns a strip of moss that hangs down the side of the body. `start` is the angle around the body at which it
+    starts, and `length` the angle that it covers, both in degrees from the top.
     """
     line = []
-    for step in range(5):
-        angle = math.radians(high + long * step / 4)
+    for i, lift in enumerate((0.012, 0.026, 0.04, 0.052, 0.05)):
+        angle = math.radians(start + length * i / 4)
         direction = Vector((side * math.sin(angle), 0, math.cos(angle)))
-        hit = tree.ray_cast(Vector((0, along, 0.78)) + direction * 2, -direction)[0]
-        lift = (0.012, 0.026, 0.04, 0.052, 0.05)[step]
-        line.append(hit + direction * lift + Vector((0, 0.012 * step, 0)))
+        hit = tree.ray_cast(Vector((0, y, 0.78)) + direction * 2, -direction)[0]
+        line.append(hit + direction * lift + Vector((0, 0.012 * i, 0)))
     widths = (0.75, 1.0, 0.95, 0.62)
     rings = []
     for i, point in enumerate(line[:-1]):
@@ -96,8 +96,8 @@ def tuft(tree, along, high, long, side, colour, width):
     name = "L" if side > 0 else "R"
 
     def skin(point):
-        loose = smooth(0.78, 0.45, point.z) * 0.8
-        front = smooth(0.12, -0.12, point.y)
+        loose = smoothstep(0.78, 0.45, point.z) * 0.8
+        front = smoothstep(0.12, -0.12, point.y)
         return {**{b: w * (1 - loose) for b, w in TRUNK(point).items()}, f"Bip001 {name} Moss1": loose * front,
                 f"Bip001 {name} Moss2": loose * (1 - front)}
 
@@ -151,19 +151,15 @@ def make_head():
         stroke(shape, tree, [(s * 0.046, 0.962), (s * 0.082, 0.982), (s * 0.122, 0.976)], [0.011, 0.012, 0.006], INK, bone, lift=0.012)
         decal(shape, tree, oval(s * 0.038, 0.785, 0.013, 0.01, 8, 25 * s), INK, bone, lift=0.004)
     stroke(shape, tree, [(-0.045, 0.742), (0, 0.735), (0.045, 0.742)], [0.003, 0.005, 0.003], INK, bone, lift=0.004)
-    for line, width in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07),
-                        ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055),
-                        ([(-0.05, -0.6, 1.09), (-0.08, -0.74, 1.075), (-0.105, -0.81, 0.99)], 0.058)):
-        line = [Vector(p) for p in line]
-        rings = []
-        for i, p in enumerate(line[:-1]):
-            direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
-            out = (p - Vector((0, -0.68, 0.9)))
-            out = (out - direction * out.dot(direction)).normalized()
-            rings.append(ring(p, direction.cross(out), out, width * (0.8, 1, 0.75)[i], 0.028, 6))
-        loft(shape, rings + [[line[-1]]], YOUNG if width > 0.06 else MOSS, bone)
-    larger = Matrix.Translation(SKELETON.heads["Bip001 Head"]) @ Matrix.Scale(1.16, 4)
-    return shape.join(build_both_sides(horn)).join(build_both_sides(ear)).moved(larger @ Matrix.Translation(-SKELETON.heads["Bip001 Head"]))
+    # Three locks of moss on the forehead.
+    for line, width, colour in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07, YOUNG),
+                                ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055, MOSS),
+                                ([(-0.05, -0.6, 1.09), (-0.08, -0.74, 1.075), (-0.105, -0.81, 0.99)], 0.058, MOSS)):
+        lock(shape, line, [width * share for share in (0.8, 1, 0.75)], 0.028, colour, bone, Vector((0, -0.68, 0.9)))
+    # The whole head becomes larger, starting from its joint.
+    joint = SKELETON.heads["Bip001 Head"]
+    larger = Matrix.Translation(joint) @ Matrix.Scale(1.16, 4) @ Matrix.Translation(-joint)
+    return shape.join(build_both_sides(horn)).join(build_both_sides(ear)).moved(larger)
 
 
 def horn(shape):
@@ -174,7 +170,7 @@ def horn(shape):
         t = i / count
         angle = math.radians(65 - 470 * t)
         radius = 0.165 - 0.085 * t
-        line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 - math.cos(angle) * radius * -1,
+        line.append(Vector((0.115 + 0.17 * t ** 0.8 + 0.04 * math.sin(math.pi * t), -0.66 + math.cos(angle) * radius,
                             0.955 + math.sin(angle) * radius)))
     for i, p in enumerate(line[:-1]):
         direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
@@ -196,7 +192,7 @@ STRANDS = [Strand([f"Bip001 {side} Moss{i}"], stiff=0.12, drag=0.1, weight=0.6, 
 STRANDS += [Strand([f"Bip001 {side} Ear"], stiff=0.25, drag=0.12, weight=0.2, airy=0.3) for side in "LR"]
 STRANDS += [Strand(["Bip001 Tail"], stiff=0.22, drag=0.08, weight=0.2),
             Strand(["Bip001 Sprout"], stiff=0.3, drag=0.07, weight=0.0, airy=0.3)]
-SOLIDS = [Solid("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
+CAPSULES = [Capsule("Bip001 Spine", (0, 0.25, 0.74), (0, -0.25, 0.76), 0.34)]
 
 REST, create_pose = quadruped.REST, quadruped.get_pose_function(SKELETON)
 
@@ -217,7 +213,7 @@ def stand_clip(armature):
         1.8: {"hips": (0, 0, -0.018), "spine": (1.5, 0, 0), "look": (9, 0, 8), "neck": (5, 0, 4)},
         2.7: {"hips": (-0.012, 0, -0.006), "look": (2, 3, -9), "neck": (0, 0, -6)},
     }, length, REST)
-    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, breeze(length))
+    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, CAPSULES, True, breeze(length))
 
 
 def walk_clip(armature):
@@ -231,7 +227,7 @@ def walk_clip(armature):
                                                     "chest": (0, -2 * side, -3 * side), "neck": (6, 0, 0), "look": (17, 0, 0)})
         keys.setdefault((phase + 0.25) * length, {}).update({"hips": (0, 0, -0.005), "neck": (2, 0, 0), "look": (11, 0, 0)})
     track = Track(keys, length, REST)
-    bake(armature, "run", length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 3, 0)))
+    bake(armature, "run", length, lambda t: create_pose(track, t), STRANDS, CAPSULES, True, lambda t, link: Vector((0, 3, 0)))
 
 
 def run_clip(armature):
@@ -261,7 +257,7 @@ def gallop(armature, name, length, neck=0, look=0):
         low = {"neck": (values["neck"][0] + neck, 0, 0), "look": (values["look"][0] + look, 0, 0)}
         keys.setdefault(phase * length, {}).update({**values, **low})
     track = Track(keys, length, REST)
-    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, SOLIDS, True, lambda t, link: Vector((0, 9, 0)))
+    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, CAPSULES, True, lambda t, link: Vector((0, 9, 0)))
 
 
 def attack_clip(armature):
@@ -272,15 +268,13 @@ def attack_clip(armature):
     track = Track({
         0.0: REST,
         0.3: {"hips": (0, 0.17, -0.07), "hipsTurn": (-6, 0, 0), "spine": (4, 0, 0), "chest": (10, 0, 0), "neck": (20, 0, 0),
-              "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0),
-              "hindL": (0, 0, 0), "hindR": (0, 0, 0), "ears": 20},
+              "look": (46, 0, 0), "foreL": (0, 0.0, 0), "foreR": (0, 0.02, 0), "hindL": (0, 0, 0), "hindR": (0, 0, 0), "ears": 20},
         0.42: {"hips": (0, 0.18, -0.07), "look": (48, 0, 0), "foreL": (0, -0.16, 0.13), "foreLTip": 26},
         0.56: {"hips": (0, 0.2, -0.1), "look": (52, 0, 0), "neck": (23, 0, 0), "foreL": (0, 0.12, 0.0), "foreLTip": 0},
         0.66: {"hips": (0, 0.2, -0.09), "look": (50, 0, 0), "foreL": (0, -0.12, 0.12), "foreLTip": 26},
         0.8: {"hips": (0, 0.23, -0.12), "look": (54, 0, 0), "neck": (24, 0, 0), "foreL": (0, -0.06, 0.1), "foreLTip": 20},
         0.9: {"hips": (0, -0.3, 0.02), "hipsTurn": (5, 0, 0), "chest": (-2, 0, 0), "neck": (4, 0, 0), "look": (34, 0, 0),
-               "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06),
-               "foreRTip": 10, "hindLTip": 30, "hindRTip": 34},
+              "foreL": (0, -0.42, 0.0), "foreLTip": 0, "foreR": (0, -0.3, 0.06), "foreRTip": 10, "hindLTip": 30, "hindRTip": 34},
         0.98: {"hips": (0, -0.36, -0.02), "hipsTurn": (2, 0, 0), "chest": (-8, 0, 0), "neck": (-18, 0, 0), "look": (-22, 0, 0),
                "foreR": (0, -0.36, 0), "foreRTip": 0, "hindL": (0, 0, 0)},
         1.12: {"hips": (0, -0.3, -0.03), "look": (-14, 0, 0), "neck": (-12, 0, 0), "hindL": (0, -0.16, 0.07), "hindLTip": 24},
@@ -289,7 +283,7 @@ def attack_clip(armature):
         1.37: {"foreR": (0, -0.14, 0.07), "foreRTip": 20, "foreL": (0, 0, 0), "foreLTip": 0},
         1.52: REST,
     }, None, REST)
-    bake(armature, "attack", 1.52, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "attack", 1.52, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.6))
 
 
 def hit_clip(armature):
@@ -300,7 +294,7 @@ def hit_clip(armature):
         0.22: {"hips": (0.02, 0.1, -0.08), "hipsTurn": (0, 2, 2), "chest": (4, 0, 0), "neck": (8, 0, -4), "look": (18, -4, -6), "ears": 16},
         0.5: REST,
     }, None, REST)
-    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.6))
 
 
 # Lying on its side with stretched legs.
@@ -313,13 +307,14 @@ def thrown_clip(armature, name, length, high):
     track = Track({
         0.0: REST,
         0.07: {"hips": (0, 0, -0.06), "look": (-10, 0, 0), "limp": 0.1},
-        0.3 * length: {"hips": (0.06, 0, 0.7 * high), "hipsTurn": (-12, 16, 6), "neck": (-16, 0, 0), "look": (-24, 8, 0), "ears": -20, "limp": 1,
-                       "foreL": (0.04, -0.16, 0.12), "foreR": (-0.04, 0.06, 0.2), "hindL": (0.04, 0.16, 0.08), "hindR": (-0.04, -0.06, 0.18)},
+        0.3 * length: {"hips": (0.06, 0, 0.7 * high), "hipsTurn": (-12, 16, 6), "neck": (-16, 0, 0), "look": (-24, 8, 0), "ears": -20,
+                       "limp": 1, "foreL": (0.04, -0.16, 0.12), "foreR": (-0.04, 0.06, 0.2), "hindL": (0.04, 0.16, 0.08),
+                       "hindR": (-0.04, -0.06, 0.18)},
         0.55 * length: {"hips": (0.14, 0, high), "hipsTurn": (-6, 44, 2), "look": (-10, 10, 10),
                         "foreL": (0, 0.06, 0.2), "foreR": (0, -0.16, 0.1), "hindL": (0, -0.06, 0.18), "hindR": (0, 0.14, 0.08)},
         length: LYING,
     }, None, REST)
-    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    bake(armature, name, length, lambda t: create_pose(track, t), STRANDS, CAPSULES, stays=True, wind=breeze(3.6))
 
 
 def float_clip(armature):
@@ -331,8 +326,9 @@ def fly_clip(armature):
 
 
 def lie_clip(armature):
-    track = Track({0.0: LYING, 0.09: {"hips": (0.28, 0, -0.22), "hipsTurn": (0, 78, 0), "look": (-6, -6, 0)}, 0.22: LYING, 0.7: LYING}, None, REST)
-    bake(armature, "floor_down", 0.7, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    track = Track({0.0: LYING, 0.09: {"hips": (0.28, 0, -0.22), "hipsTurn": (0, 78, 0), "look": (-6, -6, 0)}, 0.22: LYING, 0.7: LYING},
+                  None, REST)
+    bake(armature, "floor_down", 0.7, lambda t: create_pose(track, t), STRANDS, CAPSULES, stays=True, wind=breeze(3.6))
 
 
 def rise_clip(armature):
@@ -346,7 +342,7 @@ def rise_clip(armature):
         0.82: {"look": (6, 0, -14), "ears": 16},
         1.0: REST,
     }, None, REST)
-    bake(armature, "climb_up", 1.0, lambda t: create_pose(track, t), STRANDS, SOLIDS, wind=breeze(3.6))
+    bake(armature, "climb_up", 1.0, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.6))
 
 
 def die_clip(armature):
@@ -358,15 +354,14 @@ def die_clip(armature):
         0.62: {"hips": (-0.04, 0, -0.16), "hipsTurn": (4, 10, 0), "look": (16, 10, 0), "limp": 0.1, "foreL": (0, 0, 0), "hindL": (0, 0, 0)},
         0.72: {"hips": (0.08, 0, 0.02), "hipsTurn": (2, 44, 0), "limp": 0.8},
         0.9: {"hips": (0.28, 0, -0.27), "hipsTurn": (0, 84, 0), "neck": (0, 0, 0), "look": (0, 0, 0), "limp": 1,
-              "foreL": (0.02, -0.1, 0.03), "foreR": (0, -0.02, 0.08), "hindL": (0.02, 0.08, 0.03),
-              "hindR": (0, 0.02, 0.08)},
+              "foreL": (0.02, -0.1, 0.03), "foreR": (0, -0.02, 0.08), "hindL": (0.02, 0.08, 0.03), "hindR": (0, 0.02, 0.08)},
         1.0: {"hips": (0.28, 0, -0.23), "hipsTurn": (0, 76, 0), "look": (-6, -8, 0), "foreL": (-0.06, -0.14, 0.04),
               "hindL": (-0.06, 0.12, 0.04)},
         1.14: {"hips": (0.28, 0, -0.28), "hipsTurn": (0, 86, 0), "look": (0, 4, 0), "limp": 1, "foreL": (0, -0.08, 0.04),
                "hindL": (0, 0.08, 0.04)},
         1.5: LYING,
     }, None, REST)
-    bake(armature, "die", 1.5, lambda t: create_pose(track, t), STRANDS, SOLIDS, stays=True, wind=breeze(3.6))
+    bake(armature, "die", 1.5, lambda t: create_pose(track, t), STRANDS, CAPSULES, stays=True, wind=breeze(3.6))
 
 
 def main():

@@ -8,19 +8,19 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 
 from mathutils import Vector
 
-from kit import quadruped, glb, human
-from kit.clips import Solid, Strand, Track, bake
-from kit.moves import SOLIDS, STRANDS, change
+from kit import glb, human, quadruped, stance
+from kit.clips import Capsule, Strand, Track, bake
+from kit.moves import CAPSULES, STRANDS, change
 from kit.palette import GOLD, INK, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, build_both_sides, decal, loft, oval, ribbon, ring, smooth, stroke, tube
-from kit import stance
+from kit.shape import Shape, build_both_sides, decal, lock, loft, oval, ribbon, ring, stroke, tube
+from kit.solid import smoothstep
 
 FOLDER = "Prefab/Role/mount/Pony"
 COAT, MANE = mix(mix(GOLD, TERRACOTTA, 0.3), PARCHMENT, 0.3), mix(PARCHMENT, GOLD, 0.1)
 MUZZLE, HOOF, LEATHER = mix(COAT, INK, 0.4), mix(INK, TERRACOTTA, 0.2), mix(TERRACOTTA, INK, 0.5)
-B = "Bip002 "
-SEAT = 1.26     # the height of the second seat, behind the saddle
+B = "Bip002 "  # the beginning of the bones' names
+SEAT = 1.26  # the height of the second seat, behind the saddle
 
 
 def side_bones(side):
@@ -59,14 +59,15 @@ TRUNK = SKELETON.along(B + "Pelvis", B + "Spine", B + "Spine1", soft=0.2)
 def make_body():
     shape = Shape()
     rows = [(0.6, 1.04, 0.12, 0.13), (0.52, 1.02, 0.235, 0.23), (0.36, 0.99, 0.285, 0.275), (0.14, 0.965, 0.275, 0.27),
-            (-0.1, 0.965, 0.275, 0.272), (-0.3, 0.985, 0.285, 0.285), (-0.46, 1.03, 0.24, 0.26),
-            (-0.57, 1.08, 0.15, 0.18)]
+            (-0.1, 0.965, 0.275, 0.272), (-0.3, 0.985, 0.285, 0.285), (-0.46, 1.03, 0.24, 0.26), (-0.57, 1.08, 0.15, 0.18)]
     tube(shape, [((0, y, z), w, h) for y, z, w, h in rows], COAT, TRUNK, sides=16, round_start=0.4, round_end=0.3)
     neck = SKELETON.along(B + "Spine1", B + "Neck", B + "Head", soft=0.2)
     tube(shape, [((0, -0.3, 1.06), 0.17, 0.26), ((0, -0.46, 1.18), 0.155, 0.225), ((0, -0.58, 1.34), 0.125, 0.175),
                  ((0, -0.68, 1.49), 0.11, 0.145), ((0, -0.74, 1.58), 0.1, 0.12)], COAT, neck, sides=12,
          round_end=0.5)
-    return shape.join(make_head()).join(make_mane()).join(make_tail()).join(build_both_sides(foreleg)).join(build_both_sides(hindleg)).join(make_saddle())
+    for part in (make_head(), make_mane(), make_tail(), build_both_sides(foreleg), build_both_sides(hindleg), make_saddle()):
+        shape.join(part)
+    return shape
 
 
 def make_head():
@@ -95,17 +96,6 @@ def ear(shape):
                 B + "L Ear", sides=6)
 
 
-def strand(shape, line, widths, thick, colour, skin, inside):
-    """Adds a thick lock of hair that ends in a point."""
-    line = [Vector(p) for p in line]
-    rings = []
-    for i, p in enumerate(line[:-1]):
-        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
-        out = p - Vector(inside)
-        out = (out - direction * out.dot(direction)).normalized()
-        rings.append(ring(p, direction.cross(out), out, widths[i], thick, 6))
-    return loft(shape, rings + [[line[-1]]], colour, skin)
-
 
 def make_mane():
     """Returns the mane, which hangs down on the left side, and the hair between the ears."""
@@ -114,19 +104,21 @@ def make_mane():
         bone = B + ("Mane1" if i < 2 else "Mane2")
         line = [(-0.03, y - 0.01, z), (0.06, y + 0.02, z - 0.005), (0.15, y + 0.03, z - 0.11), (0.185, y + 0.05, z - 0.24),
                 (0.17, y + 0.09, z - 0.36)]
-        strand(shape, line, [0.06, 0.085, 0.09, 0.06], 0.026, MANE if i % 2 else mix(MANE, GOLD, 0.18),
-               lambda p, b=bone, top=z: {b: smooth(top, top - 0.3, p.z) * 0.8, B + "Neck": 1 - smooth(top, top - 0.3, p.z) * 0.8},
-               (0, y, z - 0.2))
-    strand(shape, [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)], [0.06, 0.065, 0.045], 0.022, MANE,
-           B + "Head", (0, -0.74, 1.5))
-    return shape
+
+        def skin(point, bone=bone, top=z):
+            loose = smoothstep(top, top - 0.3, point.z) * 0.8
+            return {bone: loose, B + "Neck": 1 - loose}
+
+        lock(shape, line, [0.06, 0.085, 0.09, 0.06], 0.026, MANE if i % 2 else mix(MANE, GOLD, 0.18), skin, Vector((0, y, z - 0.2)))
+    return lock(shape, [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)], [0.06, 0.065, 0.045], 0.022, MANE,
+                B + "Head", Vector((0, -0.74, 1.5)))
 
 
 def make_tail():
     bones = [B + "Tail1", B + "Tail2", B + "Tail3"]
     return tube(Shape(), [((0, 0.56, 1.13), 0.045, 0.045), ((0, 0.67, 1.1), 0.07, 0.065), ((0, 0.77, 1.0), 0.092, 0.08),
                           ((0, 0.83, 0.85), 0.1, 0.085), ((0, 0.855, 0.68), 0.085, 0.07), ((0, 0.85, 0.5), 0.04, 0.034),
-                          ((0, 0.84, 0.4), 0.004, 0.004)], lambda p: mix(mix(MANE, GOLD, 0.25), MANE, smooth(1.05, 0.7, p.z)),
+                          ((0, 0.84, 0.4), 0.004, 0.004)], lambda p: mix(mix(MANE, GOLD, 0.25), MANE, smoothstep(1.05, 0.7, p.z)),
                           SKELETON.along(B + "Pelvis", *bones, soft=0.1), sides=9)
 
 
@@ -182,9 +174,9 @@ def make_saddle():
     return shape
 
 
-STRANDS_HERE = [Strand([B + f"Tail{i}" for i in (1, 2, 3)], stiff=0.06, even=0.05, drag=0.08, weight=0.7, radius=0.06),
+PONY_STRANDS = [Strand([B + f"Tail{i}" for i in (1, 2, 3)], stiff=0.06, even=0.05, drag=0.08, weight=0.7, radius=0.06),
                 Strand([B + "Mane1"], stiff=0.16, weight=0.3, airy=0.5), Strand([B + "Mane2"], stiff=0.16, weight=0.3, airy=0.5)]
-FLANKS = [Solid(B + "Spine", (0, 0.4, 1.0), (0, -0.3, 1.0), 0.28)]
+FLANKS = [Capsule(B + "Spine", (0, 0.4, 1.0), (0, -0.3, 1.0), 0.28)]
 create_pony_pose, REST = quadruped.get_pose_function(SKELETON, "Bip002", (-1, 1)), quadruped.REST
 
 IDLE = Track({
@@ -221,7 +213,7 @@ def make_pony():
     armature = SKELETON.to_armature("pony")
     objects = [armature, make_body().to_object("body", armature)]
     for name, seconds, track, wind in (("mount_stand", 4.0, IDLE, 2), ("mount_run", 0.6, CANTER, 12)):
-        bake(armature, name, seconds, lambda t: create_pony_pose(track, t), STRANDS_HERE, FLANKS, True, gust(wind))
+        bake(armature, name, seconds, lambda t: create_pony_pose(track, t), PONY_STRANDS, FLANKS, True, gust(wind))
     glb.save(f"{FOLDER}/pony.glb", objects, look=glb.CREATURE)
 
 
@@ -246,7 +238,7 @@ def make_rider(profession, hands, holding):
             seat = position + rotation @ (Vector((0, 0.03, 1.315)) - SKELETON.heads[B + "Spine"])
             pose.set("Bip001", rotation.slerp(pose.turns["Bip001"], 0.5), seat + Vector((0, 0, 0.09)))
             return pose
-        bake(armature, name, seconds, pose_at, STRANDS, SOLIDS, True, gust(wind))
+        bake(armature, name, seconds, pose_at, STRANDS, CAPSULES, True, gust(wind))
 
     def sit_behind(time):
         pose = stance.create_pose(behind, time)
@@ -256,18 +248,18 @@ def make_rider(profession, hands, holding):
     ride("ride_stand", 4.0, IDLE, 0, 2)
     ride("ride_run", 0.6, CANTER, 14, 16)
     behind = Track({0.0: change(astride, **holding), 2.0: {"spine": (-1, 0, 0), "look": (0, 3, 32)}}, 4.0, change(astride, **holding))
-    bake(armature, "ride_behind", 4.0, sit_behind, STRANDS, SOLIDS, True, gust(4))
+    bake(armature, "ride_behind", 4.0, sit_behind, STRANDS, CAPSULES, True, gust(4))
     glb.save(f"{FOLDER}/{profession}_pony.glb", [armature])
 
 
 make_pony()
 HOLDING = {"spine": (-3, 0, 0), "look": (0, 0, 24), "handL": (0.13, -0.33, 0.98), "fingersL": (-0.2, -1, -0.1), "thumbL": (0.1, 0, 1),
-           "elbowL": (0.8, 0.5, -0.5), "fistL": 0.4, "spear": (-0.15, -0.39, 0.98), "way": (0, 90), "elbowR": (-0.8, 0.5, -0.5),
+           "elbowL": (0.8, 0.5, -0.5), "fistL": 0.4, "spear": (-0.15, -0.39, 0.98), "aim": (0, 90), "elbowR": (-0.8, 0.5, -0.5),
            "fistR": 0.4, "carried": 1}
 REINS = {"handL": (0.06, -0.34, 0.98), "fingersL": (-0.5, -1, 0), "thumbL": (0.1, 0, 1), "elbowL": (0.8, 0.6, -0.6), "fistL": 1, "fistR": 1,
          "carried": 1, "elbowR": (-0.8, 0.6, -0.6)}
 # One hand holds the reins or the other rider, and the other hand holds a weapon beside the horse.
-SPEAR = {"spear": (-0.42, -0.14, 1.0), "way": (-6, 66), "fistR": 1}
+SPEAR = {"spear": (-0.42, -0.14, 1.0), "aim": (-6, 66), "fistR": 1}
 BOW = {"handL": (0.3, -0.2, 0.98), "fingersL": (0.2, -1, -0.4), "thumbL": (0.2, -0.4, 1), "fistL": 1}
 make_rider("dancer", change(REINS, **SPEAR), change(HOLDING, **SPEAR))
-make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), way=(-30, 40), **BOW), change(HOLDING, **BOW))
+make_rider("archer", change(REINS, spear=(-0.1, -0.34, 0.98), aim=(-30, 40), **BOW), change(HOLDING, **BOW))

@@ -14,9 +14,18 @@ from kit.solid import Solid, place, shade
 
 FOLDER, SHAPES = "Prefab/Role/things", "Prefab/Effect/Shapes"
 KITE = (0, 1.1, 4.6)  # the position of the flying kite, relative to the lower end of its line
+CORD = mix(PARCHMENT, GOLD, 0.3)
+
+
+def cord(shape, start, end, radius, colour):
+    """Adds a thin cord or stalk with three sides."""
+    corners = [Vector((radius * math.cos(i * 2.094), radius * math.sin(i * 2.094), 0)) for i in range(3)]
+    faces = [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)]
+    return shape.add([Vector(start) + r for r in corners] + [Vector(end) + r for r in corners], faces, colour)
 
 
 def bell(size):
+    """Returns a blue flower that hangs down from the origin."""
     rings = [(0.125 * size, -0.2 * size), (0.082 * size, -0.14 * size), (0.074 * size, -0.06 * size), (0.03 * size, 0.0)]
     return Solid().lathe(rings, 8, lambda p: mix(mix(SKY, "FFFFFF", 0.5), MANA, min(1, max(0, 1 + p.z / (0.2 * size))) ** 1.5))
 
@@ -28,9 +37,7 @@ def skybell():
         stalk = Solid()
         line = [Vector((lean * t * t * 1.4, 0, height * math.sin(t * 1.75) / math.sin(1.5))) for t in (0, 0.25, 0.5, 0.75, 1)]
         for a, b in zip(line, line[1:]):
-            rim = [Vector((0.017 * math.cos(i * 2.094), 0.017 * math.sin(i * 2.094), 0)) for i in range(3)]
-            stalk.add([a + r for r in rim] + [b + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)],
-                      mix(LEAF, NIGHT, 0.1))
+            cord(stalk, a, b, 0.017, mix(LEAF, NIGHT, 0.1))
         for at, size in ((line[-1] + Vector((0.02, 0, 0)), 1.25), (line[-2] + Vector((0.11, 0.03, -0.02)), 1.0),
                          (line[-3] + Vector((-0.10, -0.03, 0.04)), 0.8)):
             stalk.put(bell(size), at)
@@ -38,7 +45,8 @@ def skybell():
     for i in range(6):
         a = i * 1.05
         x, y = math.cos(a), math.sin(a)
-        flower.add([(-0.03 * y, 0.03 * x, 0), (0.03 * y, -0.03 * x, 0), (0.34 * x, 0.34 * y, 0.2)], [(0, 1, 2), (2, 1, 0)], mix(LEAF, GOLD, 0.2))
+        flower.add([(-0.03 * y, 0.03 * x, 0), (0.03 * y, -0.03 * x, 0), (0.34 * x, 0.34 * y, 0.2)], [(0, 1, 2), (2, 1, 0)],
+                   mix(LEAF, GOLD, 0.2))
     return flower
 
 
@@ -89,11 +97,10 @@ def hat():
 
 def line():
     """Returns the line of a large kite, from a peg in the ground to the kite, with a bar to hold on to."""
-    wood, cord = mix(TERRACOTTA, NIGHT, 0.5), mix(PARCHMENT, GOLD, 0.3)
+    wood = mix(TERRACOTTA, NIGHT, 0.5)
     shape = Solid().lathe([(0.09, -0.2), (0.07, 0.28), (0.09, 0.3), (0.05, 0.38)], 6, wood)
-    for foot, top, thickness in (((0, 0, 0.3), (0, 0.25, 1.5), 0.022), ((0, 0.25, 1.5), KITE, 0.016)):
-        rim = [Vector((thickness * math.cos(i * 2.094), thickness * math.sin(i * 2.094), 0)) for i in range(3)]
-        shape.add([Vector(foot) + r for r in rim] + [Vector(top) + r for r in rim], [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)], cord)
+    cord(shape, (0, 0, 0.3), (0, 0.25, 1.5), 0.022, CORD)
+    cord(shape, (0, 0.25, 1.5), KITE, 0.016, CORD)
     for side in (-1, 1):
         shape.put(Solid().lathe([(0.032, 0), (0.026, 0.3)], 6, wood), (0, 0.25, 1.5), turn=90 * side, lean=90)
         shape.put(Solid().lathe([(0.036, 0.2), (0.036, 0.29)], 6, TERRACOTTA), (0, 0.25, 1.5), turn=90 * side, lean=90)
@@ -105,17 +112,17 @@ def small_kite():
     Returns a kite that carries a character. The origin is the character's hand. The kite is above and in front of the
     character.
     """
-    nose, size, cord = (0, -0.3, 0.95), 0.62, mix(PARCHMENT, GOLD, 0.3)
-    rim = [Vector((0.012 * math.cos(i * 2.094), 0.012 * math.sin(i * 2.094), 0)) for i in range(3)]
-    shape = Solid().add([Vector((0, 0, -0.05)) + r for r in rim] + [Vector(nose) + r for r in rim],
-                        [(i, (i + 1) % 3, (i + 1) % 3 + 3, i + 3) for i in range(3)], cord)
+    nose, size = (0, -0.3, 0.95), 0.62
+    shape = cord(Solid(), (0, 0, -0.05), nose, 0.012, CORD)
     return shape.put(scenery.kite(size, MANA, PARCHMENT, backed=True), (0, nose[1] - 0.2 * size, nose[2] - 0.2 * size), turn=180, lean=-25)
 
 
 if __name__ == "__main__":
     for make in (skybell, feather, horn, hat, back_kite):
         glb.start()
-        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks={"skybell": f"{SHAPES}/bright.mat", "stone": f"{SHAPES}/stone.mat", "": glb.CREATURE})
+        # With `look`, `glb.save` would also darken the corners of these things.
+        looks = {make.__name__: f"{SHAPES}/bright.mat" if make is skybell else glb.CREATURE}
+        glb.save(f"{FOLDER}/{make.__name__}.glb", [place(make().mesh(make.__name__))], clips=False, looks=looks)
     glb.start()
     glb.save(f"{FOLDER}/kite.glb", [place(line().mesh("line")), place(scenery.kite(0.95, MANA, PARCHMENT).mesh("kite"), KITE)], clips=False,
              looks={"kite": "Scene/Valley/cloth.mat", "": glb.CREATURE})

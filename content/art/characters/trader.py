@@ -10,9 +10,10 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, THUMB
-from kit.moves import SOLIDS, STRANDS, blink, breeze, run_clip
+from kit.moves import CAPSULES, STRANDS, blink, breeze, run_clip
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, smooth, tube
+from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, tube
+from kit.solid import smoothstep
 from kit.stance import REST, create_pose
 
 FOLDER = "Prefab/Role/npc/Trader"
@@ -28,7 +29,7 @@ def make_head():
     shape = human.head(Shape(), SKIN)
     tree = shape.tree()
     human.face(shape, brow=BEARD, skin=SKIN)
-    human.hair_cap(shape, tree, BEARD, lambda a: 30 + 72 * smooth(40, 95, a) + 26 * smooth(100, 150, a), thick=0.018)
+    human.hair_cap(shape, tree, BEARD, lambda a: 30 + 72 * smoothstep(40, 95, a) + 26 * smoothstep(100, 150, a), thick=0.018)
     tube(shape, [((0, -0.15, 1.405), 0.022, 0.02), ((0, -0.196, 1.4), 0.03, 0.027)], mix(SKIN, TERRACOTTA, 0.35), "Bip001 Head", sides=8,
          round_end=0.8)
     # A full beard and a moustache.
@@ -124,10 +125,10 @@ def make_staff():
                 round_end=0.8)
 
 
-EASY = {
+STANCE = {
     **REST, "hips": (0, 0.03, -0.03), "hipsTurn": (6, 0, -4), "spine": (6, 0, 2), "chest": (4, 0, 2), "look": (2, 0, 0),
     "footL": (0.03, -0.03, 0), "footLTurn": (0, 0, 26),
-    "footR": (-0.04, 0.02, 0), "footRTurn": (0, 0, -24), "kneeL": 6, "kneeR": -6, "spear": (-0.32, -0.22, 0.84), "way": (0, 88),
+    "footR": (-0.04, 0.02, 0), "footRTurn": (0, 0, -24), "kneeL": 6, "kneeR": -6, "spear": (-0.32, -0.22, 0.84), "aim": (0, 88),
     "carried": 0, "elbowR": (-0.8, 0.6, -0.4),
     "handL": (0.12, -0.13, 1.13), "fingersL": (-1, -0.25, 0.1), "thumbL": (0, -0.3, 1), "elbowL": (1, 0.5, -0.5), "fistL": 0.7,
 }
@@ -140,16 +141,16 @@ def main():
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
 
     def clip(name, seconds, keys, loop=False):
-        track = Track(keys, seconds if loop else None, EASY)
-        bake(armature, name, seconds, lambda t: create_pose(track, t), STRANDS, SOLIDS, loop, breeze(seconds if loop else 3.6))
+        track = Track(keys, seconds if loop else None, STANCE)
+        bake(armature, name, seconds, lambda t: create_pose(track, t), STRANDS, CAPSULES, loop, breeze(seconds if loop else 3.6))
 
     clip("stand", 3.6, {
-        0.0: EASY, 1.1: {"hips": (0.012, 0.03, -0.038), "look": (4, 0, 14), "chest": (2, 0, 4)},
+        0.0: STANCE, 1.1: {"hips": (0.012, 0.03, -0.038), "look": (4, 0, 14), "chest": (2, 0, 4)},
         1.8: {"spine": (4, 0, 2), "shrugL": (0, -3, 0), "shrugR": (0, 3, 0)},
         2.6: {"hips": (-0.012, 0.03, -0.036), "look": (0, 4, -14), "chest": (3, 0, 0)}, **blink(0.6), **blink(2.0), **blink(2.2)}, True)
     # He waves, points at his goods with an open hand, and nods.
     clip("show", 2.6, {
-        0.0: EASY,
+        0.0: STANCE,
         0.35: {"handL": (0.34, -0.16, 1.46), "fingersL": (0.15, -0.1, 1), "thumbL": (-1, 0.1, 0.1), "elbowL": (0.9, 0.3, -0.7), "fistL": 0,
                "chest": (-2, 3, 8), "look": (-4, -6, 4), "shrugL": (0, -10, 0)},
         0.55: {"handL": (0.42, -0.14, 1.42), "fingersL": (0.5, -0.1, 1)}, 0.75: {"handL": (0.3, -0.16, 1.46), "fingersL": (-0.05, -0.1, 1)},
@@ -158,10 +159,10 @@ def main():
         1.55: {"handL": (0.36, -0.3, 1.1), "fingersL": (0.5, -1, 0.1), "thumbL": (1, 0.5, 0.1), "spine": (14, 0, 4), "chest": (12, 0, 6),
                "look": (18, 0, 4), "shrugL": (0, 0, 0)},
         1.85: {"handL": (0.38, -0.3, 1.12), "look": (12, 0, 4)},
-        2.6: EASY, **blink(1.5, 0.25)})
-    run_clip(armature, {0.22: {"spear": (-0.27, -0.2, 0.98), "way": (6, 70), "handL": (0.27, 0.14, 0.98), "fingersL": (0.05, -0.3, -1),
+        2.6: STANCE, **blink(1.5, 0.25)})
+    run_clip(armature, {0.22: {"spear": (-0.27, -0.2, 0.98), "aim": (6, 70), "handL": (0.27, 0.14, 0.98), "fingersL": (0.05, -0.3, -1),
                                "thumbL": (-0.2, -1, 0.3)},
-                        0.72: {"spear": (-0.29, -0.04, 0.94), "way": (2, 62), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45),
+                        0.72: {"spear": (-0.29, -0.04, 0.94), "aim": (2, 62), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45),
                                "thumbL": (-0.3, 0.4, 1)}})
     glb.save(f"{FOLDER}/trader.glb", objects, look=glb.CREATURE)
 

@@ -15,7 +15,8 @@ from kit.rig import Pose, Skeleton, turn
 from kit.shape import Shape, build_both_sides, decal, oval, ribbon, stroke, tube
 
 FOLDER = "Prefab/Role/monster/Windling"
-HIGH = 1.72
+HIGH = 1.72  # the height at which the windling flies
+CROSS = 0.12  # the height of the point where the poles of the kite cross, relative to this
 SAIL, PALE, WOOD = mix(DANGER, TERRACOTTA, 0.35), mix(PARCHMENT, GOLD, 0.1), mix(TERRACOTTA, INK, 0.5)
 TAIL = [f"Bip001 Tail{i}" for i in range(1, 7)]
 
@@ -42,7 +43,7 @@ SKELETON = Skeleton({
 
 def make_body():
     """Returns the kite, with a face on its front. The wind curves the sail forwards."""
-    shape, count, rows = Shape(), 10, 10
+    shape, columns, rows = Shape(), 10, 10
     top, low, wide = 0.5, -0.52, 0.56
 
     def at(u, v, lift=0.0):
@@ -50,36 +51,39 @@ def make_body():
         Returns a point of the sail. `u` is the position from one side to the other, and `v` from the bottom to the top,
         both from -1 to 1.
         """
-        high = top * v if v > 0 else -low * v
-        cross = 0.12
-        share = (top - high) / (top - cross) if high > cross else (high - low) / (cross - low)
-        x = u * wide * share
+        z = top * v if v > 0 else -low * v
+        # The sail is widest where its two poles cross, and narrower above and below.
+        share = (top - z) / (top - CROSS) if z > CROSS else (z - low) / (CROSS - low)
         belly = (1 - u * u) * (1 - v * v)
-        return Vector((x, 0.06 * u * u * share - 0.16 * belly - lift, HIGH + high))
+        return Vector((u * wide * share, 0.06 * u * u * share - 0.16 * belly - lift, HIGH + z))
 
     def skin(point):
         side = min(1.0, max(0.0, (abs(point.x) - 0.14) / 0.3))
         up = min(1.0, max(0.0, (point.z - HIGH - 0.05) / 0.3)) * (1 - side)
         return {f"Bip001 {'L' if point.x > 0 else 'R'} Hand": side, "Bip001 Head": up, "Bip001 Spine": 1 - side - up}
 
+    # Two grids of points, for the front and the back of the cloth.
     points, faces, colours = [], [], []
     for lift in (0.012, -0.012):
         for j in range(rows + 1):
-            for i in range(count + 1):
-                points.append(at(2 * i / count - 1, 0.985 * (2 * j / rows - 1), lift))
-    sheet, width = (rows + 1) * (count + 1), count + 1
+            for i in range(columns + 1):
+                points.append(at(2 * i / columns - 1, 0.985 * (2 * j / rows - 1), lift))
+    width = columns + 1
+    back = (rows + 1) * width  # the difference between the indices of a point on the back and on the front
     for j in range(rows):
-        for i in range(count):
+        for i in range(columns):
             a = j * width + i
-            middle = (points[a] + points[a + width + 1]) / 2
-            quarter = (middle.x > 0) == (middle.z > HIGH + 0.12)
-            front = SAIL if quarter else PALE
-            faces += [[a, a + 1, a + width + 1, a + width], [a + sheet, a + sheet + width, a + sheet + width + 1, a + sheet + 1]]
+            b, c, d = a + 1, a + width + 1, a + width
+            middle = (points[a] + points[c]) / 2
+            # The four quarters of the kite have two colours in turn.
+            front = SAIL if (middle.x > 0) == (middle.z > HIGH + CROSS) else PALE
+            faces += [[a, b, c, d], [a + back, d + back, c + back, b + back]]
             colours += [front, mix(front, NIGHT, 0.25)]
-    rim = [*range(width - 1), *(width * (j + 1) - 1 for j in range(rows)), *(rows * width + i for i in range(width - 1, 0, -1)),
-           *(width * j for j in range(rows, 0, -1))]
-    for a, b in zip(rim, rim[1:] + rim[:1]):
-        faces.append([a, a + sheet, b + sheet, b])
+    # A golden edge connects both grids: along the bottom, up on one side, along the top, and down on the other side.
+    edge = [*range(columns), *(width * (j + 1) - 1 for j in range(rows)), *(rows * width + i for i in range(columns, 0, -1)),
+            *(width * j for j in range(rows, 0, -1))]
+    for a, b in zip(edge, edge[1:] + edge[:1]):
+        faces.append([a, a + back, b + back, b])
         colours.append(GOLD)
     shape.add(points, faces, colours, skin)
     tree = shape.tree()
@@ -131,12 +135,14 @@ def create_pose(values, time):
     Returns the pose for the values of a track at a time. `bend` tilts the upper part of the sail, and `cup` folds its
     sides forwards.
     """
+    def get(name):
+        return values(name, time)
+
     pose = Pose(SKELETON)
-    f = lambda name: values(name, time)
-    pose.set("Bip001", turn(*f("hipsTurn")), SKELETON.heads["Bip001"] + f("hips"))
-    pose.set("Bip001 Head", turn(f("bend")))
+    pose.set("Bip001", turn(*get("hipsTurn")), SKELETON.heads["Bip001"] + get("hips"))
+    pose.set("Bip001 Head", turn(get("bend")))
     for side, s in (("L", 1), ("R", -1)):
-        pose.set(f"Bip001 {side} Hand", turn(0, 0, -s * f("cup")))
+        pose.set(f"Bip001 {side} Hand", turn(0, 0, -s * get("cup")))
     return pose
 
 
@@ -166,8 +172,7 @@ def main():
         0.66: {"hips": (0, -0.5, -0.3), "hipsTurn": (-20, 0, 372), "cup": -10, "bend": 0},
         1.0: {**REST, "hipsTurn": (-8, 0, 360)}})
     clip("hit", 0.5, {0.0: REST, 0.09: {"hips": (0.05, 0.3, 0.02), "hipsTurn": (-52, 22, 24), "cup": 48, "bend": 26},
-                      0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8},
-                      0.5: REST})
+                      0.24: {"hips": (0.02, 0.2, -0.06), "hipsTurn": (10, -12, -10), "cup": -16, "bend": -8}, 0.5: REST})
     # The wind stops: it floats down like a leaf and lies flat on the ground.
     clip("die", 1.6, {
         0.0: REST, 0.12: {"hips": (0, 0.16, 0.06), "hipsTurn": (-50, 0, 10), "cup": 40, "bend": 20},

@@ -40,7 +40,8 @@ def rock(seed=3):
 
 def spike(height=1.0, width=0.16):
     """Returns an upright crystal."""
-    return colour_faces(Solid().lathe([(width * 0.7, -0.1 * height), (width, 0.35 * height), (0.0, height)], 5, mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
+    return colour_faces(Solid().lathe([(width * 0.7, -0.1 * height), (width, 0.35 * height), (0.0, height)], 5,
+                                      mix(mix(SKY, MANA, 0.25), "FFFFFF", 0.25), capped=False), 2, 0.3)
 
 
 def turn_forwards(shape):
@@ -73,7 +74,7 @@ def star():
     return colour_faces(Solid().add([*rim, (0, 0.05, 0), (0, -0.05, 0)], faces, mix(GOLD, PARCHMENT, 0.35)), 3, 0.1)
 
 
-def circling(name, shape, count, far, heights, look):
+def save_circling(name, shape, count, radius, heights, look):
     """Saves a model with several copies of a shape that circle around the origin."""
     glb.start()
     mesh = shape.mesh(name)
@@ -82,7 +83,7 @@ def circling(name, shape, count, far, heights, look):
     objects = [hub]
     for i in range(count):
         angle = math.tau * i / count
-        obj = place(mesh, (far * math.cos(angle), far * math.sin(angle), heights[i % len(heights)]), math.degrees(angle) + 90)
+        obj = place(mesh, (radius * math.cos(angle), radius * math.sin(angle), heights[i % len(heights)]), math.degrees(angle) + 90)
         obj.parent = hub
         objects.append(obj)
     hub.rotation_mode = "QUATERNION"
@@ -90,8 +91,8 @@ def circling(name, shape, count, far, heights, look):
     action["wrap"] = "Loop"
     hub.animation_data_create().action = action
     for i in range(9):
-        half = math.pi * i / 8
-        hub.rotation_quaternion = (math.cos(half), 0, 0, math.sin(half))
+        half_angle = math.pi * i / 8  # a quaternion contains half of the angle
+        hub.rotation_quaternion = (math.cos(half_angle), 0, 0, math.sin(half_angle))
         hub.keyframe_insert("rotation_quaternion", frame=round(SECONDS * 30 * i / 8))
     for curve in action.fcurves:
         for key in curve.keyframe_points:
@@ -105,8 +106,9 @@ def circling(name, shape, count, far, heights, look):
 
 if __name__ == "__main__":
     glb.start()
-    glb.save(f"{FOLDER}/pieces.glb", [place(rock().mesh("rock")), place(turn_forwards(spike()).mesh("spike"))], clips=False, look=f"{FOLDER}/stone.mat")
+    glb.save(f"{FOLDER}/pieces.glb", [place(rock().mesh("rock")), place(turn_forwards(spike()).mesh("spike"))], clips=False,
+             look=f"{FOLDER}/stone.mat")
     glb.start()
     glb.save(f"{FOLDER}/ice.glb", [place(ice().mesh("ice"))], clips=False, look=f"{FOLDER}/ice.mat")
-    circling("stars", star(), 3, 0.34, (0.0, 0.05, -0.03), "bright")
-    circling("rocks", Solid().put(rock(), scale=0.2), 4, 0.62, (0.0, 0.12, 0.04, 0.2), "stone")
+    save_circling("stars", star(), 3, 0.34, (0.0, 0.05, -0.03), "bright")
+    save_circling("rocks", Solid().put(rock(), scale=0.2), 4, 0.62, (0.0, 0.12, 0.04, 0.2), "stone")

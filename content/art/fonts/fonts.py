@@ -23,25 +23,12 @@ LATIN = f"{SOURCES}/averia-gwf/AveriaGWF-Regular.ttf"
 CHINESE = f"{SOURCES}/lxgw-wenkai/LXGWWenKai-Bold.ttf"
 DISPLAY = f"{SOURCES}/averia-gwf/AveriaSerifGWF-Bold.ttf"
 
-SIGNS = (
-    "".join(
-        map(
-            chr,
-            [
-                *range(0x20, 0x7F),
-                *range(0xA0, 0x250),
-                *range(0x2010, 0x2040),
-                *range(0x2190, 0x21A0),
-                *range(0x3000, 0x3020),
-                *range(0xFF01, 0xFF5F),
-            ],
-        )
-    )
-    + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
-)
-
-# Greek, Cyrillic, Vietnamese, and Japanese kana.
-LETTERS = "".join(map(chr, [*range(0x370, 0x530), *range(0x1E00, 0x2000), *range(0x3040, 0x3100)]))
+# Latin letters and digits, punctuation, arrows, Chinese punctuation, and Latin letters with the width of Chinese ones.
+SIGN_RANGES = (0x20, 0x7F), (0xA0, 0x250), (0x2010, 0x2040), (0x2190, 0x21A0), (0x3000, 0x3020), (0xFF01, 0xFF5F)
+SIGNS = "".join(chr(code) for start, end in SIGN_RANGES for code in range(start, end)) + "€™−×÷≤≥≈∞■□▲△▶▼◀◆◇○●★☆♥✓"
+# Greek and Cyrillic, Vietnamese, and Japanese kana.
+LETTER_RANGES = (0x370, 0x530), (0x1E00, 0x2000), (0x3040, 0x3100)
+LETTERS = "".join(chr(code) for start, end in LETTER_RANGES for code in range(start, end))
 
 
 def chinese_characters():
@@ -77,12 +64,14 @@ class _Flat(Cu2QuPen):
 
 
 def rename(font, family):
+    """Replaces all names and descriptions in a font, except for the copyright and the licence."""
     table = font["name"]
-    kept = {0: table.getDebugName(0), 13: table.getDebugName(13), 14: table.getDebugName(14)}
+    copyright, licence, licence_url = (table.getDebugName(key) for key in (0, 13, 14))
     table.names = []
-    kept[0] = "Copyright 2011 Dan Sayers; " + " ".join(kept[0].split())
     for key, text in {
-        **kept,
+        0: "Copyright 2011 Dan Sayers; " + " ".join(copyright.split()),
+        13: licence,
+        14: licence_url,
         1: family,
         2: "Regular",
         3: f"{family} 1",
@@ -90,10 +79,11 @@ def rename(font, family):
         5: "Version 1.000",
         6: family.replace(" ", ""),
     }.items():
-        table.setName(text, key, 3, 1, 0x409)
+        table.setName(text, key, 3, 1, 0x409)  # for Windows, in Unicode and English
 
 
-def text_face():
+def create_text_font():
+    """Creates the font for all texts except titles."""
     font = TTFont(CHINESE, recalcTimestamp=False)
     options = Options()
     options.layout_features, options.hinting, options.notdef_outline, options.name_IDs = [], False, True, ["*"]
@@ -109,4 +99,4 @@ def text_face():
 if __name__ == "__main__":
     os.makedirs(RESULTS, exist_ok=True)
     shutil.copyfile(DISPLAY, os.path.join(RESULTS, "AveriaSerif-Bold.ttf"))
-    text_face()
+    create_text_font()

@@ -41,10 +41,12 @@ def grate(radius, middle):
     shape = Shape()
     for x, far in bars(radius):
         tube(shape, [((x, 0, middle - far), THICK, THICK), ((x, 0, middle + far), THICK, THICK)], BRONZE, "bars", sides=6)
-        tube(shape, [((x, 0, middle - 0.18), 0.05, 0.05), ((x, 0, middle), 0.19, 0.19), ((x, 0, middle + 0.18), 0.05, 0.05)], KNOB, "bars", sides=6)
+        tube(shape, [((x, 0, middle - 0.18), 0.05, 0.05), ((x, 0, middle), 0.19, 0.19), ((x, 0, middle + 0.18), 0.05, 0.05)], KNOB, "bars",
+             sides=6)
     for high in (-0.45 * radius, 0.45 * radius):
         half_width = math.sqrt(radius**2 - high**2)
-        tube(shape, [((-half_width, 0.02, middle + high), 0.08, 0.08), ((half_width, 0.02, middle + high), 0.08, 0.08)], BRONZE, "bars", sides=4, across=(0, 1, 0), turn=0.5)
+        tube(shape, [((-half_width, 0.02, middle + high), 0.08, 0.08), ((half_width, 0.02, middle + high), 0.08, 0.08)], BRONZE, "bars",
+             sides=4, across=(0, 1, 0), turn=0.5)
     return shape
 
 

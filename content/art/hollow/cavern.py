@@ -11,7 +11,8 @@ from mathutils.bvhtree import BVHTree
 
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix, rgb
 from kit.sheet import Sheet, hull, union
-from kit.solid import Solid, shade, step
+from kit.solid import Solid, shade, smoothstep
+from kit.stonework import round_slabs
 from signs import SIGNS
 
 ROCK = mix(mix(PARCHMENT, NIGHT, 0.55), MANA, 0.06)
@@ -57,12 +58,13 @@ def height(x, y):
 
 
 def can_stand(x, y):
+    """Returns whether characters can stand at a position."""
     if math.hypot(x - CENTRE.x, y - CENTRE.y) < FREE:
         return True
     # Both paths lead to the centres of their rings.
-    if BACK.y - 0.4 < y < CENTRE.y and abs(x - BACK.x) < BRIDGE_WIDE - 0.5 - 0.9 * step(BACK.y + 2.5, BACK.y + 1, y):
+    if BACK.y - 0.4 < y < CENTRE.y and abs(x - BACK.x) < BRIDGE_WIDE - 0.5 - 0.9 * smoothstep(BACK.y + 2.5, BACK.y + 1, y):
         return True
-    return CENTRE.y < y < EVENING.y + 0.3 and abs(x - EVENING.x) < STAIRS_WIDE - 0.6 - 1.2 * step(EVENING.y - 2.5, EVENING.y - 1, y)
+    return CENTRE.y < y < EVENING.y + 0.3 and abs(x - EVENING.x) < STAIRS_WIDE - 0.6 - 1.2 * smoothstep(EVENING.y - 2.5, EVENING.y - 1, y)
 
 
 def shadow(points):
@@ -72,18 +74,9 @@ def shadow(points):
 
 def slabs():
     """Generates the outlines of the floor's slabs, which form rings."""
-    rng = random.Random(3)
     radii = [0, 1.5, 3.1, 4.9, 6.8, 8.9, 11.0, 13.2, 15.4, RADIUS]
-    for inner, outer in zip(radii, radii[1:]):
-        count = max(6, round(math.tau * (inner + outer) / 2 / 2.6))
-        turn = rng.uniform(0, 1)
-        edges = [turn + (i + rng.uniform(-0.14, 0.14)) / count * math.tau for i in range(count)]
-        for a, b in zip(edges, [*edges[1:], edges[0] + math.tau]):
-            bends = max(2, round((b - a) * outer / 1.1))
-            near, far = 0.035 / max(inner, 0.4), 0.035 / outer
-            rim = [(outer - 0.035, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
-            rim += [(inner + 0.035, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
-            yield [CENTRE.to_2d() + Vector((r * math.cos(t), r * math.sin(t))) for r, t in rim]
+    for outline in round_slabs(random.Random(3), radii, width=2.6, variation=0.14, edge=1.1, gap=0.035):
+        yield [CENTRE.to_2d() + Vector((r * math.cos(t), r * math.sin(t))) for r, t in outline]
 
 
 def bridge():
@@ -112,6 +105,7 @@ def inlays():
 
 
 def inlay_outlines():
+    """Generates the outlines of these signs on the floor."""
     for name, middle, turned, size in inlays():
         for outline in SIGNS[name]:
             yield [middle + size * (Matrix.Rotation(turned, 2) @ Vector(p)) for p in outline]
@@ -122,17 +116,17 @@ def edge():
     rim = [CENTRE + (RADIUS + 0.25 + 0.35 * noise.noise(Vector((i * 0.7, 0, 5)))) * Vector((math.cos(t), math.sin(t), 0))
            for i, t in enumerate(math.tau * i / 60 for i in range(60))]
     half_width = BRIDGE_WIDE + 0.12
-    bridge = [(BACK.x - half_width, BACK.y - 1.3), (BACK.x + half_width, BACK.y - 1.3), (BACK.x + half_width, CENTRE.y - 10), (BACK.x - half_width, CENTRE.y - 10)]
-    return union([rim, bridge])
+    west, east, south, north = BACK.x - half_width, BACK.x + half_width, BACK.y - 1.3, CENTRE.y - 10
+    return union([rim, [(west, south), (east, south), (east, north), (west, north)]])
 
 
-def away(position):
+def get_blueness(position):
     """
-    Returns the distance from the evening light as a share: 0 in the lane of light in front of the stairs, and 1 where
-    the floor only has the blue light of the cavern.
+    Returns 0 in the lane of evening light in front of the stairs, and 1 where the floor only has the blue light of the
+    cavern.
     """
     aside, along = position.x - CENTRE.x - (position.y - CENTRE.y) * SUN.x / SUN.y, position.y - FOOT
-    return step(6, 21, math.hypot(aside, 0.75 * along))
+    return smoothstep(6, 21, math.hypot(aside, 0.75 * along))
 
 
 def twilight(colour):
@@ -160,17 +154,18 @@ def floor(shades, bars):
     for face, kinds in triangles:
         if "floor" in kinds:
             middle = sum((flat[i] for i in face), Vector((0, 0))) / 3
-            isRound = (middle - CENTRE.to_2d()).length < RADIUS
-            slab = next((kind for kind in kinds if isinstance(kind, int) and (kind >= 0) == isRound), None)
+            # Slabs of the bridge have negative numbers. They are hidden below the round floor.
+            is_round = (middle - CENTRE.to_2d()).length < RADIUS
+            slab = next((kind for kind in kinds if isinstance(kind, int) and (kind >= 0) == is_round), None)
             # A point inside two of the outlines is in a hole of the shadow.
             light = SHADE if kinds.count("shade") % 2 else BEHIND_BARS if "bars" in kinds else LIGHT
             # The floor is brighter near the evening light.
-            gold = 0.75 * step(2, 20, middle.y)
+            gold = 0.75 * smoothstep(2, 20, middle.y)
             colour = JOINT if slab is None else mix(tones[slab % 40], LIT, gold)
             if "inlay" in kinds:
                 colour = mix(colour, PARCHMENT, 0.34 if slab is not None else 0.1)
             shape.add([(*flat[i], 0) for i in face], [(0, 1, 2)], colour)
-            shape.colours[-1] = [(*mix(colour, twilight(colour), away(flat[i])), light) for i in face]
+            shape.colours[-1] = [(*mix(colour, twilight(colour), get_blueness(flat[i])), light) for i in face]
     for line in lines:
         for a, b in zip(line, [*line[1:], line[0]]):
             shape.add([(*a, WATER - 0.2), (*b, WATER - 0.2), (*b, 0), (*a, 0)], [(0, 1, 2, 3)], shade(SLAB, rng.uniform(-0.35, -0.2)))
@@ -192,9 +187,12 @@ def stairs():
         level = front + (back - front) * 0.17 / RISE
         cuts = [low, *(EVENING.x + STAIRS_WIDE * (side + rng.uniform(-0.2, 0.2)) for side in (-0.5, 0.1, 0.6)), high]
         for a, b in zip(cuts, cuts[1:]):
-            shape.add([(a, near, front), (b, near, front), (b, rim, level), (a, rim, level)], [(0, 1, 2, 3)], shade(worn, rng.uniform(-0.06, 0.04)))
-            shape.add([(a, rim, level), (b, rim, level), (b, far, back), (a, far, back)], [(0, 1, 2, 3)], shade(SLAB, rng.uniform(-0.1, 0.08)))
-        shape.add([(low, near, front - lip - 0.1), (high, near, front - lip - 0.1), (high, near, front), (low, near, front)], [(0, 1, 2, 3)], shade(SLAB, -0.22))
+            shape.add([(a, near, front), (b, near, front), (b, rim, level), (a, rim, level)], [(0, 1, 2, 3)],
+                      shade(worn, rng.uniform(-0.06, 0.04)))
+            shape.add([(a, rim, level), (b, rim, level), (b, far, back), (a, far, back)], [(0, 1, 2, 3)],
+                      shade(SLAB, rng.uniform(-0.1, 0.08)))
+        shape.add([(low, near, front - lip - 0.1), (high, near, front - lip - 0.1), (high, near, front), (low, near, front)],
+                  [(0, 1, 2, 3)], shade(SLAB, -0.22))
     for a, b in ((low - 0.6, low), (high, high + 0.6)):
         ends = [(y, z + 0.3) for y, z in ((FOOT - 0.4, 0), (FOOT, 0.05), (FOOT + STAIRS * RISE, LOW), (END, LOW))]
         for (y, z), (far, up) in zip(ends, ends[1:]):
@@ -203,7 +201,8 @@ def stairs():
             shape.add([(b, y, WATER), (b, far, WATER), (b, far, up), (b, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.2))
         y, z = ends[0]
         shape.add([(a, y, -0.2), (b, y, -0.2), (b, y, z), (a, y, z)], [(0, 1, 2, 3)], shade(SLAB, -0.1))
-    return shape.add([(high + 0.6, END, WATER), (low - 0.6, END, WATER), (low - 0.6, END, LOW + 0.3), (high + 0.6, END, LOW + 0.3)], [(0, 1, 2, 3)], shade(SLAB, -0.3))
+    return shape.add([(high + 0.6, END, WATER), (low - 0.6, END, WATER), (low - 0.6, END, LOW + 0.3), (high + 0.6, END, LOW + 0.3)],
+                     [(0, 1, 2, 3)], shade(SLAB, -0.3))
 
 
 def walls():
@@ -220,7 +219,7 @@ def walls():
             up = low + (math.pi / 2 - low) * (j / 8) ** 0.9
             p = Vector((x, y, 0)) * math.cos(up) ** 0.5
             p.z = HIGH * math.sin(up)
-            # Move points only outwards, so that the walls keep their back_edge.
+            # Move points only outwards, because the walls must not come closer to the floor.
             rough = 1 + 0.14 * max(0, 0.4 + noise.noise(Vector((math.cos(t) * 4, math.sin(t) * 4, j * 1.1))))
             column.append(CENTRE + p * (rough if 0 < j < 8 else 1))
         grid.append(column)
@@ -232,7 +231,8 @@ def walls():
         # The edge of the opening shows the thickness of the rock.
         if left[0].z > 0 or right[0].z > 0:
             back_edge = [p + Vector((p.x * 0.06, 7, 1.0)) for p in (left[0], right[0])]
-            shape.add([left[0], right[0], back_edge[1], back_edge[0]], [(0, 1, 2), (0, 2, 3)], mix(shade(ROCK, rng.uniform(-0.1, 0.1)), GOLD, 0.25))
+            shape.add([left[0], right[0], back_edge[1], back_edge[0]], [(0, 1, 2), (0, 2, 3)],
+                      mix(shade(ROCK, rng.uniform(-0.1, 0.1)), GOLD, 0.25))
     return shape
 
 
@@ -242,17 +242,20 @@ def columns():
     for turn in (-17, 5, 27, 149, 173, 199, 226, 252):
         t, thickness, sides = math.radians(turn), rng.uniform(1.6, 2.6), 7
         x, y = 0.95 * WIDE * math.cos(t), 0.95 * LONG * math.sin(t)
-        rings = [(thickness * width * rng.uniform(0.85, 1.15), z) for width, z in ((1.9, -1), (1.3, 1.5), (0.9, 6), (0.75, 11), (1.0, 16), (1.7, 20), (3.2, 25))]
-        shape.put(Solid().lathe(rings, sides, lambda p: shade(ROCK, 0.25 - 0.02 * p.z), turn=rng.uniform(0, 1), capped=False), CENTRE + Vector((x, y, 0)))
+        profile = (1.9, -1), (1.3, 1.5), (0.9, 6), (0.75, 11), (1.0, 16), (1.7, 20), (3.2, 25)
+        rings = [(thickness * width * rng.uniform(0.85, 1.15), z) for width, z in profile]
+        shape.put(Solid().lathe(rings, sides, lambda p: shade(ROCK, 0.25 - 0.02 * p.z), turn=rng.uniform(0, 1), capped=False),
+                  CENTRE + Vector((x, y, 0)))
     for number in range(46):
         t, far = math.tau * number * 0.618, rng.uniform(0.35, 0.85)
-        long, thickness = rng.uniform(2.5, 6.5), rng.uniform(0.7, 1.5)
-        high = HIGH * math.sqrt(1 - far**4)
-        long = min(long, high - 20.5 + 14 * max(0, far - 0.5))
-        if long > 1:
-            rings = [(0.05, -long), (0.3 * thickness, -0.6 * long), (thickness, 0), (1.8 * thickness, 3)]
+        length, thickness = rng.uniform(2.5, 6.5), rng.uniform(0.7, 1.5)
+        vault = HIGH * math.sqrt(1 - far**4)
+        # Stalactites end at least 20.5 metres above the floor. Near the walls, they can reach lower.
+        length = min(length, vault - 20.5 + 14 * max(0, far - 0.5))
+        if length > 1:
+            rings = [(0.05, -length), (0.3 * thickness, -0.6 * length), (thickness, 0), (1.8 * thickness, 3)]
             shape.put(Solid().lathe(rings, 5, lambda p: shade(ROCK, -0.25 - 0.05 * p.z), turn=rng.uniform(0, 1), capped=False),
-                      CENTRE + Vector((far * WIDE * math.cos(t), far * LONG * math.sin(t), high - 0.6)))
+                      CENTRE + Vector((far * WIDE * math.cos(t), far * LONG * math.sin(t), vault - 0.6)))
     return shape
 
 
@@ -266,11 +269,11 @@ def check(rock, walkable):
         a, b, c = (walkable.points[i] for i in face)
         count = math.ceil(max((b - a).length, (c - b).length, (a - c).length))
         for p in (a + (b - a) * (i / count) + (c - a) * (j / count) for i in range(count + 1) for j in range(count + 1 - i)):
-            at, _, _, away = tree.find_nearest(p)
-            if away < ROOM:
-                raise SystemExit(f"The rock at {at} is only {away:.1f} metres from {p}, where one can walk.")
+            nearest, _, _, distance = tree.find_nearest(p)
+            if distance < ROOM:
+                raise SystemExit(f"The rock at {nearest} is only {distance:.1f} metres away from {p}, where players can walk.")
             if tree.ray_cast(p + Vector((0, 0, 1.8)), SUN)[0]:
-                raise SystemExit(f"The rock keeps the evening from {p}, where one can walk.")
+                raise SystemExit(f"The rock blocks the evening sun at {p}, where players can walk.")
 
 
 def apply_evening_light(shape):
@@ -279,13 +282,18 @@ def apply_evening_light(shape):
     for number, face in enumerate(shape.faces):
         a, b, c = (shape.points[i] for i in face[:3])
         normal, middle = (b - a).cross(c - a).normalized(), (a + b + c) / 3
-        near = step(60, 8, (middle - Vector((MOUTH, CENTRE.y + LONG, 6))).length)
-        light = 0.5 * near * max(0, normal.dot(SUN) + 0.35) + 0.06 * near
-        # Faces near the water get some additional sunlight.
-        lights = [light + 0.5 * max(0, normal.dot(SUN)) * step(13, 1, shape.points[i].z) for i in face]
-        up = (0.92 + 0.06 * normal.z, 0.90 + 0.12 * normal.z, 0.92 + 0.18 * normal.z)
-        shape.colours[number] = [tuple(min(1, value * (s * u + w * light)) for value, s, u, w in zip(colour[:3], sky, up, sun)) + (1.0,)
-                                 for colour, light in zip(shape.colours[number], lights)]
+        near_opening = smoothstep(60, 8, (middle - Vector((MOUTH, CENTRE.y + LONG, 6))).length)
+        sunlight = 0.5 * near_opening * max(0, normal.dot(SUN) + 0.35) + 0.06 * near_opening
+        # Faces that point up get more light from the sky, above all blue light.
+        sky_shares = (0.92 + 0.06 * normal.z, 0.90 + 0.12 * normal.z, 0.92 + 0.18 * normal.z)
+        corners = []
+        for i, colour in zip(face, shape.colours[number]):
+            # Corners near the water get some additional sunlight.
+            sun_share = sunlight + 0.5 * max(0, normal.dot(SUN)) * smoothstep(13, 1, shape.points[i].z)
+            lit = (min(1, value * (sky_value * sky_share + sun_value * sun_share))
+                   for value, sky_value, sky_share, sun_value in zip(colour[:3], sky, sky_shares, sun))
+            corners.append((*lit, 1.0))
+        shape.colours[number] = corners
     return shape
 
 
@@ -306,9 +314,11 @@ def water():
                 middle = sum(face, Vector()) / 3
                 if middle.y > CENTRE.y + LONG + 4:
                     continue
-                tone, corners = mix(near_colour, far_colour, step(18, 50, (middle - CENTRE).length) * rng.uniform(0.5, 1)), []
+                tone, corners = mix(near_colour, far_colour, smoothstep(18, 50, (middle - CENTRE).length) * rng.uniform(0.5, 1)), []
                 for p in face:
-                    glow = 0.6 * step(1, 0, abs(p.x - (p.y - CENTRE.y) * SUN.x / SUN.y) / (3 + 0.16 * max(0, p.y))) * step(24, 50, p.y)
+                    # The reflection of the sun is a lane that becomes wider and brighter towards the opening.
+                    from_lane = abs(p.x - (p.y - CENTRE.y) * SUN.x / SUN.y) / (3 + 0.16 * max(0, p.y))
+                    glow = 0.6 * smoothstep(1, 0, from_lane) * smoothstep(24, 50, p.y)
                     corners.append((*mix(tone, gold, glow), 1.0 - glow))
                 shape.add(face, [(0, 1, 2)], tone)
                 shape.colours[-1] = corners

@@ -10,7 +10,7 @@ from mathutils import Vector
 
 from cavern import CENTRE, LONG, SUN, WATER
 from kit.palette import GOLD, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
-from kit.solid import Solid, step
+from kit.solid import Solid, smoothstep
 
 LIGHT = mix(GOLD, PARCHMENT, 0.6)
 # The colours of the sky, from the horizon upwards.
@@ -26,10 +26,11 @@ def sky():
     shape, (low, middle, high) = Solid(), AIR
 
     def colour(p):
-        air = mix(mix(low, middle, step(2, 24, p.z)), high, step(18, 48, p.z))
-        return mix(air, "FFF6DC", 0.8 * step(34, 4, (p - Vector((DISC.x, p.y, DISC.z))).length))
+        air = mix(mix(low, middle, smoothstep(2, 24, p.z)), high, smoothstep(18, 48, p.z))
+        return mix(air, "FFF6DC", 0.8 * smoothstep(34, 4, (p - Vector((DISC.x, p.y, DISC.z))).length))
 
-    shape.add([DISC + Vector((6.2 * math.cos(a), -3, 6.2 * math.sin(a))) for a in (math.tau * i / 24 for i in range(24))], [tuple(range(24))], "FFFBEA")
+    shape.add([DISC + Vector((6.2 * math.cos(a), -3, 6.2 * math.sin(a))) for a in (math.tau * i / 24 for i in range(24))],
+              [tuple(range(24))], "FFFBEA")
     rows = [-30, -4, 4, 10, 16, 23, 32, 44, 70]
     turns = [math.radians(a) for a in (-88, -66, -48, -34, -24, -16, -9, -3, 4, 12, 24, 40, 62, 88)]
     points = [[Vector((FAR * math.sin(t), FAR * math.cos(t), z)) for z in rows] for t in turns]
@@ -39,19 +40,26 @@ def sky():
     return shape
 
 
-def mountains(seed, y, high, low, share, width):
-    """Returns a mountain range. Each peak has a bright side, a dark side, and snow."""
+def mountains(seed, y, height, foot, haze, width):
+    """
+    Returns a mountain range. Each peak has a bright side, a dark side, and snow. `foot` is the z at which the mountains
+    begin, and `haze` the share of the sky's light in their colours.
+    """
     rng, shape = random.Random(seed), Solid()
-    dark, light = mix(DARK, LIGHT, share), mix(BRIGHT, LIGHT, share + 0.1)
-    foot, x, saddle = low, -100, low + 0.3 * high
+    dark, light = mix(DARK, LIGHT, haze), mix(BRIGHT, LIGHT, haze + 0.1)
+    x, saddle = -100, foot + 0.3 * height  # the left end of the next peak, and the z of its edge there
     while x < 100:
-        span, top = width * rng.uniform(0.8, 1.3), low + high * rng.uniform(0.6, 1)
-        peak, ridge, end = Vector((x + span * rng.uniform(0.35, 0.6), y, top)), x + span * rng.uniform(0.3, 0.75), low + high * rng.uniform(0.15, 0.42)
+        span, top = width * rng.uniform(0.8, 1.3), foot + height * rng.uniform(0.6, 1)
+        peak = Vector((x + span * rng.uniform(0.35, 0.6), y, top))
+        ridge = x + span * rng.uniform(0.3, 0.75)  # where the border between both sides reaches the foot
+        end = foot + height * rng.uniform(0.15, 0.42)
         left, right = Vector((x, y, saddle)), Vector((x + span, y, end))
-        snow = [peak.lerp(p, share) for p, share in ((left, 0.3), (Vector((ridge, y, low)), 0.42), (right, 0.3))]
+        snow = [peak.lerp(p, share) for p, share in ((left, 0.3), (Vector((ridge, y, foot)), 0.42), (right, 0.3))]
         shape.add([peak, snow[0], peak.lerp(snow[1], 0.6), snow[1]], [(0, 1, 2), (0, 2, 3)], mix(dark, PARCHMENT, 0.5))
         shape.add([peak, snow[1], peak.lerp(snow[1], 0.65).lerp(snow[2], 0.5), snow[2]], [(0, 1, 2), (0, 2, 3)], mix(light, "FFFBEA", 0.6))
-        for corners, colour in (([left, Vector((x, y, foot)), Vector((ridge, y, foot)), peak], dark), ([peak, Vector((ridge, y, foot)), Vector((x + span, y, foot)), right], light)):
+        # The mountains are hidden by haze at their feet.
+        for corners, colour in (([left, Vector((x, y, foot)), Vector((ridge, y, foot)), peak], dark),
+                                ([peak, Vector((ridge, y, foot)), Vector((x + span, y, foot)), right], light)):
             shape.add([p + Vector((0, 0.3, 0)) for p in corners], [(0, 1, 2, 3)], lambda p, c=colour: AIR[0] if p.z == foot else c)
         x, saddle = x + span, end
     return shape
@@ -63,7 +71,7 @@ def clouds():
     low, high, edge = mix(NIGHT, PARCHMENT, 0.66), mix(GOLD, PARCHMENT, 0.88), CENTRE.y + LONG
     for i in range(34):
         size = rng.uniform(4, 8)
-        shape.put(Solid().ball(size, lambda p, s=size: mix(low, high, step(-0.2, 0.7, p.z / s)), 1, squash=0.5),
+        shape.put(Solid().ball(size, lambda p, s=size: mix(low, high, smoothstep(-0.2, 0.7, p.z / s)), 1, squash=0.5),
                   (-85 + 5 * i + rng.uniform(-3, 3), rng.uniform(edge + 14, 86), WATER - 4 + rng.uniform(-1.5, 1.5)))
     return shape
 

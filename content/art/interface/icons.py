@@ -21,15 +21,16 @@ def icon(name, size=SIZE):
 
 
 def turned(points, angle, x=0, y=0):
+    """Returns points after a turn around the origin and a movement by x and y. The angle is in degrees."""
     c, s = math.cos(math.radians(angle)), math.sin(math.radians(angle))
     return [(x + px * c - py * s, y + px * s + py * c) for px, py in points]
 
 
 def blade(sprite, x, y, angle, size=1.0, colour=PALE):
     """Draws a blade that points in a direction."""
-    for side, shade in ((1, colour), (-1, mix(colour, NIGHT, 0.25))):
-        half = [(-9, 0), (0, -9 * side), (22, 0)]
-        sprite.fill(sprite.polygon(turned([(a * size, b * size) for a, b in half][::side], angle, x, y)), shade)
+    # One half is darker. The corners must be in counterclockwise order.
+    for half, shade in (([(-9, 0), (0, -9), (22, 0)], colour), ([(22, 0), (0, 9), (-9, 0)], mix(colour, NIGHT, 0.25))):
+        sprite.fill(sprite.polygon(turned([(a * size, b * size) for a, b in half], angle, x, y)), shade)
     return sprite
 
 
@@ -69,7 +70,7 @@ def skills():
         yield blade(arrow, 16, 16, 45, 1, colour)
 
 
-def more():
+def more_skills():
     """Draws the icons of the archer's third skill, of the banner stone's gifts, and of states that enemies cause."""
     volley = icon("volley")
     for angle in (15, 45, 75):
@@ -100,11 +101,12 @@ def more():
         hands.fill(hands.stroke([(x, 24), (x + 18, 0), (x, -24)], 8), GOLD if x < 0 else PALE)
     yield hands
     stun = icon("stunned")
+    # Stars with four points. Each consists of eight triangles.
     for x, y, size in ((-16, 6, 17), (15, 14, 13), (8, -18, 15)):
-        tips = [((size if i % 2 == 0 else size * 0.34) * math.cos(i * math.pi / 4), (size if i % 2 == 0 else size * 0.34) * math.sin(i * math.pi / 4))
-                for i in range(8)]
+        radii = [size if i % 2 == 0 else size * 0.34 for i in range(8)]
+        corners = [(x + r * math.cos(i * math.pi / 4), y + r * math.sin(i * math.pi / 4)) for i, r in enumerate(radii)]
         for i in range(8):
-            stun.fill(stun.polygon([(x, y), *((x + a, y + b) for a, b in (tips[i], tips[(i + 1) % 8]))]), GOLD if i % 2 else PALE)
+            stun.fill(stun.polygon([(x, y), corners[i], corners[(i + 1) % 8]]), GOLD if i % 2 else PALE)
     yield stun
     frozen = icon("frozen")
     for i in range(6):
@@ -178,9 +180,10 @@ def better_weapons():
             spear.fill(spear.disc(8, 7, 7), GOLD).fill(spear.disc(4, 7, 7), TERRACOTTA)
             yield blade(spear, 14, 14, 45, 0.4)
 
-    for name in ("gale", "thunder", "dawn"):
+    for name, limb_colour, grip_colour in (("gale", SKY, GOLD), ("thunder", GOLD, MANA), ("dawn", GOLD, PALE)):
         bow = icon(f"bow_{name}", 48)
-        limbs = [turned([(25 + (4 * (-1) ** i if name == "thunder" else 0), 0)], angle, -9, -9)[0] for i, angle in enumerate(range(-20, 111, 13))]
+        zigzag = 4 if name == "thunder" else 0
+        limbs = [turned([(25 + zigzag * (-1) ** i, 0)], angle, -9, -9)[0] for i, angle in enumerate(range(-20, 111, 13))]
         bow.fill(bow.stroke([limbs[0], limbs[-1]], 2), PALE)
         if name == "gale":
             for angle in (-8, 8, 24, 66, 82, 98):
@@ -188,9 +191,9 @@ def better_weapons():
         if name == "dawn":
             for angle in (21, 33, 45, 57, 69):
                 bow.fill(bow.stroke(turned([(24, 0), (33, 0)], angle, -9, -9), 3), TERRACOTTA)
-        yield bow.fill(bow.stroke(limbs, 5), SKY if name == "gale" else GOLD).fill(bow.stroke(limbs[4:7], 7), {"gale": GOLD, "thunder": MANA}.get(name, PALE))
+        yield bow.fill(bow.stroke(limbs, 5), limb_colour).fill(bow.stroke(limbs[4:7], 7), grip_colour)
 
 
 if __name__ == "__main__":
     # Texts also refer to icons by their position in this list, so add new ones at the end.
-    write([*skills(), *things(), *more(), *better_hats(), *better_weapons()], OUT)
+    write([*skills(), *things(), *more_skills(), *better_hats(), *better_weapons()], OUT)

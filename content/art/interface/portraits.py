@@ -30,19 +30,28 @@ SITTERS = {
 }
 # Heroes have a portrait with each hat and weapon. Its name contains the calling and the names of these files.
 HATS = ("hat", "ranger", "captain", "hero")
-WEAPONS = {"dancer": ("crescent", "gale_spear", "thunder_spear", "dawn_spear"), "archer": ("moon_bow", "gale_bow", "thunder_bow", "dawn_bow")}
+WEAPONS = {"dancer": ("crescent", "gale_spear", "thunder_spear", "dawn_spear"),
+           "archer": ("moon_bow", "gale_bow", "thunder_bow", "dawn_bow")}
 
 
 def get_heroes():
     """Returns the portraits of heroes, in the form of `SITTERS`."""
+    # For each hero: the name, the folder, the angle, and the x of the face. Then the height of the face and the size of the
+    # visible area, once without a hat and once with one.
     result = {}
     for name, folder, turn, aside, bare, hatted in (("dancer", "Dancer", 24, -0.03, (1.42, 0.66), (1.46, 0.74)),
                                                     ("archer", "Archer", -24, 0, (1.44, 0.68), (1.48, 0.76))):
         for hat in (None, *HATS):
             height, span = hatted if hat else bare
             for weapon in (None, *WEAPONS[name]):
-                wear = [f"{folder}/{part}" for part in (hat and f"head_{hat}", weapon and f"weapon_{weapon}") if part]
-                result["_".join(filter(None, (name, hat, weapon)))] = (f"{folder}/{name}", turn, height, aside, span, *wear)
+                portrait, wear = name, []
+                if hat:
+                    portrait += f"_{hat}"
+                    wear.append(f"{folder}/head_{hat}")
+                if weapon:
+                    portrait += f"_{weapon}"
+                    wear.append(f"{folder}/weapon_{weapon}")
+                result[portrait] = (f"{folder}/{name}", turn, height, aside, span, *wear)
     return result
 
 
@@ -71,8 +80,8 @@ def add_background(name, colour, cover, high=mix(SKY, PARCHMENT, 0.1), low=mix(P
 
 if __name__ == "__main__":
     # An empty tile with a night sky, for characters without a portrait.
-    nobody = np.zeros((SIZE * TIMES, SIZE * TIMES))
-    plain = add_background("plain", np.dstack([nobody] * 3), nobody, mix(NIGHT, SKY, 0.3), mix(NIGHT, SKY, 0.15))
+    nothing = np.zeros((SIZE * TIMES, SIZE * TIMES))
+    plain = add_background("plain", np.dstack([nothing] * 3), nothing, mix(NIGHT, SKY, 0.3), mix(NIGHT, SKY, 0.15))
     sitters = {**get_heroes(), **SITTERS}
     with Pool() as pool:
         pictures = pool.starmap(paint, sitters.values())

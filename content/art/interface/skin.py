@@ -56,6 +56,7 @@ class Sprite:
         return self.fill(np.maximum(distance, -distance - width), colour, alpha)
 
     def box(self, width, height, radius, x=0, y=0):
+        """Returns a rectangle with round corners. `x` and `y` are its centre."""
         dx, dy = np.abs(self.x - x) - width / 2 + radius, np.abs(self.y - y) - height / 2 + radius
         return np.hypot(np.maximum(dx, 0), np.maximum(dy, 0)) + np.minimum(np.maximum(dx, dy), 0) - radius
 
@@ -114,10 +115,14 @@ def panels():
     yield gem.fill((np.abs(gem.x) + np.abs(gem.y) - 10) * 0.707, BRIGHT, low=DEEP)
 
 
-def gold_button(name, top, foot, edge, lip, sunk=0, alpha=1.0):
+def gold_button(name, top, foot, edge, side, pressed=0, alpha=1.0):
+    """
+    Returns a golden button. `top` and `foot` are the colours of its face, `edge` that of the line around it, and `side`
+    that of its thickness, which is visible below the face. `pressed` is the number of pixels by which the face is lower.
+    """
     button = Sprite(name, 96, 96, (24, 30, 24, 24), DEEP)
-    whole, face = button.box(96, 96, 16), button.box(96, 96 - 6 + sunk, 16, 0, 3 - sunk / 2 - sunk / 2)
-    button.fill(whole, lip, alpha).fill(face, top, alpha, low=foot).line(face, 2, edge, 0.75 * alpha)
+    whole, face = button.box(96, 96, 16), button.box(96, 90 + pressed, 16, 0, 3 - pressed)
+    button.fill(whole, side, alpha).fill(face, top, alpha, low=foot).line(face, 2, edge, 0.75 * alpha)
     return button.line(whole, 2, mix(DEEP, INK, 0.55), 0.8 * alpha)
 
 
@@ -183,6 +188,7 @@ def controls():
     yield slot.fill(slot.box(96, 96, 16), INK, 0.75).line(slot.box(96, 96, 16), 3, mix(GOLD, PARCHMENT, 0.2), 0.8)
     wait = Sprite("wait", 128, 128, 0, GOLD)
     turn = (np.degrees(np.arctan2(wait.y, wait.x)) + 360) % 360
+    # A ring that becomes more opaque towards its end, and a bright dot at this end.
     wait.fill(np.abs(wait.disc(50)) - 6, GOLD, np.clip(turn / 330, 0, 1) ** 1.4)
     yield wait.fill(wait.disc(6, 50 * math.cos(math.radians(-1)), 50 * math.sin(math.radians(-1))), BRIGHT)
 
@@ -203,14 +209,15 @@ def above_the_game():
     )
     shade = Sprite("skill_shade", 112, 112)
     yield shade.fill(shade.box(112, 112, 16), INK, 0.72)
-    round = Sprite("round", 144, 144, 0, NIGHT)
-    yield round.fill(round.disc(71), mix(NIGHT, PARCHMENT, 0.1), 0.8, low=mix(NIGHT, INK, 0.3)).line(
-        round.disc(71), 3, mix(GOLD, PARCHMENT, 0.3), 0.75
+    disc = Sprite("round", 144, 144, 0, NIGHT)
+    yield disc.fill(disc.disc(71), mix(NIGHT, PARCHMENT, 0.1), 0.8, low=mix(NIGHT, INK, 0.3)).line(
+        disc.disc(71), 3, mix(GOLD, PARCHMENT, 0.3), 0.75
     )
     round_shade = Sprite("round_shade", 144, 144)
     yield round_shade.fill(round_shade.disc(69), INK, 0.72)
     strip = Sprite("parchment", 96, 96, 40, PARCHMENT)
-    strip.fill(strip.box(96, 96, 14), mix(GOLD, INK, 0.45)).fill(strip.box(92, 92, 12), mix(PARCHMENT, "FFFFFF", 0.15), low=mix(PARCHMENT, GOLD, 0.12))
+    strip.fill(strip.box(96, 96, 14), mix(GOLD, INK, 0.45)).fill(strip.box(92, 92, 12), mix(PARCHMENT, "FFFFFF", 0.15),
+                                                                 low=mix(PARCHMENT, GOLD, 0.12))
     yield strip.line(strip.box(80, 80, 8), 2, GOLD, 0.5)
 
 
@@ -249,7 +256,7 @@ def icons():
         result = icon(name)
         yield result.fill(result.stroke(points, 8), PARCHMENT)
     person = icon("person")
-    shoulders = np.maximum(person.disc(24, 0, -26), -20 - person.y - 4)
+    shoulders = np.maximum(person.disc(24, 0, -26), -24 - person.y)  # the upper part of a disc
     yield person.fill(person.disc(12, 0, 13), PARCHMENT).fill(shoulders, PARCHMENT)
 
 

@@ -38,11 +38,13 @@ def fence(feet, seed=0):
     return wood
 
 
-def barred(width):
+def crossed_logs(width):
     """Returns logs that close a path which leads nowhere. They are tied together with a red cloth."""
     wood, reach = Solid(), width / 2
     for a, b, tone in (
-        ((-reach, -0.06, 0.12), (reach, -0.06, 1.12), 0.24), ((-reach, 0.12, 1.08), (reach, 0.12, 0.16), 0.34), ((-reach, 0.02, 0.62), (reach, 0.02, 0.58), 0.16),
+        ((-reach, -0.06, 0.12), (reach, -0.06, 1.12), 0.24),
+        ((-reach, 0.12, 1.08), (reach, 0.12, 0.16), 0.34),
+        ((-reach, 0.02, 0.62), (reach, 0.02, 0.58), 0.16),
     ):
         beam(wood, a, b, 0.1, mix(TIMBER, PARCHMENT, tone))
     wood.box((-0.1, -0.18, 0.46), (0.1, 0.24, 0.76), TERRACOTTA)

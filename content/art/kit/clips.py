@@ -5,17 +5,19 @@ import math
 import bpy
 from mathutils import Vector
 
-FRAMES = 30
+FRAMES = 30  # the number of frames per second
+STEPS = 4  # the number of simulation steps per frame
 
 
 class Track:
     """
     Named values that change over time. Keys are {seconds: {name: number or tuple}}. If a key doesn't contain a name,
-    this value is interpolated between the keys before and after it.
+    this value is interpolated between the keys before and after it. If the track is a loop, `length` is its duration in
+    seconds. `rest` contains the values of names that no key has.
     """
 
     def __init__(self, keys, length=None, rest=None):
-        self.loop = length
+        self.length = length
         self.curves = {}
         for time in sorted(keys):
             for name, value in keys[time].items():
@@ -35,9 +37,9 @@ class Track:
         Returns a value on a smooth curve through all keys. Between two keys, the value is never outside the range of
         these keys.
         """
-        if self.loop:
-            time %= self.loop
-            keys = [(t - self.loop, v) for t, v in keys[-2:]] + keys + [(t + self.loop, v) for t, v in keys[:2]]
+        if self.length:
+            time %= self.length
+            keys = [(t - self.length, v) for t, v in keys[-2:]] + keys + [(t + self.length, v) for t, v in keys[:2]]
         if time <= keys[0][0]:
             return keys[0][1]
         if time >= keys[-1][0]:
@@ -46,6 +48,7 @@ class Track:
         (t0, v0), (t1, v1) = keys[i], keys[i + 1]
         span = t1 - t0
         u = (time - t0) / span
+        # A cubic curve from a to b, with the slopes m0 and m1 at its ends.
         result = []
         for axis in range(len(v0)):
             a, b = v0[axis], v1[axis]
@@ -56,6 +59,7 @@ class Track:
 
 
 def slope(keys, i, axis):
+    """Returns the slope of the curve at a key. It is 0 at the highest and lowest keys, so that the curve doesn't go beyond them."""
     if i == 0 or i == len(keys) - 1:
         return 0.0
     before = (keys[i][1][axis] - keys[i - 1][1][axis]) / (keys[i][0] - keys[i - 1][0])
@@ -67,42 +71,49 @@ class Strand:
     """
     A chain of bones that hangs and swings: hair, a sash or a banner. `stiff` pulls it towards the shape that it would
     have as a rigid part of its first bone. `even` keeps it straight. `drag` reduces its speed, `weight` scales the
-    gravity, and `airy` scales the wind.
+    gravity, and `airy` scales the wind. `radius` is half its thickness in metres.
     """
 
     def __init__(self, bones, stiff=0.1, even=0.0, drag=0.12, weight=1.0, airy=1.0, radius=0.02):
         self.bones, self.stiff, self.even, self.drag = bones, stiff, even, drag
         self.weight, self.airy, self.radius = weight, airy, radius
-        self.points = self.before = None
+        # The ends of the bones, in this simulation step and in the previous one.
+        self.points = self.previous_points = None
 
-    def carried(self, pose):
+    def get_rigid_points(self, pose):
         """Returns where the ends of the bones would be if the chain was rigid."""
         skeleton, root = pose.skeleton, self.bones[0]
         position, rotation = pose.get_transform(root)
         return [position + rotation @ (skeleton.tails[b] - skeleton.heads[root]) for b in self.bones]
 
-    def step(self, pose, seconds, wind, solids):
+    def step(self, pose, seconds, wind, capsules):
+        """Simulates a short time. `wind` returns the wind for the index of a link, and `capsules` are the parts of the body."""
         for bone in self.bones:
             pose.turns.pop(bone, None)
         pose.cache.clear()
-        goal, anchor = self.carried(pose), pose.get_transform(self.bones[0])[0]
+        rigid_points, anchor = self.get_rigid_points(pose), pose.get_transform(self.bones[0])[0]
         if self.points is None:
-            self.points, self.before = [p.copy() for p in goal], [p.copy() for p in goal]
+            self.points, self.previous_points = [p.copy() for p in rigid_points], [p.copy() for p in rigid_points]
         skeleton = pose.skeleton
+
+        # Each point goes on as in the previous step, and is moved by its weight and the wind.
         for i, point in enumerate(self.points):
-            speed = (point - self.before[i]) * (1 - self.drag)
-            self.before[i] = point.copy()
+            movement = (point - self.previous_points[i]) * (1 - self.drag)
+            self.previous_points[i] = point.copy()
             force = Vector((0, 0, -9.8)) * self.weight + wind(i) * self.airy
-            self.points[i] = point + speed + force * seconds ** 2
-            self.points[i] = self.points[i].lerp(goal[i], self.stiff / (1 + i))
+            self.points[i] = point + movement + force * seconds ** 2
+            self.points[i] = self.points[i].lerp(rigid_points[i], self.stiff / (1 + i))
         line = [anchor, *self.points]
         for i in range(1, len(self.points)):
             self.points[i] = self.points[i].lerp(line[i] * 2 - line[i - 1], self.even)
+
+        # Push the points out of the body, and give the links their lengths again. Each of these can undo the other, so
+        # repeat them.
         for _ in range(3):
             above = anchor
             for i, bone in enumerate(self.bones):
-                for solid in solids:
-                    self.points[i] = solid.push(pose, self.points[i], self.radius)
+                for capsule in capsules:
+                    self.points[i] = capsule.push(pose, self.points[i], self.radius)
                 self.points[i] = self.place_link(above, self.points[i], (skeleton.tails[bone] - skeleton.heads[bone]).length)
                 above = self.points[i]
 
@@ -122,18 +133,19 @@ class Strand:
     def bend(self, pose):
         """Turns the bones so that their ends are at the simulated points."""
         for i, bone in enumerate(self.bones):
-            position, carried = pose.get_transform(bone)
-            now = carried @ (pose.skeleton.tails[bone] - pose.skeleton.heads[bone])
-            pose.set(bone, carried.inverted() @ now.rotation_difference(self.points[i] - position) @ carried)
+            position, rotation = pose.get_transform(bone)
+            direction = rotation @ (pose.skeleton.tails[bone] - pose.skeleton.heads[bone])
+            pose.set(bone, rotation.inverted() @ direction.rotation_difference(self.points[i] - position) @ rotation)
 
 
-class Solid:
+class Capsule:
     """A capsule that is attached to a bone. Strands stay outside it."""
 
     def __init__(self, bone, start, end, radius):
         self.bone, self.start, self.end, self.radius = bone, Vector(start), Vector(end), radius
 
     def push(self, pose, point, margin):
+        """Returns a point, or the nearest one that is `margin` metres outside of the capsule."""
         position, rotation = pose.get_transform(self.bone)
         head = pose.skeleton.heads[self.bone]
         a, b = position + rotation @ (self.start - head), position + rotation @ (self.end - head)
@@ -144,7 +156,7 @@ class Solid:
         return point if away.length >= distance else a + line * t + away.normalized() * distance
 
 
-def bake(armature, name, seconds, pose_at, strands=(), solids=(), loop=False, wind=None, stays=False):
+def bake(armature, name, seconds, pose_at, strands=(), capsules=(), loop=False, wind=None, stays=False):
     """
     Creates a clip from the pose at each frame, and simulates the strands. The simulation of a loop runs for several
     rounds before the recording starts, so that the strands end as they began. `wind` returns the wind for a time and
@@ -156,15 +168,17 @@ def bake(armature, name, seconds, pose_at, strands=(), solids=(), loop=False, wi
     for strand in strands:
         strand.points = None
     last = round(seconds * FRAMES)
-    parts = 4
-    warm = last * 4 if loop else FRAMES
     wind = wind or (lambda time, link: Vector())
-    for frame in range(-warm, last + 1):
-        for part in range(parts if strands else 1):
-            time = (frame - 1 + (part + 1) / parts if strands else frame) / FRAMES
+    # Before the recording starts, the simulation runs for four rounds of a loop, or for a second in the first pose.
+    first = -last * 4 if loop else -FRAMES
+    # The simulation steps of a frame end at the frame's own time.
+    steps = [(i + 1) / STEPS - 1 for i in range(STEPS)] if strands else [0]
+    for frame in range(first, last + 1):
+        for offset in steps:
+            time = (frame + offset) / FRAMES
             pose = pose_at(time % seconds if loop else max(0.0, time))
             for strand in strands:
-                strand.step(pose, 1 / FRAMES / parts, lambda link: wind(time, link), solids)
+                strand.step(pose, 1 / FRAMES / STEPS, lambda link: wind(time, link), capsules)
         if frame >= 0:
             for strand in strands:
                 strand.bend(pose)

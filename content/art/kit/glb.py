@@ -6,12 +6,14 @@ import bpy
 import numpy
 
 from . import occlusion
-from .gltf import COMPONENTS, CREATURE, PLAYER, RESOURCES, pack_colours, read, write
+from .gltf import COMPONENTS, CREATURE, FLOAT32, PLAYER, RESOURCES, UINT16, UINT32, pack_colours, read, write
 
 # The required version of Blender. Other versions store colours in a different way, and their exporter has no function
 # that `corner_colours` could replace.
 BLENDER = (3, 4)
-
+# Corners count as equal if their values are equal after a multiplication with these factors and rounding. For positions,
+# this means a quarter of a millimetre.
+PRECISION = {"NORMAL": 200, "POSITION": 4000}
 
 if bpy.app.version[:2] != BLENDER:
     raise SystemExit(f"Models can only be built with Blender {'.'.join(map(str, BLENDER))}; this is {bpy.app.version_string}.")
@@ -39,7 +41,8 @@ def save(path, objects, clips=True, look=None, looks={}):
     """
     Exports objects to a path in content/resources and prints the size of the result. `look` is the material file for
     all meshes. `looks` contains other material files for meshes whose name begins with a key. Without a material file,
-    the engine chooses the material.
+    the engine chooses the material. If `look` is the material of characters, the objects also get the ambient occlusion
+    of characters.
     """
     target = os.path.normpath(os.path.join(RESOURCES, path))
     os.makedirs(os.path.dirname(target), exist_ok=True)
@@ -76,19 +79,24 @@ def reduce_skins(document, data):
     for node in document["nodes"]:
         if "skin" not in node:
             continue
-        whole = document["skins"][node["skin"]]
+        skin = document["skins"][node["skin"]]
         attributes = [p["attributes"] for p in document["meshes"][node["mesh"]]["primitives"]]
-        below = {child for joint in whole["joints"] for child in document["nodes"][joint].get("children", [])}
-        root = next(place for place, joint in enumerate(whole["joints"]) if joint not in below)
-        used = sorted({root} | {int(j) for a in attributes for j in data[a["JOINTS_0"]][data[a["WEIGHTS_0"]] > 0]})
-        places = {joint: place for place, joint in enumerate(used)}
+
+        # Joints are positions in the skin's list of bones. The root is the only bone that isn't the child of another one.
+        children = {child for bone in skin["joints"] for child in document["nodes"][bone].get("children", [])}
+        used = {next(joint for joint, bone in enumerate(skin["joints"]) if bone not in children)}
+        for a in attributes:
+            used.update(int(joint) for joint in data[a["JOINTS_0"]][data[a["WEIGHTS_0"]] > 0])
+        used = sorted(used)
+
+        new_joints = {old: new for new, old in enumerate(used)}
         for a in attributes:
             joints = data[a["JOINTS_0"]]
-            data[a["JOINTS_0"]] = numpy.vectorize(lambda j: places.get(j, 0))(joints).astype(joints.dtype)
-        data.append(data[whole["inverseBindMatrices"]][used])
-        document["accessors"].append({"componentType": 5126, "type": "MAT4"})
+            data[a["JOINTS_0"]] = numpy.vectorize(lambda joint: new_joints.get(joint, 0))(joints).astype(joints.dtype)
+        data.append(data[skin["inverseBindMatrices"]][used])
+        document["accessors"].append({"componentType": FLOAT32, "type": "MAT4"})
         node["skin"] = len(skins)
-        skins.append({"joints": [whole["joints"][j] for j in used], "inverseBindMatrices": len(data) - 1, "name": node["name"]})
+        skins.append({"joints": [skin["joints"][joint] for joint in used], "inverseBindMatrices": len(data) - 1, "name": node["name"]})
     if skins:
         document["skins"] = skins
 
@@ -98,28 +106,32 @@ def drop_still_channels(document, data):
     Removes the channels for scales, and for positions of bones that no clip moves. If one clip moves a bone, all clips
     keep its position. Otherwise the bone would stay displaced when another clip starts.
     """
-    def key(channel):
+    def get_target(channel):
         return channel["target"]["node"], channel["target"]["path"]
 
-    moved = set()
+    needed = set()
     for clip in document.get("animations", []):
         for channel in clip["channels"]:
-            rest = document["nodes"][channel["target"]["node"]].get("translation", [0, 0, 0])
-            values = data[clip["samplers"][channel["sampler"]]["output"]]
-            if key(channel)[1] == "rotation" or key(channel)[1] == "translation" and abs(values - rest).max() > 1e-4:
-                moved.add(key(channel))
+            node, path = get_target(channel)
+            if path == "rotation":
+                needed.add((node, path))
+            elif path == "translation":
+                rest = document["nodes"][node].get("translation", [0, 0, 0])
+                positions = data[clip["samplers"][channel["sampler"]]["output"]]
+                if abs(positions - rest).max() > 1e-4:  # a tenth of a millimetre
+                    needed.add((node, path))
     for clip in document.get("animations", []):
-        kept = [channel for channel in clip["channels"] if key(channel) in moved]
+        kept = [channel for channel in clip["channels"] if get_target(channel) in needed]
         clip["samplers"] = [clip["samplers"][c["sampler"]] for c in kept]
         clip["channels"] = [{**c, "sampler": i} for i, c in enumerate(kept)]
 
 
 def compress_colours(document, data):
     """Stores colours with 16 bits per channel."""
-    for accessor in {p["attributes"]["COLOR_0"] for m in document.get("meshes",
-                                                                      []) for p in m["primitives"] if "COLOR_0" in p["attributes"]}:
+    attributes = [p["attributes"] for mesh in document.get("meshes", []) for p in mesh["primitives"]]
+    for accessor in {a["COLOR_0"] for a in attributes if "COLOR_0" in a}:
         data[accessor] = pack_colours(data[accessor])
-        document["accessors"][accessor].update(componentType=5123, normalized=True)
+        document["accessors"][accessor].update(componentType=UINT16, normalized=True)
 
 
 def merge_corners(document, data):
@@ -133,22 +145,26 @@ def merge_corners(document, data):
             if "JOINTS_0" in names or "targets" in part:
                 continue
             columns = [data[part["attributes"][name]] for name in names]
-            keys = [numpy.round(c * 200).astype(numpy.int64) if n == "NORMAL" else numpy.round(c * 4000).astype(numpy.int64) if n == "POSITION"
-                    else c.astype(numpy.int64) for n, c in zip(names, columns)]
-            _, kept, places = numpy.unique(numpy.hstack(keys), axis=0, return_index=True, return_inverse=True)
-            order = numpy.argsort(kept)
-            rank = numpy.empty_like(order)
-            rank[order] = numpy.arange(len(order))
+            keys = [numpy.round(column * PRECISION.get(name, 1)).astype(numpy.int64) for name, column in zip(names, columns)]
+            # `first` is the first corner of each group of equal ones, and `groups` the group of each corner.
+            _, first, groups = numpy.unique(numpy.hstack(keys), axis=0, return_index=True, return_inverse=True)
+            # The groups are sorted by their values. Bring them into the order in which they appear in the mesh.
+            order = numpy.argsort(first)
+            new_indices = numpy.empty_like(order)
+            new_indices[order] = numpy.arange(len(order))
+
             part["attributes"] = dict(part["attributes"])
             for name, column in zip(names, columns):
-                part["attributes"][name] = add_accessor(document, data, document["accessors"][part["attributes"][name]], column[kept[order]])
-            corners = rank[places.reshape(-1)][data[part["indices"]].reshape(-1)].reshape(-1, 1)
-            kind = {"componentType": 5123 if len(kept) < 65536 else 5125}
-            part["indices"] = add_accessor(document, data, {**document["accessors"][part["indices"]], **kind},
-                                  corners.astype(COMPONENTS[kind["componentType"]]))
+                part["attributes"][name] = add_accessor(document, data, document["accessors"][part["attributes"][name]],
+                                                        column[first[order]])
+            corners = new_indices[groups.reshape(-1)][data[part["indices"]].reshape(-1)].reshape(-1, 1)
+            component = UINT16 if len(first) < 65536 else UINT32
+            accessor = {**document["accessors"][part["indices"]], "componentType": component}
+            part["indices"] = add_accessor(document, data, accessor, corners.astype(COMPONENTS[component]))
 
 
 def add_accessor(document, data, accessor, values):
+    """Adds an array of values and its description to the file, and returns its index."""
     data.append(values)
     document["accessors"].append(accessor)
     return len(data) - 1
@@ -170,7 +186,7 @@ def set_materials(document, look, looks):
 
 def drop_needless_keys(document, data):
     """Removes keys that differ only a little from a straight line between the remaining keys."""
-    moments = {}
+    known_times = {}  # the accessors of times, by the times themselves, because many channels have the same
     for clip in document.get("animations", []):
         for channel in clip["channels"]:
             sampler = clip["samplers"][channel["sampler"]]
@@ -180,19 +196,23 @@ def drop_needless_keys(document, data):
                 # because values are interpolated linearly between them.
                 signs = numpy.sign((values[1:] * values[:-1]).sum(axis=1))
                 values[1:] *= numpy.cumprod(numpy.where(signs < 0, -1, 1))[:, None]
+            # About 0.14 degrees, or 0.6 mm.
             tolerance = 0.0012 if channel["target"]["path"] == "rotation" else 0.0006
             kept = find_needed_keys(times[:, 0], values, tolerance)
-            name = times[kept].tobytes()
-            if name not in moments:
-                moments[name] = len(data)
-                data.append(times[kept])
-                ends = {"min": times[kept[0]].tolist(), "max": times[kept[-1]].tolist()}
-                document["accessors"].append({**document["accessors"][sampler["input"]], **ends})
-            sampler["input"], sampler["interpolation"] = moments[name], "LINEAR"
+            kept_times = times[kept]
+            key = kept_times.tobytes()
+            if key not in known_times:
+                ends = {"min": kept_times[0].tolist(), "max": kept_times[-1].tolist()}
+                known_times[key] = add_accessor(document, data, {**document["accessors"][sampler["input"]], **ends}, kept_times)
+            sampler["input"], sampler["interpolation"] = known_times[key], "LINEAR"
             data[sampler["output"]] = values[kept]
 
 
 def find_needed_keys(times, values, tolerance):
+    """
+    Returns the indices of the keys that must stay. It begins with the first and the last one, and adds the key with the
+    largest distance from the line between its neighbours until all distances are within the tolerance.
+    """
     kept, spans = {0, len(times) - 1}, [(0, len(times) - 1)]
     while spans:
         first, last = spans.pop()

@@ -10,16 +10,21 @@ RESOURCES = os.path.join(os.path.dirname(os.path.abspath(__file__)), "..", "..",
 # The material files for players and for other characters.
 PLAYER = "Prefab/Role/Common/player.mat"
 CREATURE = "Prefab/Role/Common/creature.mat"
-COMPONENTS = {5121: numpy.uint8, 5123: numpy.uint16, 5125: numpy.uint32, 5126: numpy.float32}
+# The numbers that the file format uses for types, and how many numbers a value consists of.
+UINT8, UINT16, UINT32, FLOAT32 = 5121, 5123, 5125, 5126
+COMPONENTS = {UINT8: numpy.uint8, UINT16: numpy.uint16, UINT32: numpy.uint32, FLOAT32: numpy.float32}
 WIDTHS = {"SCALAR": 1, "VEC2": 2, "VEC3": 3, "VEC4": 4, "MAT4": 16}
+# A file consists of a header, the JSON document and the binary data. Each of the latter begins with its length and type.
+FILE_HEADER, PART_HEADER = 12, 8
 
 
 def read(target):
     """Returns the JSON document of a file, and an array with the values of each accessor."""
     with open(target, "rb") as file:
         raw = file.read()
-    length = struct.unpack_from("<I", raw, 12)[0]
-    document, binary = json.loads(raw[20:20 + length]), raw[28 + length:]
+    start = FILE_HEADER + PART_HEADER
+    end = start + struct.unpack_from("<I", raw, FILE_HEADER)[0]
+    document, binary = json.loads(raw[start:end]), raw[end + PART_HEADER:]
     data = []
     for accessor in document.get("accessors", []):
         view = document["bufferViews"][accessor["bufferView"]]
@@ -37,9 +42,10 @@ def pack_colours(colours):
 
 def write(target, document, data):
     """Writes the file with only those accessors that are still in use."""
-    used = {}
+    used = {}  # the new index of each accessor, by its old one
 
     def keep(index):
+        """Keeps an accessor, and returns its new index."""
         return used.setdefault(index, len(used))
 
     for mesh in document.get("meshes", []):
@@ -61,7 +67,8 @@ def write(target, document, data):
     document["accessors"], document["bufferViews"], document["buffers"] = accessors, views, [{"byteLength": len(binary)}]
     text = json.dumps(document, separators=(",", ":")).encode()
     text += b" " * (-len(text) % 4)
+    version, size = 2, FILE_HEADER + 2 * PART_HEADER + len(text) + len(binary)
     with open(target, "wb") as file:
-        file.write(struct.pack("<III", 0x46546C67, 2, 28 + len(text) + len(binary)))
-        file.write(struct.pack("<II", len(text), 0x4E4F534A) + text)
-        file.write(struct.pack("<II", len(binary), 0x004E4942) + binary)
+        file.write(struct.pack("<4sII", b"glTF", version, size))
+        file.write(struct.pack("<I4s", len(text), b"JSON") + text)
+        file.write(struct.pack("<I4s", len(binary), b"BIN\0") + binary)

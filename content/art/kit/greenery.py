@@ -9,14 +9,15 @@ from .solid import Solid, shade
 
 FLOWERS = [(PARCHMENT, GOLD), (GOLD, TERRACOTTA), (TERRACOTTA, GOLD), (mix(MANA, PARCHMENT, 0.35), PARCHMENT)]
 ROOT = 0.1  # metres by which blades begin below the ground, for patches on a slope
+CIRCLE, FIFTH, THIRD = 6.28, 1.2566, 2.09  # a circle and parts of it, in radians
 
 
 def tuft(patch, x, y, rng, tall=0.28, blades=5):
     """Adds a tuft of broad blades. They have the dark colour of the turf at the bottom, and are brighter at the top."""
     low, high = mix(LEAF, NIGHT, 0.34), mix(mix(LEAF, GOLD, rng.uniform(0.04, 0.3)), PARCHMENT, 0.05)
-    turn = rng.uniform(0, 6.28)
+    turn = rng.uniform(0, CIRCLE)
     for i in range(blades):
-        angle, height = turn + 6.28 * i / blades + rng.uniform(-0.4, 0.4), tall * rng.uniform(0.7, 1.2)
+        angle, height = turn + CIRCLE * i / blades + rng.uniform(-0.4, 0.4), tall * rng.uniform(0.7, 1.2)
         dx, dy, width, out = math.cos(angle), math.sin(angle), tall * rng.uniform(0.2, 0.28), height * rng.uniform(0.3, 0.65)
         # The blades face different directions, so that about half of them are visible from each side.
         feet = [(x - dy * width, y + dx * width, -ROOT), (x + dy * width, y - dx * width, -ROOT)]
@@ -36,7 +37,7 @@ def skirt(seed):
     rng = random.Random(seed)
     patch = Solid()
     for i in range(5):
-        angle, out = 1.2566 * i + rng.uniform(-0.4, 0.4), rng.uniform(0.3, 0.75)
+        angle, out = FIFTH * i + rng.uniform(-0.4, 0.4), rng.uniform(0.3, 0.75)
         tuft(patch, out * math.cos(angle), out * math.sin(angle), rng, rng.uniform(0.28, 0.42), 3)
     return patch
 
@@ -51,8 +52,8 @@ def flowers(seed):
         x, y, top = rng.gauss(0, 0.5), rng.gauss(0, 0.5), rng.uniform(0.26, 0.42)
         if i % 2 == 0:
             tuft(patch, x + 0.05, y, rng, 0.26, 4)
-        turn, size = rng.uniform(0, 6.28), rng.uniform(0.055, 0.075)
-        cup = [(x + size * math.cos(turn + 1.2566 * k), y + size * math.sin(turn + 1.2566 * k), top + 0.045) for k in range(5)]
+        turn, size = rng.uniform(0, CIRCLE), rng.uniform(0.055, 0.075)
+        cup = [(x + size * math.cos(turn + FIFTH * k), y + size * math.sin(turn + FIFTH * k), top + 0.045) for k in range(5)]
         patch.add([(x, y, top)] + cup, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], lambda p: heart if p.z < top + 0.01 else petals)
         patch.add([(x - 0.022, y, -ROOT), (x + 0.022, y, -ROOT), (x, y, top + 0.01)], [(0, 1, 2)], stalk)
     return patch
@@ -63,16 +64,16 @@ def clover(seed):
     rng = random.Random(seed)
     patch = Solid()
     for i in range(11):
-        x, y, z, turn = rng.gauss(0, 0.4), rng.gauss(0, 0.4), rng.uniform(0.04, 0.1), rng.uniform(0, 6.28)
+        x, y, z, turn = rng.gauss(0, 0.4), rng.gauss(0, 0.4), rng.uniform(0.04, 0.1), rng.uniform(0, CIRCLE)
         leaf = mix(mix(LEAF, NIGHT, 0.1), PARCHMENT, rng.uniform(0, 0.2))
         for k in range(3):
             points = [(x + r * math.cos(turn + a), y + r * math.sin(turn + a), z + up)
-                      for r, a, up in ((0, 0, 0), (0.15, 2.09 * k - 0.62, 0.02), (0.15, 2.09 * k + 0.62, 0.02))]
+                      for r, a, up in ((0, 0, 0), (0.15, THIRD * k - 0.62, 0.02), (0.15, THIRD * k + 0.62, 0.02))]
             patch.add(points, [(0, 1, 2)], leaf)
         if i % 3 == 0:
             cx, cy, rim = x + 0.06, y, z + 0.07
             head = [(cx, cy, rim + 0.07)]
-            head += [(cx + 0.055 * math.cos(1.2566 * k), cy + 0.055 * math.sin(1.2566 * k), rim) for k in range(5)]
+            head += [(cx + 0.055 * math.cos(FIFTH * k), cy + 0.055 * math.sin(FIFTH * k), rim) for k in range(5)]
             patch.add(head, [(0, k + 1, (k + 1) % 5 + 1) for k in range(5)], mix(PARCHMENT, TERRACOTTA, 0.12))
     return patch
 
@@ -99,7 +100,8 @@ def slabs(seed):
     patch = Solid()
     for _ in range(2):
         size = rng.uniform(0.14, 0.27)
-        stone = Solid().lathe([(size, -0.04), (size * 0.86, 0.035)], rng.choice((5, 6, 7)), mix(shade(mix(PARCHMENT, STONE, 0.5), rng.uniform(-0.06, 0.1)), GOLD, 0.2))
+        sides, colour = rng.choice((5, 6, 7)), mix(shade(mix(PARCHMENT, STONE, 0.5), rng.uniform(-0.06, 0.1)), GOLD, 0.2)
+        stone = Solid().lathe([(size, -0.04), (size * 0.86, 0.035)], sides, colour)
         patch.put(stone, (rng.uniform(-0.6, 0.6), rng.uniform(-0.6, 0.6), 0), rng.uniform(0, 90), (1, 0.8, 1))
     return patch
 

@@ -8,6 +8,7 @@ from mathutils import Matrix, Vector
 
 from .palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from .rig import Skeleton
+from . import shape as shapes
 from .shape import Shape, decal, loft, oval, ring, stroke, tube
 
 SKIN = mix(PARCHMENT, TERRACOTTA, 0.32)
@@ -26,8 +27,9 @@ def side_bones(side):
     def at(px, py, pz):
         return x * px, py, pz
 
-    def hand(f, t, p):
-        point = WRIST + FINGERS * f + THUMB * t + PALM * p
+    def hand(fingers, thumb, palm):
+        """Returns a point at these distances from the wrist, in the three directions of the hand."""
+        point = WRIST + FINGERS * fingers + THUMB * thumb + PALM * palm
         return x * point.x, point.y, point.z
 
     b = f"Bip001 {side} "
@@ -54,7 +56,7 @@ def side_bones(side):
 
 
 RIGHT_GRIP = Vector((-GRIP.x, GRIP.y, GRIP.z))
-STRING = GRIP - FINGERS * 0.15
+STRING = GRIP - FINGERS * 0.15  # the middle of a bow's string while nobody draws it
 
 SKELETON = Skeleton({
     "Bip001": (None, (0, 0, 0.84), (0, 0, 0.92)),
@@ -81,16 +83,18 @@ SKELETON = Skeleton({
 
 def hand(shape, skin=SKIN):
     """Adds the left hand. Its four fingers close together, and only the thumb moves by itself."""
-    def at(f, t, p=0.0):
-        return WRIST + FINGERS * f + THUMB * t * 1.08 + PALM * p
+    def at(fingers, thumb, palm=0.0):
+        """Returns a point at these distances from the wrist, in the three directions of the hand."""
+        return WRIST + FINGERS * fingers + THUMB * thumb * 1.08 + PALM * palm
 
     arm = SKELETON.along("Bip001 L Forearm", "Bip001 L Hand", soft=0.03)
     fingers = SKELETON.along("Bip001 L Hand", "Bip001 L Finger1", "Bip001 L Finger11", soft=0.02)
     tube(shape, [(at(-0.03, 0), 0.03, 0.026), (at(0.012, 0.001), 0.038, 0.027), (at(0.05, 0.002), 0.054, 0.029),
                  (at(0.084, 0), 0.054, 0.025)],
          skin, arm, sides=8, across=THUMB, square=2.6, round_end=0.35)
-    for place, reach in ((0.036, 0.155), (0.012, 0.17), (-0.012, 0.162), (-0.035, 0.142)):
-        tube(shape, [(at(0.07, place), 0.0135, 0.016), (at(0.122, place * 1.04), 0.0145, 0.016), (at(reach, place * 1.02), 0.0125, 0.0135)],
+    for offset, length in ((0.036, 0.155), (0.012, 0.17), (-0.012, 0.162), (-0.035, 0.142)):
+        tube(shape, [(at(0.07, offset), 0.0135, 0.016), (at(0.122, offset * 1.04), 0.0145, 0.016),
+                     (at(length, offset * 1.02), 0.0125, 0.0135)],
              skin, fingers, sides=6, across=THUMB, round_end=0.9)
     tube(shape, [(at(0.018, 0.026, 0.006), 0.018, 0.018), (at(0.05, 0.056, 0.014), 0.0175, 0.0175),
                  (at(0.082, 0.075, 0.022), 0.014, 0.014)],
@@ -102,9 +106,7 @@ def hand(shape, skin=SKIN):
 FACE = [(1.312, 0.052, -0.098, -0.005), (1.335, 0.098, -0.138, 0.05), (1.38, 0.14, -0.16, 0.1), (1.435, 0.162, -0.168, 0.138),
         (1.495, 0.168, -0.168, 0.157), (1.555, 0.16, -0.157, 0.157), (1.61, 0.136, -0.13, 0.135), (1.65, 0.094, -0.088, 0.095)]
 CROWN, MIDDLE = Vector((0, 0, 1.672)), Vector((0, 0.005, 1.5))
-
-
-# Metres by which closed eyelids are moved into the head. Blinking moves them to the front.
+# Metres by which open eyelids are moved into the head, where they are hidden. Blinking moves them to the front.
 LIDS_INSIDE = 0.035
 
 
@@ -145,7 +147,7 @@ def face(shape, brow=INK, skin=SKIN, rosy=True):
     return shape
 
 
-def ears(shape, skin=SKIN, ring_colour=GOLD):
+def ear(shape, skin=SKIN, ring_colour=GOLD):
     """Adds the left ear with a golden earring."""
     tube(shape, [((0.158, -0.004, 1.405), 0.012, 0.01), ((0.176, 0.004, 1.43), 0.024, 0.013), ((0.182, 0.012, 1.462), 0.022, 0.012)],
          skin, "Bip001 Head", sides=7, across=(0, 1, 0), round_start=0.6, round_end=0.6)
@@ -170,6 +172,7 @@ def hair_cap(shape, tree, colour, line, thick=0.024, sides=26, rows=6):
     """
     rings = [[on_head(tree, 0, 0, thick * 1.1)]]
     for row in range(1, rows + 2):
+        # The last ring is inside the head, so that the edge of the hair looks thick.
         lift = -0.012 if row > rows else thick * (1 - 0.35 * (row / rows) ** 4)
         angles = [360 * i / sides for i in range(sides)]
         rings.append([on_head(tree, a, line(min(a, 360 - a)) * min(row, rows) / rows, lift) for a in angles])
@@ -177,12 +180,5 @@ def hair_cap(shape, tree, colour, line, thick=0.024, sides=26, rows=6):
 
 
 def lock(shape, line, widths, thickness, colour, skin="Bip001 Head", sides=6):
-    """Adds a flat lock of hair that ends in a point."""
-    line = [Vector(p) for p in line]
-    rings = []
-    for i, point in enumerate(line[:-1]):
-        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
-        out = point - MIDDLE
-        out = (out - direction * out.dot(direction)).normalized()
-        rings.append(ring(point, direction.cross(out), out, widths[i], thickness, sides))
-    return loft(shape, rings + [[line[-1]]], colour, skin, lambda p: p - MIDDLE)
+    """Adds a flat lock of hair that lies on the head and ends in a point."""
+    return shapes.lock(shape, line, widths, thickness, colour, skin, MIDDLE, sides, lambda p: p - MIDDLE)

@@ -12,8 +12,11 @@ from .solid import Solid, place
 CLOUD = mix(mix(PARCHMENT, "FFFFFF", 0.5), SKY, 0.14)
 
 
-def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=144):
-    """Adds a hill with terraced fields. Returns positions for trees on the fields."""
+def terraces(centre, radius, levels, rise, seed, top=0.0, stretch=1.0, sides=144):
+    """
+    Adds a hill with terraced fields. `rise` is the height of a level, `top` the radius of the hill's top, and `stretch`
+    the factor for its width along x. Returns positions for trees on the fields.
+    """
     rng = random.Random(seed)
     fields = [
         mix(LEAF, GOLD, 0.22),
@@ -26,6 +29,7 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
     bank = mix(mix(STONE, LEAF, 0.45), GOLD, 0.22)
 
     def edge(level, side):
+        """Returns a point on the outer edge of a level, at the height 0."""
         angle = 2 * math.pi * side / sides
         out = top + (radius - top) * (1 - level / levels) ** 0.82
         swell = noise.noise(Vector((math.cos(angle) * 1.3, math.sin(angle) * 1.3, seed * 3.7 + level * 0.16)))
@@ -35,25 +39,26 @@ def terraces(centre, radius, levels, tread, seed, top=0.0, stretch=1.0, sides=14
     # Each field rises from its stone bank to the foot of the next one, so that it is visible from below.
     hill, positions = Solid(), []
     for level in range(levels):
-        foot_z = centre[2] + level * tread
-        lip_z, end_z = foot_z + tread * 0.34, foot_z + tread
-        left, field = 0, None
+        foot_z = centre[2] + level * rise
+        lip_z, end_z = foot_z + rise * 0.34, foot_z + rise
+        remaining, field = 0, None  # the current field, and the number of sides over which it still extends
         for side in range(sides):
-            if left == 0:
-                left, field = rng.randint(sides // 28, sides // 11), rng.choice([f for f in fields if f != field])
-            left -= 1
-            here, there = [], []
-            for s, row in ((side, here), (side + 1, there)):
+            if remaining == 0:
+                remaining, field = rng.randint(sides // 28, sides // 11), rng.choice([f for f in fields if f != field])
+            remaining -= 1
+            # Two lines of points, from the foot of the bank to the end of the field.
+            left, right = [], []
+            for s, line in ((side, left), (side + 1, right)):
                 foot, end = edge(level, s), edge(level + 1, s)
                 for t, z in ((0, foot_z), (0.05, lip_z), (0.14, lip_z + 0.15), (1, end_z)):
-                    row.append(foot.lerp(end, t) + Vector((0, 0, z)))
+                    line.append(foot.lerp(end, t) + Vector((0, 0, z)))
             for i, colour in enumerate((bank, mix(LEAF, GOLD, 0.12), field)):
-                hill.add([here[i], there[i], there[i + 1], here[i + 1]], [(0, 1, 2, 3)], colour)
-            foot = here[0]
+                hill.add([left[i], right[i], right[i + 1], left[i + 1]], [(0, 1, 2, 3)], colour)
+            foot = left[0]
             grove = noise.noise(Vector((foot.x * 0.03, foot.y * 0.03, seed + 3)))
             if grove > 0.14 and rng.random() < 0.5:
-                positions.append(tuple(here[2].lerp(here[3], rng.uniform(0.1, 0.9))))
-    top_z = centre[2] + levels * tread
+                positions.append(tuple(left[2].lerp(left[3], rng.uniform(0.1, 0.9))))
+    top_z = centre[2] + levels * rise
     hill.add([edge(levels, s) + Vector((0, 0, top_z)) for s in range(sides)], [tuple(range(sides))], LEAF)
     place(hill.mesh(f"hill{seed}"))
     return positions
@@ -120,7 +125,8 @@ def peak(height, broad, seed, colour, snow):
             middle = sum((shape.points[i] for i in corners), Vector()) / 3
             rough = noise.noise(middle * (9 / height) + wild)
             is_snowy = middle.z > height * snow * (1 + 0.55 * rough)
-            tone = mix(white, colour, 0.06 + 0.34 * abs(rough)) if is_snowy else mix(colour, NIGHT if rough > 0 else PARCHMENT, 0.5 * abs(rough))
+            tone = mix(white, colour, 0.06 + 0.34 * abs(rough)) if is_snowy else mix(colour, NIGHT if rough > 0 else PARCHMENT,
+                                                                                     0.5 * abs(rough))
             faces.append(corners)
             shape.colours.append([rgb(tone)] * 3)
     shape.faces = faces
@@ -128,6 +134,7 @@ def peak(height, broad, seed, colour, snow):
 
 
 def woods(trees, positions, size=(0.8, 1.25), seed=3):
+    """Adds a random tree at each position. `size` contains the smallest and the largest factor for their size."""
     rng = random.Random(seed)
     for x, y, z in positions:
         place(rng.choice(trees), (x, y, z - 0.3), rng.uniform(0, 360), rng.uniform(*size))

@@ -8,9 +8,10 @@ import numpy
 from mathutils import Vector
 from mathutils.bvhtree import BVHTree
 
+from .palette import occlude
+
 RAYS = 40
-FAR = 0.34  # surfaces that are further away than this many metres don't darken anything
-TONE = (0.48, 0.46, 0.64)  # the colour factor for a point that gets no light from the sky
+REACH = 0.34  # surfaces that are further away than this many metres don't darken anything
 
 
 def get_directions():
@@ -22,7 +23,7 @@ def get_directions():
         yield Vector((out * math.cos(turn), out * math.sin(turn), up))
 
 
-def darken(objects, size=1.0):
+def darken(objects):
     """
     Darkens the vertex colours of a body in its rest pose. Weapons are ignored, because their position is different in
     every clip.
@@ -38,29 +39,28 @@ def darken(objects, size=1.0):
     tree, rays = BVHTree.FromPolygons(points, faces), list(get_directions())
     for part in parts:
         mesh = part.data
-        light = [openness(tree, rays, vertex.co, vertex.normal, size) for vertex in mesh.vertices]
+        light = [get_openness(tree, rays, vertex.co, vertex.normal) for vertex in mesh.vertices]
         layer = mesh.color_attributes[0].data
         colours = numpy.empty(len(layer) * 4, numpy.float32)
         layer.foreach_get("color", colours)
         colours = colours.reshape(-1, 4)
-        left = numpy.array([light[loop.vertex_index] for loop in mesh.loops])[:, None]
-        # The factor is meant for colours as a screen shows them, but the file contains linear values.
-        colours[:, :3] *= (numpy.array(TONE) + (1 - numpy.array(TONE)) * left) ** 2.2
+        occlude(colours, numpy.array([light[loop.vertex_index] for loop in mesh.loops]))
         layer.foreach_set("color", colours.reshape(-1))
 
 
-def openness(tree, rays, point, normal, size):
+def get_openness(tree, rays, point, normal):
     """
     Returns how much of the sky is visible from a point: 0 for nothing, 1 if no surface is in the way. Directions from
     above count more than those from below.
     """
-    start, seen, all_of_it = point + normal * 0.006 * size, 0.0, 0.0
+    start = point + normal * 0.006  # 6 mm above the surface, so that the rays don't hit the surface itself
+    visible = total = 0.0
     for ray in rays:
         facing = ray.dot(normal)
         if facing < 0.1:
             continue
         share = facing * (0.75 + 0.5 * ray.z)
-        all_of_it += share
-        hit = tree.ray_cast(start, ray, FAR * size)[3]
-        seen += share * (1 if hit is None else (hit / (FAR * size)) ** 1.5)
-    return min(1, 1.15 * seen / max(all_of_it, 1e-6))
+        total += share
+        distance = tree.ray_cast(start, ray, REACH)[3]
+        visible += share * (1 if distance is None else (distance / REACH) ** 1.5)
+    return min(1, 1.15 * visible / max(total, 1e-6))

@@ -13,7 +13,9 @@ import numpy as np
 from mathutils import Vector
 from scipy.ndimage import gaussian_filter
 
-PASSES = {"colour": "DiffCol", "sun": "DiffDir", "nook": "AO", "place": "Position", "cover": "Alpha"}
+# The names that Blender has for the passes. "openness" is the share of the sky that is visible from a point, and "cover"
+# the opacity of the pixel.
+PASSES = {"colour": "DiffCol", "sun": "DiffDir", "openness": "AO", "position": "Position", "cover": "Alpha"}
 
 
 def paper(thin=False):
@@ -33,19 +35,19 @@ def paper(thin=False):
     if thin:
         front, back, surface = surface, nodes.new("ShaderNodeBsdfTranslucent"), nodes.new("ShaderNodeMixShader")
         links.new(colour.outputs["Color"], back.inputs["Color"])
-        for place, (side, up) in enumerate(((front, 1), (back, -1))):
+        for index, (side, up) in enumerate(((front, 1), (back, -1)), start=1):
             normal = nodes.new("ShaderNodeCombineXYZ")
-            normal.inputs[2].default_value = up
+            normal.inputs["Z"].default_value = up
             links.new(normal.outputs[0], side.inputs["Normal"])
-            links.new(side.outputs[0], surface.inputs[place + 1])
+            links.new(side.outputs[0], surface.inputs[index])  # input 0 is the share of both sides
     links.new(surface.outputs[0], nodes.new("ShaderNodeOutputMaterial").inputs["Surface"])
     return material
 
 
 def sunlight(direction, softness=1.5):
-    """Adds a sun that shines in a direction."""
+    """Adds a sun that shines in a direction. `softness` is its visible size in degrees."""
     lamp = bpy.data.objects.new("sun", bpy.data.lights.new("sun", "SUN"))
-    lamp.data.energy = np.pi
+    lamp.data.energy = np.pi  # a white surface that faces the sun then has the brightness 1
     lamp.data.angle = np.radians(softness)
     lamp.rotation_euler = Vector(direction).to_track_quat("-Z", "Y").to_euler()
     bpy.context.scene.collection.objects.link(lamp)
@@ -76,8 +78,8 @@ def render_passes(width, height, samples=12):
     scene.cycles.use_adaptive_sampling = False
     scene.world = scene.world or bpy.data.worlds.new("world")
     scene.world.use_nodes = True
-    scene.world.node_tree.nodes["Background"].inputs[1].default_value = 0
-    scene.world.light_settings.distance = 3
+    scene.world.node_tree.nodes["Background"].inputs["Strength"].default_value = 0  # all light comes from the sun
+    scene.world.light_settings.distance = 3  # metres up to which a surface hides the sky from others
     layer = scene.view_layers[0]
     layer.use_pass_diffuse_color = layer.use_pass_diffuse_direct = True
     layer.use_pass_ambient_occlusion = layer.use_pass_position = True
@@ -99,6 +101,7 @@ def render_passes(width, height, samples=12):
 
 
 def _read(folder, name, width, height):
+    """Returns the pass that Blender has saved in a folder."""
     file = next(f for f in os.listdir(folder) if f.startswith(name))
     image = bpy.data.images.load(os.path.join(folder, file))
     image.colorspace_settings.name = "Non-Color"
@@ -109,7 +112,7 @@ def _read(folder, name, width, height):
 
 
 def glow(image, threshold, strength, radius):
-    """Adds a glow around bright areas."""
+    """Adds a glow around areas that are brighter than `threshold`. `radius` is in pixels."""
     bright = np.clip(image - threshold, 0, None)
     halo = sum(gaussian_filter(bright, (radius * k, radius * k, 0)) for k in (1, 3, 8)) / 3
     return image + halo * strength

@@ -7,16 +7,14 @@ import os
 
 import numpy as np
 
-from .gltf import CREATURE, RESOURCES, pack_colours, read, write
-from .palette import linear, rgb
+from .gltf import CREATURE, FLOAT32, RESOURCES, UINT16, pack_colours, read, write
+from .palette import linear, occlude, rgb
 from .snapshot import Surface, get_openness
 
 # Edges with a larger angle look sharp, all others smooth.
 CREASE = np.cos(np.radians(60))
 # Colours that differ less than this count as equal.
 SAME_COLOUR = 0.03
-# The colour factor for a point that gets no light from the sky. It is the same as in `occlusion`.
-SHADE = np.array((0.48, 0.46, 0.64))
 
 
 class Solid:
@@ -32,7 +30,7 @@ class Solid:
         tints = np.array([linear(colour) for face, colour in zip(faces, colours) for _ in range(len(face) - 2)])
         corners = points[triangles]
         volume = (corners[:, 0] * np.cross(corners[:, 1], corners[:, 2])).sum()
-        if volume < 0:
+        if volume < 0:  # the triangles face inwards
             triangles, corners = triangles[:, ::-1], corners[:, ::-1]
         # The length of a normal is the size of its triangle, so that large triangles count more.
         normals = np.cross(corners[:, 1] - corners[:, 0], corners[:, 2] - corners[:, 0])
@@ -46,9 +44,10 @@ class Solid:
             all_normals[:, i] = (is_smooth & touches) @ normals
         all_normals /= np.linalg.norm(all_normals, axis=2, keepdims=True)
         rows = np.hstack((points[triangles].reshape(-1, 3), all_normals.reshape(-1, 3), np.repeat(tints, 3, 0)))
-        _, kept, places = np.unique(np.round(rows, 5), axis=0, return_index=True, return_inverse=True)
-        points, normals, colours = np.split(rows[kept], (3, 6), axis=1)
-        return self.append(points, normals, colours, places.reshape(-1, 3))
+        # Triangles share the corners that are equal.
+        _, first, corners = np.unique(np.round(rows, 5), axis=0, return_index=True, return_inverse=True)
+        points, normals, colours = np.split(rows[first], (3, 6), axis=1)
+        return self.append(points, normals, colours, corners.reshape(-1, 3))
 
     def append(self, points, normals, colours, triangles):
         """Adds points and the triangles between them. `triangles` counts the new points from 0."""
@@ -113,10 +112,11 @@ class Solid:
         document = {
             "asset": {"version": "2.0"}, "scene": 0, "scenes": [{"nodes": [0]}], "nodes": [{"mesh": 0, "name": name}],
             "materials": [{"name": CREATURE}],
-            "meshes": [{"name": name, "primitives": [
-                {"attributes": {"POSITION": 1, "NORMAL": 2, "COLOR_0": 3}, "indices": 0, "material": 0}]}],
-            "accessors": [{"componentType": 5123, "type": "SCALAR"}, {"componentType": 5126, "type": "VEC3", **get_limits(self.points)},
-                          {"componentType": 5126, "type": "VEC3"}, {"componentType": 5123, "type": "VEC4", "normalized": True}],
+            "meshes": [{"name": name,
+                        "primitives": [{"attributes": {"POSITION": 1, "NORMAL": 2, "COLOR_0": 3}, "indices": 0, "material": 0}]}],
+            "accessors": [{"componentType": UINT16, "type": "SCALAR"},
+                          {"componentType": FLOAT32, "type": "VEC3", **get_limits(self.points)},
+                          {"componentType": FLOAT32, "type": "VEC3"}, {"componentType": UINT16, "type": "VEC4", "normalized": True}],
         }
         write_model(path, document, data)
 
@@ -169,17 +169,15 @@ class Part:
     def add(self, solid, bone, is_shaded=False):
         """Adds new pieces that follow a bone. Corners that get little light from the sky can be darker."""
         joints = self.document["skins"][0]["joints"]
-        place = [self.document["nodes"][joint]["name"] for joint in joints].index(bone)
-        only = np.array((1, 0, 0, 0))
+        joint = [self.document["nodes"][node]["name"] for node in joints].index(bone)
+        only_first = np.array((1, 0, 0, 0))  # a point can follow four bones, but these only follow one
         colours = solid.colours.copy()
         if is_shaded:
             surface = Surface(*(np.vstack((self.columns[name][self.triangles], own[solid.triangles]))
                                 for name, own in (("POSITION", solid.points), ("NORMAL", solid.normals))), None)
-            light = np.minimum(1, 1.15 * get_openness(surface, solid.points, solid.normals))[:, None]
-            # The factor is meant for colours as a screen shows them, but the file contains linear values.
-            colours[:, :3] *= (SHADE + (1 - SHADE) * light) ** 2.2
+            occlude(colours, np.minimum(1, 1.15 * get_openness(surface, solid.points, solid.normals)))
         new = {"POSITION": solid.points, "NORMAL": solid.normals, "COLOR_0": pack_colours(colours),
-               "JOINTS_0": np.tile(only * place, (len(solid.points), 1)), "WEIGHTS_0": np.tile(only, (len(solid.points), 1))}
+               "JOINTS_0": np.tile(only_first * joint, (len(solid.points), 1)), "WEIGHTS_0": np.tile(only_first, (len(solid.points), 1))}
         self.triangles = np.vstack((self.triangles, solid.triangles + len(self.columns["POSITION"])))
         self.columns = {name: np.vstack((column, new[name].astype(column.dtype))) for name, column in self.columns.items()}
         return self

@@ -7,18 +7,17 @@ import math
 from mathutils import Vector
 
 from . import glb
-from .clips import Track, bake
 from .human import SKELETON
-from .moves import SOLIDS, STRANDS, breeze, change
+from .moves import change, get_clip_adder
 
 
-def add_pastimes(armature, easy, hands, pose_of):
+def add_pastimes(armature, stance, hands, pose_of):
     """
     Adds all of these clips except waving, which is in a file of its own. `hands` contains the values of the hands for
     some situations: "ready" is for movement, "resting" for sitting, and "hanging" for the flight with a kite.
     """
-    moving = change(easy, **hands["ready"])
-    add = get_clip_adder(armature, easy, pose_of)
+    moving = change(stance, **hands["ready"])
+    add = get_clip_adder(armature, stance, pose_of)
 
     # Falling, with the legs ready for landing.
     falling = change(moving, curl=1, hips=(0, 0, 0.03), hipsTurn=(8, 0, 0), spine=(4, 0, 0), chest=(-4, 0, 0), look=(22, 0, 0),
@@ -39,18 +38,18 @@ def add_pastimes(armature, easy, hands, pose_of):
         1.1: change(hanging, hipsTurn=(-6, 0, -2), footL=(0.02, -0.14, 0.14), footR=(-0.02, -0.04, 0.1)), 1.6: hanging,
     }, wind=lambda t, link: Vector((2 * math.sin(6 * t - link), 8, -4)))
 
-    crouch = change(moving, way=(6, 52), hips=(0, -0.02, -0.34), hipsTurn=(30, 0, 0), spine=(14, 0, 0), chest=(10, 0, 0), look=(6, 0, 0),
+    crouch = change(moving, aim=(6, 52), hips=(0, -0.02, -0.34), hipsTurn=(30, 0, 0), spine=(14, 0, 0), chest=(10, 0, 0), look=(6, 0, 0),
                     footL=(0.04, -0.08, 0), footR=(-0.04, 0.08, 0), footLTurn=(0, 0, 10), footRTurn=(12, 0, -10))
     add("jump_down", 0.6, {
         0.0: change(falling, hips=(0, 0, 0), footL=(0.02, -0.06, 0.04), footR=(-0.02, 0.06, 0.06), footLTurn=(12, 0, 0),
                     footRTurn=(16, 0, 0)),
-        0.05: change(crouch, hips=(0, 0, -0.12), hipsTurn=(14, 0, 0)), 0.14: crouch, 0.22: {"hips": (0, -0.02, -0.33)}, 0.6: easy,
+        0.05: change(crouch, hips=(0, 0, -0.12), hipsTurn=(14, 0, 0)), 0.14: crouch, 0.22: {"hips": (0, -0.02, -0.33)}, 0.6: stance,
     }, wind=lambda t, link: Vector((0, 3, 16 * max(0.0, 1 - 5 * t))))
 
     # Sitting with crossed legs, a straight back and closed eyes.
-    sitting = change({**easy, **hands["resting"]}, hips=(0, 0.03, -0.735), hipsTurn=(-4, 0, 0), spine=(4, 0, 0), chest=(2, 0, 0), look=(8, 0, 0), curl=0,
-                     footL=(-0.2, -0.3, 0.03), footR=(0.12, -0.4, 0.02), footLTurn=(0, 30, 62), footRTurn=(0, -30, -62), kneeL=28, kneeR=-28,
-                     carried=1, lids=1)
+    sitting = change({**stance, **hands["resting"]}, hips=(0, 0.03, -0.735), hipsTurn=(-4, 0, 0), spine=(4, 0, 0), chest=(2, 0, 0),
+                     look=(8, 0, 0), curl=0, footL=(-0.2, -0.3, 0.03), footR=(0.12, -0.4, 0.02), footLTurn=(0, 30, 62),
+                     footRTurn=(0, -30, -62), kneeL=28, kneeR=-28, carried=1, lids=1)
     add("meditation", 4.0, {
         0.0: sitting, 2.0: {"spine": (1.5, 0, 0), "chest": (-1, 0, 0), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0), "look": (6, 0, 0)},
     }, loop=True)
@@ -58,13 +57,6 @@ def add_pastimes(armature, easy, hands, pose_of):
     add_dance(add, moving)
     add_valley_attacks(add, moving)
 
-
-def get_clip_adder(armature, easy, pose_of):
-    """Returns a function that adds a clip with a name, its length in seconds and its keys."""
-    def add(name, seconds, keys, loop=False, wind=None):
-        track = Track(keys, seconds if loop else None, easy)
-        bake(armature, name, seconds, lambda t: pose_of(track, t), STRANDS, SOLIDS, loop, wind or breeze(seconds if loop else 3.2))
-    return add
 
 
 def add_valley_attacks(add, moving):
@@ -99,37 +91,41 @@ def add_dance(add, moving):
         side = 1 if i % 2 == 0 else -1
         free, still = ("footR", "footL") if side > 0 else ("footL", "footR")
         arm = up if i % 4 < 2 else low
-        whirl = -45 * max(0, i - 4) * 2
-        keys[i * beat] = change(moving, way=(8, 72), hips=(0.07 * side, 0, -0.1), hipsTurn=(4, 5 * side, 8 * side), chest=(0, -6 * side, -8 * side),
+        # The dancer turns during the second half, by 90 degrees per beat.
+        whirl = -90 * max(0, i - 4)
+        keys[i * beat] = change(moving, aim=(8, 72), hips=(0.07 * side, 0, -0.1), hipsTurn=(4, 5 * side, 8 * side),
+                                chest=(0, -6 * side, -8 * side),
                                 look=(-4, 4 * side, 6 * side), **{free: (-0.03 * side, -0.04, 0.1), still: (0.03 * side, 0, 0)},
                                 footLTurn=(0, 0, 14), footRTurn=(0, 0, -14), whirl=whirl, **arm)
         keys[(i + 0.5) * beat] = {"hips": (0.03 * side, 0, 0.03), "hipsTurn": (0, 0, 0), free: (-0.02 * side, -0.2, 0.3),
-                                  still: (0.02 * side, 0, 0.05), free + "Turn": (24, 0, 0), still + "Turn": (22, 0, 0), "whirl": whirl - 20 * (i > 3)}
-    add("dance", 8 * beat, keys, loop=True, wind=lambda t, link: Vector((4 * math.sin(5 * t - link), 2, 3 + 5 * abs(math.sin(math.pi * t / beat)))))
+                                  still: (0.02 * side, 0, 0.05), free + "Turn": (24, 0, 0), still + "Turn": (22, 0, 0),
+                                  "whirl": whirl - 20 if i >= 4 else 0}
+    add("dance", 8 * beat, keys, loop=True, wind=lambda t, link: Vector((4 * math.sin(5 * t - link), 2,
+                                                                         3 + 5 * abs(math.sin(math.pi * t / beat)))))
 
 
-def open_hand(easy):
+def open_hand(stance):
     """Returns the values for an open left hand. They are empty if this hand holds an object."""
-    return {} if easy["fistL"] == 1 else {"fistL": 0}
+    return {} if stance["fistL"] == 1 else {"fistL": 0}
 
 
-def save_gestures(path, easy, hands, pose_of):
+def save_gestures(path, stance, hands, pose_of):
     """Writes a file with clips for gestures, without a model."""
     glb.start()
     armature = SKELETON.to_armature("gestures")
-    add = get_clip_adder(armature, easy, pose_of)
-    add_wave(add, easy)
-    add_dance(add, change(easy, **hands["ready"]))
+    add = get_clip_adder(armature, stance, pose_of)
+    add_wave(add, stance)
+    add_dance(add, change(stance, **hands["ready"]))
     glb.save(path, [armature])
 
 
-def add_wave(add, easy):
+def add_wave(add, stance):
     """
     Adds a clip of waving with the free arm. It ends with a pause, because it repeats until another player has seen it.
     """
-    high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3), **open_hand(easy),
-            "shrugL": (0, -10, 0), "look": (-4, 2, 4), "chest": (-3, 3, 4), "hipsTurn": (0, -5, -6)}
-    keys = {0.0: easy, 0.3: high, 1.55: {"shrugL": (0, -10, 0), "look": (-4, 2, 4)}, 2.0: easy, 2.9: easy}
+    high = {"handL": (0.42, -0.12, 1.55), "fingersL": (0.1, -0.1, 1), "thumbL": (-1, -0.2, 0), "elbowL": (1, 0.3, -0.3),
+            **open_hand(stance), "shrugL": (0, -10, 0), "look": (-4, 2, 4), "chest": (-3, 3, 4), "hipsTurn": (0, -5, -6)}
+    keys = {0.0: stance, 0.3: high, 1.55: {"shrugL": (0, -10, 0), "look": (-4, 2, 4)}, 2.0: stance, 2.9: stance}
     for i in range(5):
         keys[0.42 + 0.24 * i] = {"handL": (0.52 if i % 2 else 0.32, -0.13, 1.54), "fingersL": (0.5 if i % 2 else -0.3, -0.1, 1)}
     add("wave", 3.6, keys, loop=True)

@@ -17,11 +17,12 @@ from mathutils import Matrix, Vector
 
 numpy.bool = bool  # Blender 3.4's importer uses this name, which newer versions of numpy don't have
 
-
+# The clips that repeat. Their last pose is the same as the first, so it isn't shown.
 LOOPS = ("stand", "run", "run_quick", "stun", "float", "fly", "collect", "jump_decline", "meditation", "dance", "wave")
 
 
-def stage():
+def add_lights():
+    """Sets up the renderer, and adds a sky and two lights."""
     scene = bpy.context.scene
     scene.render.engine = 'BLENDER_EEVEE'
     scene.eevee.taa_render_samples = 8
@@ -107,74 +108,96 @@ def render_view(target, left, right, bottom, top, pixels, tilt=8):
     bpy.data.objects.remove(camera)
 
 
+def replace_parts(models, armature, path):
+    """Returns the models after those of another file have replaced the ones with the same names."""
+    before = set(bpy.data.objects)
+    bpy.ops.import_scene.gltf(filepath=path)
+    for part in [o for o in set(bpy.data.objects) - before if o.type == 'MESH' and o.parent]:
+        name = part.name.split(".")[0]
+        replaced = [m for m in models if m.name.split(".")[0] == name]
+        models = [m for m in models if m not in replaced] + [part]
+        part.modifiers[0].object = armature
+        for m in replaced:
+            m.hide_render = True
+    return models
+
+
 def main():
-    words = sys.argv[sys.argv.index("--") + 1:]
-    model, folder = words[:2]
-    swaps, wanted = [w for w in words[2:] if w.endswith(".glb")], [w for w in words[2:] if not w.endswith(".glb")]
+    arguments = sys.argv[sys.argv.index("--") + 1:]
+    path, folder = arguments[:2]
+    other_files = [a for a in arguments[2:] if a.endswith(".glb")]
+    wanted = [a for a in arguments[2:] if not a.endswith(".glb")]
+
     bpy.ops.wm.read_factory_settings(use_empty=True)
     bpy.context.scene.render.fps = 30
-    bpy.ops.import_scene.gltf(filepath=model)
+    bpy.ops.import_scene.gltf(filepath=path)
     armature = next(o for o in bpy.data.objects if o.type == 'ARMATURE')
     models = [o for o in bpy.data.objects if o.type == 'MESH' and o.parent == armature]
     clips = {t.name: t.strips[0].action for t in armature.animation_data.nla_tracks} if armature.animation_data else {}
-    for swap in swaps:
-        old = set(bpy.data.objects)
-        bpy.ops.import_scene.gltf(filepath=swap)
-        for part in [o for o in set(bpy.data.objects) - old if o.type == 'MESH' and o.parent]:
-            name = part.name.split(".")[0]
-            gone = [m for m in models if m.name.split(".")[0] == name]
-            models = [m for m in models if m not in gone] + [part]
-            part.modifiers[0].object = armature
-            for m in gone:
-                m.hide_render = True
+    for file in other_files:
+        models = replace_parts(models, armature, file)
     print("bones", len(armature.data.bones), "triangles", {m.name: sum(len(p.vertices) - 2 for p in m.data.polygons) for m in models})
-    stage()
+
+    add_lights()
     for material in bpy.data.materials:
         toon(material)
     if armature.animation_data:
         armature.animation_data.action = None
         for track in armature.animation_data.nla_tracks:
             track.mute = True
+
+    # Measure the model in its rest pose, to find the visible area of the pictures.
     armature.data.pose_position = 'REST'
     bpy.context.view_layer.update()
     corners = [m.matrix_world @ Vector(c) for m in models for c in m.bound_box]
     low, high = min(c.z for c in corners), max(c.z for c in corners) + 0.2
     armature.data.pose_position = 'POSE'
-    flies = low > 0.5
-    low = low - 0.3 if flies else -0.15
-    width = 1.1 if flies else max(2.2, 1.15 * (max(c.x for c in corners) - min(c.x for c in corners)))
+    is_flying = low > 0.5
+    low = low - 0.3 if is_flying else -0.15
+    width = 1.1 if is_flying else max(2.2, 1.15 * (max(c.x for c in corners) - min(c.x for c in corners)))
+
     os.makedirs(folder, exist_ok=True)
     for o in models:
-        o.hide_render = True
+        o.hide_render = True  # the pictures only show copies of them
     if not wanted or "turn" in wanted:
-        action = clips.get("stand")
-        if action:
-            armature.animation_data.action = action
-        bpy.context.scene.frame_set(0)
-        copies = []
-        for i, turn in enumerate((0, 45, 90, 180, 225)):
-            copies += copy_frozen(models, Vector((i * width, 0, 0)), turn)
-        render_view(f"{folder}/turn.png", -width / 2, 4.5 * width, low, high, 2000)
-        for name, middle in (("front", 0), ("side", 1), ("back", 4)):
-            render_view(f"{folder}/{name}.png", (middle - 0.5) * width, (middle + 0.5) * width, low, high, 1000)
-        for copy in copies:
-            bpy.data.objects.remove(copy)
+        if "stand" in clips:
+            armature.animation_data.action = clips["stand"]
+        render_sides(models, folder, width, low, high)
     for name, action in clips.items():
         if wanted and name not in wanted:
             continue
         armature.animation_data.action = action
         first, last = action.frame_range
         print("clip", name, f"{(last - first) / 30:.2f} s, lowest and highest foot:", *measure_feet(models, action))
-        wide, height = (width, high - low) if flies else (width - 0.1, high + 0.1)
-        for view, turn in (("", 35), ("-side", 110)):
-            copies = []
-            for i in range(8):
-                time = first + (last - first) * i / (7 if name not in LOOPS else 8)
-                bpy.context.scene.frame_set(int(time), subframe=time % 1)
-                copies += copy_frozen(models, Vector((i % 4 * wide, 0, -(i // 4) * height)), turn)
-            render_view(f"{folder}/{name}{view}.png", -wide / 2, 3.5 * wide, low - height, high, 1560)
-            for copy in copies:
-                bpy.data.objects.remove(copy)
+        column, row = (width, high - low) if is_flying else (width - 0.1, high + 0.1)
+        render_clip(models, folder, name, action, column, row, low, high)
+
+
+def render_sides(models, folder, width, low, high):
+    """Renders the models from five sides in one picture, and from three of them in pictures of their own."""
+    bpy.context.scene.frame_set(0)
+    copies = []
+    for i, turn in enumerate((0, 45, 90, 180, 225)):
+        copies += copy_frozen(models, Vector((i * width, 0, 0)), turn)
+    render_view(f"{folder}/turn.png", -width / 2, 4.5 * width, low, high, 2000)
+    for name, middle in (("front", 0), ("side", 1), ("back", 4)):
+        render_view(f"{folder}/{name}.png", (middle - 0.5) * width, (middle + 0.5) * width, low, high, 1000)
+    for copy in copies:
+        bpy.data.objects.remove(copy)
+
+
+def render_clip(models, folder, name, action, column, row, low, high):
+    """Renders eight moments of a clip, in two rows with the given size of a cell, once from the front and once from the side."""
+    first, last = action.frame_range
+    for view, turn in (("", 35), ("-side", 110)):
+        copies = []
+        for i in range(8):
+            time = first + (last - first) * i / (7 if name not in LOOPS else 8)
+            bpy.context.scene.frame_set(int(time), subframe=time % 1)
+            copies += copy_frozen(models, Vector((i % 4 * column, 0, -(i // 4) * row)), turn)
+        render_view(f"{folder}/{name}{view}.png", -column / 2, 3.5 * column, low - row, high, 1560)
+        for copy in copies:
+            bpy.data.objects.remove(copy)
 
 
 main()

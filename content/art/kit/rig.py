@@ -2,10 +2,10 @@
 Skeletons and their poses. All directions are relative to the character: x points to its left, y to its back, and z up.
 """
 
+import math
+
 import bpy
 from mathutils import Euler, Matrix, Quaternion, Vector
-
-import math
 
 
 class Skeleton:
@@ -28,7 +28,8 @@ class Skeleton:
         Returns a function that computes the bone weights of a point on a limb. Each point follows the nearest bone.
         Around a joint, the weights of both bones are mixed within a distance of `soft`.
         """
-        def beyond(joint, point):
+        def get_share_after(joint, point):
+            """Returns 0 for a point before a joint, 1 for a point after it, and values in between close to the joint."""
             before, after = bones[joint - 1], bones[joint]
             direction = self.direction(after)
             if direction.dot(self.direction(before)) > 0:
@@ -36,19 +37,21 @@ class Skeleton:
             t = min(1.0, max(0.0, (point - self.heads[after]).dot(direction) / soft / 2 + 0.5))
             return t * t * (3 - 2 * t)
 
-        def skin(point):
-            near = min(range(len(bones)), key=lambda i: self.distance(bones[i], point))
-            inside = beyond(near, point) if near > 0 else 1.0
-            over = beyond(near + 1, point) if near + 1 < len(bones) else 0.0
-            weights = {bones[near]: inside * (1 - over)}
-            if near > 0:
-                weights[bones[near - 1]] = 1 - inside
-            if near + 1 < len(bones):
-                weights[bones[near + 1]] = inside * over
+        def get_weights(point):
+            nearest = min(range(len(bones)), key=lambda i: self.distance(bones[i], point))
+            has_previous, has_next = nearest > 0, nearest + 1 < len(bones)
+            after_start = get_share_after(nearest, point) if has_previous else 1.0
+            after_end = get_share_after(nearest + 1, point) if has_next else 0.0
+            weights = {bones[nearest]: after_start * (1 - after_end)}
+            if has_previous:
+                weights[bones[nearest - 1]] = 1 - after_start
+            if has_next:
+                weights[bones[nearest + 1]] = after_start * after_end
             return weights
-        return skin
+        return get_weights
 
     def distance(self, bone, point):
+        """Returns the distance between a point and the nearest point of a bone."""
         line = self.tails[bone] - self.heads[bone]
         t = min(1.0, max(0.0, (point - self.heads[bone]).dot(line) / line.length_squared))
         return (self.heads[bone] + line * t - point).length
@@ -84,8 +87,8 @@ class Pose:
     def __init__(self, skeleton):
         self.skeleton = skeleton
         self.turns = {}
-        self.places = {}
-        self.cache = {}
+        self.positions = {}  # only of bones that aren't where their parents would put them
+        self.cache = {}  # the results of `get_transform`
 
     def set(self, bone, turn, position=None):
         """
@@ -94,7 +97,7 @@ class Pose:
         """
         self.turns[bone] = turn
         if position is not None:
-            self.places[bone] = Vector(position)
+            self.positions[bone] = Vector(position)
         self.cache.clear()
 
     def set_world(self, bone, turn, position=None):
@@ -106,12 +109,13 @@ class Pose:
         """Returns the position of a bone's head and its rotation in the world."""
         if bone not in self.cache:
             parent, heads = self.skeleton.parents[bone], self.skeleton.heads
-            position, rotation = self.get_transform(parent) if parent else (Vector(), Quaternion())
-            carried = position + rotation @ (heads[bone] - (heads[parent] if parent else Vector()))
-            self.cache[bone] = self.places.get(bone, carried), rotation @ self.turns.get(bone, Quaternion())
+            parent_position, rotation = self.get_transform(parent) if parent else (Vector(), Quaternion())
+            position = parent_position + rotation @ (heads[bone] - (heads[parent] if parent else Vector()))
+            self.cache[bone] = self.positions.get(bone, position), rotation @ self.turns.get(bone, Quaternion())
         return self.cache[bone]
 
     def tail(self, bone):
+        """Returns the position of a bone's end in the world."""
         position, rotation = self.get_transform(bone)
         return position + rotation @ (self.skeleton.tails[bone] - self.skeleton.heads[bone])
 
@@ -121,34 +125,38 @@ class Pose:
         direction in which the middle joint points, and `rest_pole` its direction in the rest pose.
         """
         heads = self.skeleton.heads
-        long, short = (heads[lower] - heads[upper]).length, (heads[end] - heads[lower]).length
+        a, b = (heads[lower] - heads[upper]).length, (heads[end] - heads[lower]).length
         start = self.get_transform(upper)[0]
         direction = Vector(target) - start
-        distance = min(max(direction.length, abs(long - short) + 0.01), (long + short) * 0.999)
+        # The limb is never completely stretched or folded, because its middle joint would then have no direction.
+        distance = min(max(direction.length, abs(a - b) + 0.01), (a + b) * 0.999)
         direction.normalize()
         pole = Vector(pole)
         pole = (pole - direction * pole.dot(direction)).normalized()
-        cosine = (long ** 2 + distance ** 2 - short ** 2) / (2 * long * distance)
-        joint = start + direction * (long * cosine) + pole * (long * math.sqrt(max(0.0, 1 - cosine ** 2)))
+        # The limb forms a triangle with the sides a, b and `distance`. This is the cosine of the angle at its start.
+        cosine = (a ** 2 + distance ** 2 - b ** 2) / (2 * a * distance)
+        joint = start + direction * (a * cosine) + pole * (a * math.sqrt(max(0.0, 1 - cosine ** 2)))
         goal = start + direction * distance
-        self.set_world(upper, aim(heads[lower] - heads[upper], rest_pole, joint - start, pole))
-        self.set_world(lower, aim(heads[end] - heads[lower], rest_pole, goal - joint, pole))
+        self.set_world(upper, turn_between(heads[lower] - heads[upper], rest_pole, joint - start, pole))
+        self.set_world(lower, turn_between(heads[end] - heads[lower], rest_pole, goal - joint, pole))
 
     def apply(self, armature, frame):
         """Writes the pose as keyframes at a frame."""
         bones = armature.data.bones
-        stands = {}
+        transforms = {}
         for name, parent in self.skeleton.parents.items():
             rest = bones[name].matrix_local
             position, turned = self.get_transform(name)
-            stands[name] = Matrix.Translation(position) @ (turned @ rest.to_quaternion()).to_matrix().to_4x4()
-            bone = armature.pose.bones[name]
+            transforms[name] = Matrix.Translation(position) @ (turned @ rest.to_quaternion()).to_matrix().to_4x4()
+            # Blender expects the difference from the rest pose, relative to the parent.
             if parent:
-                rest_below = bones[parent].matrix_local.inverted() @ rest
-                local = rest_below.inverted() @ stands[parent].inverted() @ stands[name]
+                rest_in_parent = bones[parent].matrix_local.inverted() @ rest
+                local = rest_in_parent.inverted() @ transforms[parent].inverted() @ transforms[name]
             else:
-                local = rest.inverted() @ stands[name]
+                local = rest.inverted() @ transforms[name]
+            bone = armature.pose.bones[name]
             rotation = local.to_quaternion()
+            # Of the two quaternions for this rotation, use the one that is closer to that of the previous keyframe.
             if rotation.dot(bone.rotation_quaternion) < 0:
                 rotation.negate()
             bone.location, bone.rotation_quaternion = local.to_translation(), rotation
@@ -157,12 +165,13 @@ class Pose:
                 bone.keyframe_insert("location", frame=frame)
 
 
-def aim(way, side, new_way, new_side):
+def turn_between(direction, side, new_direction, new_side):
     """Returns the rotation that turns a direction and its side to the new ones."""
-    return frame(new_way, new_side) @ frame(way, side).inverted()
+    return turn_to(new_direction, new_side) @ turn_to(direction, side).inverted()
 
 
-def frame(way, side):
-    way, side = Vector(way).normalized(), Vector(side)
-    side = (side - way * side.dot(way)).normalized()
-    return Matrix((way, side, way.cross(side))).transposed().to_quaternion()
+def turn_to(direction, side):
+    """Returns the rotation that turns the x axis to a direction, and the y axis as close to `side` as possible."""
+    direction, side = Vector(direction).normalized(), Vector(side)
+    side = (side - direction * side.dot(direction)).normalized()
+    return Matrix((direction, side, direction.cross(side))).transposed().to_quaternion()

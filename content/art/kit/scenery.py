@@ -25,8 +25,11 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
     rng = random.Random(seed)
     # The trunk is lighter at its foot and on every other edge, so that trunks in front of each other are easy to
     # distinguish.
-    tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6,
-                         lambda p: mix(BARK, SUNNY_BARK, (0.75 if p.z < 0 else 0) + (0.25 if math.cos(3 * math.atan2(p.y, p.x)) > 0 else 0)), capped=False)
+    def bark(p):
+        is_foot, is_light_edge = p.z < 0, math.cos(3 * math.atan2(p.y, p.x)) > 0
+        return mix(BARK, SUNNY_BARK, 0.75 * is_foot + 0.25 * is_light_edge)
+
+    tree = Solid().lathe([(0.26, -0.4), (0.17, height * 0.5), (0.05, height * 0.9)], 6, bark, capped=False)
     tip, shadow = mix(LEAF, GOLD, gold), mix(needle, NIGHT, 0.3)
     for i in range(tiers):
         t = i / (tiers - 1)
@@ -37,8 +40,11 @@ def larch(seed, height=9.0, tiers=7, sides=14, gold=0.25, needle=NEEDLE, bare=0.
         points = [(0, 0, low + rise)]
         for j in range(sides):
             angle = turn + 2 * math.pi * j / sides
-            out = radius * rng.uniform(0.9, 1.12) * (1 if j % 2 else 0.74)
-            hem = low + (0.05 if j % 2 == 0 else -0.16 if i or bare < 0.2 else -0.06) * rise + rng.uniform(-0.05, 0.05) * rise
+            # Every other corner is the end of a branch, which is longer and droops.
+            is_branch = j % 2 == 1
+            out = radius * rng.uniform(0.9, 1.12) * (1 if is_branch else 0.74)
+            droop = (-0.06 if i == 0 and bare >= 0.2 else -0.16) if is_branch else 0.05
+            hem = low + droop * rise + rng.uniform(-0.05, 0.05) * rise
             for r, z in ((out * 0.45, low + rise * 0.42), (out, hem)):
                 points.append((r * math.cos(angle), r * math.sin(angle), z))
         points.append((0, 0, low + rise * 0.2))
@@ -99,10 +105,11 @@ def tuft(seed):
     return shape
 
 
-def felled(length=7.0):
+def felled_trunk(length=7.0):
     """Returns a felled tree trunk along x, with the stumps of its branches."""
     cut = mix(PARCHMENT, TERRACOTTA, 0.3)
-    trunk = Solid().lathe([(0.34, 0), (0.3, length * 0.5), (0.2, length)], 8, lambda p: mix(BARK, PARCHMENT, 0.1 + 0.12 * max(0, -p.y)), capped=False)
+    trunk = Solid().lathe([(0.34, 0), (0.3, length * 0.5), (0.2, length)], 8, lambda p: mix(BARK, PARCHMENT, 0.1 + 0.12 * max(0, -p.y)),
+                          capped=False)
     for at, radius in ((0, 0.34), (length, 0.2)):
         rim = [(radius * math.cos(a), radius * math.sin(a), at) for a in (math.tau * i / 8 for i in range(8))]
         trunk.add(rim, [tuple(range(8)) if at else tuple(range(8))[::-1]], cut)
@@ -126,8 +133,9 @@ def ribbon(length, width, colour, tail=0.0, waves=1.5, depth=0.25, seed=0, trim=
         sag = -0.12 * length * t * t + 0.5 * depth * t * math.sin(t * waves * 2 * math.pi + seed + 1)
         points += [(t * length, sway, sag + half), (t * length, sway, sag - half * 0.6), (t * length, sway, sag - half)]
     if notch:
-        points[-2] = tuple((a + b) / 2 for a, b in zip(points[-1], points[-3]))
-        points[-2] = (points[-2][0] - notch, *points[-2][1:])
+        # Move the middle of the end back.
+        x, y, z = ((a + b) / 2 for a, b in zip(points[-1], points[-3]))
+        points[-2] = (x - notch, y, z)
     for i in range(pieces):
         a = i * 3
         faces += [((a, a + 1, a + 4, a + 3), colour), ((a + 1, a + 2, a + 5, a + 4), trim or colour)]

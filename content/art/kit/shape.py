@@ -39,22 +39,26 @@ class Shape:
         direction in which an open surface faces; closed ones don't need it. `light` is a function that returns the
         normal of a point. Tufts and locks use the normals of the surface below them, so that they are lit like it.
         """
+        # The volume of a closed surface, or the area of an open one as seen from its front. If it is negative, the faces
+        # point in the wrong direction.
+        size = 0.0
+        for face in faces:
+            for i in range(1, len(face) - 1):
+                a, b, c = points[face[0]], points[face[i]], points[face[i + 1]]
+                size += a.dot(b.cross(c)) if front is None else (b - a).cross(c - a).dot(front)
+
         first = len(self.points)
-        volume = 0.0
-        for f in faces:
-            for i in range(1, len(f) - 1):
-                a, b, c = points[f[0]], points[f[i]], points[f[i + 1]]
-                volume += a.dot(b.cross(c)) if front is None else (b - a).cross(c - a).dot(front)
-        for number, face in enumerate(faces):
-            corners = face if volume >= 0 else face[::-1]
+        for index, face in enumerate(faces):
+            corners = face if size >= 0 else face[::-1]
             self.faces.append([first + i for i in corners])
             if callable(colour):
                 self.colours.append([palette.linear(colour(points[i])) for i in corners])
+                continue
+            if isinstance(colour, Bands):
+                face_colour = colour.pick(sum((Vector(points[i]) for i in corners), Vector()) / len(corners))
             else:
-                one = colour[number] if isinstance(colour, list) else colour
-                if isinstance(colour, Bands):
-                    one = colour.pick(sum((Vector(points[i]) for i in corners), Vector()) / len(corners))
-                self.colours.append([palette.linear(one)] * len(corners))
+                face_colour = colour[index] if isinstance(colour, list) else colour
+            self.colours.append([palette.linear(face_colour)] * len(corners))
         for point in points:
             self.points.append(Vector(point))
             self.normals.append(light(point).normalized() if light else Vector())
@@ -96,8 +100,12 @@ class Shape:
         mesh.auto_smooth_angle = math.radians(crease)
         if any(normal.length for normal in self.normals):
             mesh.calc_normals_split()
-            mesh.normals_split_custom_set([self.normals[loop.vertex_index] if self.normals[loop.vertex_index].length else loop.normal.copy()
-                                           for loop in mesh.loops])
+            # Points without a normal of their own keep the one that Blender has computed.
+            normals = []
+            for loop in mesh.loops:
+                normal = self.normals[loop.vertex_index]
+                normals.append(normal if normal.length else loop.normal.copy())
+            mesh.normals_split_custom_set(normals)
         layer = mesh.color_attributes.new("colour", 'FLOAT_COLOR', 'CORNER')
         layer.data.foreach_set("color", [v for face in self.colours for colour in face for v in colour])
         mesh.materials.append(material())
@@ -137,27 +145,23 @@ def material():
 
 
 def opposite(bone):
+    """Returns the name of the same bone on the other side of the body."""
     return bone.replace(" L ", " # ").replace(" R ", " L ").replace(" # ", " R ")
 
 
-def limit_weights(weights, most=4):
+def limit_weights(weights, max_bones=4):
     """
     Returns the strongest weights of a point, scaled so that their sum is 1. The engine supports four bones per point.
     """
-    kept = sorted(((w, b) for b, w in weights.items() if w > 0.01), reverse=True)[:most]
+    kept = sorted(((w, b) for b, w in weights.items() if w > 0.01), reverse=True)[:max_bones]
     total = sum(w for w, _ in kept)
     return {bone: w / total for w, bone in kept}
-
-
-def smooth(low, high, value):
-    t = min(1.0, max(0.0, (value - low) / (high - low)))
-    return t * t * (3 - 2 * t)
 
 
 def ring(centre, across, up, width, height, sides, square=2.0, turn=0.0):
     """
     Returns the points of a closed curve. It is an ellipse if `square` is 2, and looks more like a rectangle with higher
-    values.
+    values. `turn` moves the points along the curve: with 1, each one is where the next one would be.
     """
     points = []
     for i in range(sides):
@@ -215,17 +219,34 @@ def tube(shape, stations, colour, skin, sides=10, across=(1, 0, 0), square=2.0, 
         direction = (stations[min(i + 1, len(stations) - 1)][0] - stations[max(i - 1, 0)][0]).normalized()
         side = (across - direction * across.dot(direction)).normalized()
         up = direction.cross(side)
-        here = ring(centre, side, up, width, height, sides, square, turn)
+        section = ring(centre, side, up, width, height, sides, square, turn)
         dome = round_start if i == 0 else round_end if i == len(stations) - 1 else 0
         if not dome:
-            rings.append(here)
+            rings.append(section)
             continue
-        outwards = direction * (-1 if i == 0 else 1) * dome * (width + height) / 2
-        cap = [here, ring(centre + outwards * 0.62, side, up, width * 0.76, height * 0.76, sides, square, turn), [centre + outwards]]
+        # A dome consists of a smaller ring and a tip.
+        tip = direction * (-1 if i == 0 else 1) * dome * (width + height) / 2
+        cap = [section, ring(centre + tip * 0.62, side, up, width * 0.76, height * 0.76, sides, square, turn), [centre + tip]]
         rings += cap[::-1] if i == 0 else cap
     if isinstance(colour, list):
+        # Domes have the colours of the ends.
         colour = [colour[0]] * (2 if round_start else 0) + colour + [colour[-1]] * 2
     return loft(shape, rings, colour, skin)
+
+
+def lock(shape, line, widths, thickness, colour, skin, inside, sides=6, light=None):
+    """
+    Adds a flat lock of hair or moss along a line. It ends in a point, and its broad side faces away from the point
+    `inside`.
+    """
+    line = [Vector(p) for p in line]
+    rings = []
+    for i, point in enumerate(line[:-1]):
+        direction = (line[i + 1] - line[max(i - 1, 0)]).normalized()
+        out = point - inside
+        out = (out - direction * out.dot(direction)).normalized()
+        rings.append(ring(point, direction.cross(out), out, widths[i], thickness, sides))
+    return loft(shape, rings + [[line[-1]]], colour, skin, light)
 
 
 def ribbon(shape, line, widths, thickness, face, colour, skin, tip=0.0, notch=0.0):
@@ -240,11 +261,12 @@ def ribbon(shape, line, widths, thickness, face, colour, skin, tip=0.0, notch=0.
         look = Vector(face(i) if callable(face) else face)
         look = (look - direction * look.dot(direction)).normalized()
         side = direction.cross(look)
-        last = i == len(line) - 1
+        is_end = i == len(line) - 1
+        # A row has six points: at one edge, in the middle and at the other edge, each on the front and on the back.
         rows.append(len(points))
-        for s, along in ((-1, notch), (0, tip), (1, notch)):
-            middle = centre + side * widths[i] * s + (direction * along if last else Vector())
-            points += [middle + look * thickness / 2, middle - look * thickness / 2]
+        for s, length in ((-1, notch), (0, tip), (1, notch)):
+            position = centre + side * widths[i] * s + (direction * length if is_end else Vector())
+            points += [position + look * thickness / 2, position - look * thickness / 2]
     for a, b in zip(rows, rows[1:]):
         faces += [[a, a + 2, b + 2, b], [a + 2, a + 4, b + 4, b + 2],
                   [a + 1, b + 1, b + 3, a + 3], [a + 3, b + 3, b + 5, a + 5],
@@ -255,7 +277,10 @@ def ribbon(shape, line, widths, thickness, face, colour, skin, tip=0.0, notch=0.
 
 
 def decal(shape, tree, outline, colour, skin, lift=0.003):
-    """Places a flat shape on a surface. `outline` contains its x and z, as seen from the front."""
+    """
+    Places a flat shape on a surface. `outline` contains its x and z, as seen from the front. There is a second outline
+    inside it, so that the shape follows a curved surface.
+    """
     middle = sum((Vector(p) for p in outline), Vector((0, 0))) / len(outline)
     inner = [middle.lerp(Vector(p), 0.55) for p in outline]
     count = len(outline)
@@ -279,9 +304,10 @@ def stroke(shape, tree, line, widths, colour, skin, lift=0.003):
 
 
 def project(tree, outline, lift):
+    """Returns the points of a surface that are visible at an x and z from the front, raised by `lift` metres."""
     points = []
     for x, z in outline:
-        hit, normal, _, _ = tree.ray_cast(Vector((x, -2, z)), -FRONT)
+        hit, normal, _, _ = tree.ray_cast(Vector((x, -2, z)), -FRONT)  # the ray begins 2 metres in front of the model
         points.append(hit + normal * lift)
     return points
 

@@ -13,6 +13,8 @@ from .solid import Solid
 
 # The distance that people keep from obstacles, in metres, with a small reserve.
 ROOM = 0.5
+# Metres around a position that must stay accessible.
+KEPT_RADIUS = 1.4
 
 
 class Sheet:
@@ -64,57 +66,72 @@ class Sheet:
         return points, [(face, [self.kinds[i] for i in origin]) for face, origin in zip(faces, origins)]
 
 
-def union(outlines, near=0.05, hole=0.0):
+def union(outlines, tolerance=0.05, min_hole=0.0):
     """
-    Returns the borders of the union of all outlines. Holes in the union have borders of their own if their area is at
-    least `hole`.
+    Returns the borders of the union of all outlines. They can be `tolerance` metres away from the exact ones. Holes in
+    the union have borders of their own if their area is at least `min_hole`.
     """
     sheet = Sheet()
     for outline in outlines:
         sheet.area("", outline)
     points, triangles = sheet.triangles()
+    # An edge inside the union belongs to two triangles, which have it in opposite directions. Keep only the others.
     edges = {}
     for face, kinds in triangles:
         if kinds:
             for a, b in zip(face, [*face[1:], face[0]]):
-                if edges.pop((b, a), None) is None:
+                if (b, a) in edges:
+                    del edges[b, a]
+                else:
                     edges[a, b] = True
+
+    # Connect the edges to closed lines.
     next_points = {}
     for a, b in edges:
         next_points.setdefault(a, []).append(b)
     lines = []
     while next_points:
-        first = at = next(iter(next_points))
+        first = point = next(iter(next_points))
         line = []
-        while at in next_points:
-            line.append(points[at])
-            step = next_points[at].pop()
-            if not next_points[at]:
-                del next_points[at]
-            at = step
-            if at == first:
+        while point in next_points:
+            line.append(points[point])
+            following = next_points[point].pop()
+            if not next_points[point]:
+                del next_points[point]
+            point = following
+            if point == first:
                 break
-        lines.append(simplify(line, near))
-    return [line for line in lines if len(line) > 2 and not -max(hole, 0.02) < _area(line) < 0.02]
+        lines.append(simplify(line, tolerance))
+
+    # The areas of holes are negative. Parts and holes below 0.02 square metres are only inaccuracies.
+    return [line for line in lines if len(line) > 2 and (_area(line) >= 0.02 or _area(line) <= -max(min_hole, 0.02))]
 
 
 def _area(line):
+    """Returns the area inside a closed line. It is negative if the line runs clockwise."""
     return sum(a[0] * b[1] - a[1] * b[0] for a, b in zip(line, [*line[1:], line[0]])) / 2
 
 
-def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds=()):
+def navigation_mesh(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds=()):
     """
-    Returns the mesh for navigation: few large triangles that cover the whole area where characters can stand. `holes`
-    are outlines of obstacles. `folds` are lines at which the slope of the ground changes. With `notch`, gaps between
-    obstacles are closed if they are narrower than this, so that players who run along the obstacles don't get caught in
-    them.
+    Returns the mesh for navigation: few large triangles that cover the whole area where characters can stand, between
+    the corners `low` and `high`. `can_stand(x, y)` says whether a position belongs to it, and `height(x, y)` returns its
+    z. `holes` are outlines of obstacles. `folds` are lines at which the slope of the ground changes. With `notch`, gaps
+    between obstacles are closed if they are narrower than this, so that players who run along the obstacles don't get
+    caught in them. Positions in `kept` stay accessible.
     """
-    contains = without_notches(can_stand, low, high, holes, notch, kept) if notch else can_stand
     sheet = Sheet()
     sheet.lattice(cell, low, high)
-    for outline in contours(contains, low, high, *((0.25, 0.04) if notch else ())):
-        sheet.line(outline, True)
-    for hole in [] if notch else holes:
+    if notch:
+        contains = without_notches(can_stand, low, high, holes, notch, kept)
+        outlines = contours(contains, low, high, cell=0.25, tolerance=0.04)
+        holes = []  # the outlines already contain them
+    else:
+        contains = can_stand
+        outlines = contours(contains, low, high)
+    for outline in outlines:
+        sheet.line(outline, closed=True)
+    for hole in holes:
         sheet.area("hole", hole)
     for fold in folds:
         sheet.line(fold)
@@ -133,9 +150,9 @@ def footing(can_stand, height, low, high, cell, holes, notch=0.0, kept=(), folds
     # A narrow triangle on a bank can be too steep to stand on. It would separate the ground on both sides of it, so
     # make it flatter.
     for face in shape.faces:
-        low, middle, high = sorted((shape.points[i] for i in face), key=lambda p: p.z)
-        if abs((middle - low).cross(high - low).normalized().z) < 0.75:
-            low.z = middle.z
+        a, b, c = sorted((shape.points[i] for i in face), key=lambda p: p.z)
+        if abs((b - a).cross(c - a).normalized().z) < 0.75:
+            a.z = b.z
     return shape
 
 
@@ -147,57 +164,74 @@ def without_notches(can_stand, low, high, holes, notch, kept, cell=0.2):
     """
     from scipy import ndimage
 
+    # Find out for each point of a grid whether a character can stand there. The border of the grid is never free.
     columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
-    free = numpy.array([[0 < i < columns - 1 and 0 < j < rows - 1 and bool(can_stand(low[0] + i * cell, low[1] + j * cell)) for j in range(rows)]
-                        for i in range(columns)])
+    free = numpy.zeros((columns, rows), bool)
+    for i in range(1, columns - 1):
+        for j in range(1, rows - 1):
+            free[i, j] = can_stand(low[0] + i * cell, low[1] + j * cell)
     for hole in holes:
-        (a, b), (c, d) = ([pick(p[k] for p in hole) for k in (0, 1)] for pick in (min, max))
-        for i in range(max(0, math.floor((a - low[0]) / cell)), min(columns, math.ceil((c - low[0]) / cell) + 1)):
-            for j in range(max(0, math.floor((b - low[1]) / cell)), min(rows, math.ceil((d - low[1]) / cell) + 1)):
+        xs, ys = ([p[k] for p in hole] for k in (0, 1))
+        first_column, last_column = math.floor((min(xs) - low[0]) / cell), math.ceil((max(xs) - low[0]) / cell)
+        first_row, last_row = math.floor((min(ys) - low[1]) / cell), math.ceil((max(ys) - low[1]) / cell)
+        for i in range(max(0, first_column), min(columns, last_column + 1)):
+            for j in range(max(0, first_row), min(rows, last_row + 1)):
                 if free[i, j] and is_in(low[0] + i * cell, low[1] + j * cell, hole):
                     free[i, j] = False
-    # `far` is the distance to the next obstacle. `inside` is positive where a disc fits, and says how far it is to the
-    # border of this area. All distances are in metres.
-    far = ndimage.distance_transform_edt(free) * cell
-    inside = notch / 2 - ndimage.distance_transform_edt(far < notch / 2) * cell
-    pieces, _ = ndimage.label((far > ROOM) & (inside <= 0))
-    for piece, region in enumerate(ndimage.find_objects(pieces), 1):
+
+    # `to_obstacle` is the distance to the next obstacle. `inside` is positive where a disc fits, and says how far it is
+    # to the border of this area. All distances are in metres.
+    to_obstacle = ndimage.distance_transform_edt(free) * cell
+    inside = notch / 2 - ndimage.distance_transform_edt(to_obstacle < notch / 2) * cell
+
+    # Keep the narrow passages that touch more than one free area.
+    passages, _ = ndimage.label((to_obstacle > ROOM) & (inside <= 0))
+    for number, region in enumerate(ndimage.find_objects(passages), 1):
         region = tuple(slice(max(0, part.start - 4), part.stop + 4) for part in region)
-        passage = pieces[region] == piece
+        passage = passages[region] == number
         beside = ndimage.binary_dilation(passage, numpy.ones((3, 3))) & (inside[region] > 0)
-        if ndimage.label(beside, numpy.ones((3, 3)))[1] > 1:
+        _, free_areas = ndimage.label(beside, numpy.ones((3, 3)))
+        if free_areas > 1:
             passage = ndimage.binary_dilation(passage, iterations=round(ROOM / cell)) & (inside[region] <= 0)
-            inside[region][passage] = far[region][passage]
+            inside[region][passage] = to_obstacle[region][passage]
+
     # Fill hollows in the outline of separate obstacles, because players would have to turn back there. This can connect
     # obstacles with each other, so repeat it until nothing changes.
     filled, count = inside <= 0, -1
     while count != numpy.count_nonzero(filled):
         count = numpy.count_nonzero(filled)
-        fill_hollows(filled, int(ROOM / cell), [((x - low[0]) / cell, (y - low[1]) / cell) for x, y in kept], 1.4 / cell)
+        fill_hollows(filled, int(ROOM / cell), [((x - low[0]) / cell, (y - low[1]) / cell) for x, y in kept], KEPT_RADIUS / cell)
     inside = numpy.minimum(inside, (ndimage.distance_transform_edt(~filled) - ndimage.distance_transform_edt(filled)) * cell)
 
     for x, y in kept:
         for i, j in numpy.argwhere(free):
-            if math.hypot(low[0] + i * cell - x, low[1] + j * cell - y) < 1.4:
+            if math.hypot(low[0] + i * cell - x, low[1] + j * cell - y) < KEPT_RADIUS:
                 inside[i, j] = max(inside[i, j], 5 * cell)
     inside = ndimage.gaussian_filter(inside, 1.0)
 
     def contains(x, y):
+        # Interpolate between the four nearest points of the grid.
         u, v = (x - low[0]) / cell, (y - low[1]) / cell
         i, j = min(max(int(u), 0), columns - 2), min(max(int(v), 0), rows - 2)
         u, v = u - i, v - j
-        return (inside[i, j] * (1 - u) + inside[i + 1, j] * u) * (1 - v) + (inside[i, j + 1] * (1 - u) + inside[i + 1, j + 1] * u) * v > 0
+        front = inside[i, j] * (1 - u) + inside[i + 1, j] * u
+        back = inside[i, j + 1] * (1 - u) + inside[i + 1, j + 1] * u
+        return front * (1 - v) + back * v > 0
     return contains
 
 
 def fill_hollows(filled, near, kept, room):
-    """Replaces each group of close obstacles with its convex hull, except for hollows around a position in `kept`."""
+    """
+    Replaces each group of close obstacles with its convex hull, except for hollows that are less than `room` away from a
+    position in `kept`. Obstacles are close if the gap between them is at most twice `near`. All lengths are in cells of
+    the grid.
+    """
     from scipy import ndimage
 
     blocks, _ = ndimage.label(ndimage.binary_dilation(filled, iterations=near))
     for block, region in enumerate(ndimage.find_objects(blocks), 1):
         if any(part.start < 2 or part.stop > size - 2 for part, size in zip(region, filled.shape)):
-            continue
+            continue  # this is the border of the whole area, not a separate obstacle
         corners = hull(numpy.argwhere(filled & (blocks == block)))
         hollow = numpy.zeros(filled.shape, bool)
         for i in range(region[0].start, region[0].stop):
@@ -210,8 +244,11 @@ def fill_hollows(filled, near, kept, room):
                 filled[pieces == piece] = True
 
 
-def contours(contains, low, high, cell=0.5, near=0.12):
-    """Returns the outlines of the area in which `contains` returns true, as closed lines."""
+def contours(contains, low, high, cell=0.5, tolerance=0.12):
+    """
+    Returns the outlines of the area in which `contains` returns true, as closed lines. They can be `tolerance` metres
+    away from the exact ones.
+    """
     columns, rows = (round((high[i] - low[i]) / cell) + 1 for i in (0, 1))
     inside = {
         (i, j): 0 < i < columns - 1 and 0 < j < rows - 1 and contains(low[0] + i * cell, low[1] + j * cell)
@@ -232,19 +269,18 @@ def contours(contains, low, high, cell=0.5, near=0.12):
                 q = middle
         return (p + q) / 2
 
-    found = {}
     for i in range(columns - 1):
         for j in range(rows - 1):
+            # Find the sides of the cell at which a walk around it leaves or enters the area. The outline runs between
+            # them, with the area on its left side.
             corners = [(i, j), (i + 1, j), (i + 1, j + 1), (i, j + 1)]
-            cuts = []
-            for k in range(4):
-                a, b = corners[k], corners[(k + 1) % 4]
+            leaving, entering = [], []
+            for a, b in zip(corners, [*corners[1:], corners[0]]):
                 if inside[a] != inside[b]:
-                    cuts.append((tuple(sorted((a, b))), inside[a]))
-            # The area is on the left side of its outline.
-            starts, ends = [c for c, leaving in cuts if leaving], [c for c, leaving in cuts if not leaving]
-            for start, end in zip(starts, ends):
-                next_points[start] = end
+                    (leaving if inside[a] else entering).append(tuple(sorted((a, b))))
+            next_points.update(zip(leaving, entering))
+
+    found = {}
     lines = []
     while next_points:
         key, line = next(iter(next_points)), []
@@ -254,22 +290,23 @@ def contours(contains, low, high, cell=0.5, near=0.12):
             line.append(found[key])
             key = next_points.pop(key)
         if len(line) > 2:
-            lines.append(simplify(line, near))
+            lines.append(simplify(line, tolerance))
     return [line for line in lines if len(line) > 2]
 
 
-def simplify(line, near):
-    """Removes corners of a closed line if they are close to a straight line between the remaining ones."""
+def simplify(line, tolerance):
+    """
+    Removes corners of a closed line if they are within `tolerance` of a straight line between the remaining ones.
+    """
     kept, spans = {0, len(line) // 2, len(line) - 1}, [(0, len(line) // 2), (len(line) // 2, len(line) - 1)]
     while spans:
         first, last = spans.pop()
         if last - first < 2:
             continue
         a, direction = line[first], line[last] - line[first]
-        far = [abs(direction.cross(p - a)) / max(direction.length, 1e-6) for p in line[first + 1 : last]]
-        worst = max(range(len(far)), key=far.__getitem__)
-        if far[worst] > near:
-            middle = first + 1 + worst
+        distances = [abs(direction.cross(p - a)) / max(direction.length, 1e-6) for p in line[first + 1 : last]]
+        if max(distances) > tolerance:
+            middle = first + 1 + distances.index(max(distances))
             kept.add(middle)
             spans += [(first, middle), (middle, last)]
     return [line[i] for i in sorted(kept)]
@@ -280,6 +317,7 @@ def hull(points):
     points = sorted({(round(p[0], 4), round(p[1], 4)) for p in points})
 
     def half(points):
+        """Returns the lower half, or the upper one if the points are in the opposite order."""
         chain = []
         for p in points:
             while len(chain) > 1 and _turn(chain[-2], chain[-1], p) <= 0:
@@ -291,12 +329,14 @@ def hull(points):
 
 
 def _turn(a, b, c):
+    """Returns a positive value if the way from a over b to c turns left, and a negative one if it turns right."""
     return (b[0] - a[0]) * (c[1] - a[1]) - (b[1] - a[1]) * (c[0] - a[0])
 
 
 def is_in(x, y, outline):
-    odd = False
+    """Returns whether a point is inside an outline. From there, a line to the right crosses the outline an odd number of times."""
+    is_odd = False
     for (ax, ay), (bx, by) in zip(outline, [*outline[1:], outline[0]]):
         if (ay > y) != (by > y) and x < ax + (y - ay) * (bx - ax) / (by - ay):
-            odd = not odd
-    return odd
+            is_odd = not is_odd
+    return is_odd

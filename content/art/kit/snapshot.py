@@ -36,7 +36,8 @@ def join(surfaces):
     return Surface(*(np.concatenate([getattr(surface, name) for surface in surfaces]) for name in ("points", "normals", "colours")))
 
 
-def rotation(quaternion):
+def get_matrix(quaternion):
+    """Returns the matrix of a rotation."""
     x, y, z, w = quaternion / np.linalg.norm(quaternion)
     return np.array([[1 - 2 * (y * y + z * z), 2 * (x * y - z * w), 2 * (x * z + y * w)],
                      [2 * (x * y + z * w), 1 - 2 * (x * x + z * z), 2 * (y * z - x * w)],
@@ -62,9 +63,10 @@ def pose(path, clip, moment, wear=()):
     transforms = {}
 
     def get_transform(node):
+        """Returns the matrix that converts positions from a node's coordinates to those of the model."""
         if node not in transforms:
             own = np.eye(4)
-            own[:3, :3] = rotation(values.get((node, "rotation"), np.array((0, 0, 0, 1.0)))) * values.get((node, "scale"), 1)
+            own[:3, :3] = get_matrix(values.get((node, "rotation"), np.array((0, 0, 0, 1.0)))) * values.get((node, "scale"), 1)
             own[:3, 3] = values.get((node, "translation"), 0)
             transforms[node] = get_transform(parents[node]) @ own if node in parents else own
         return transforms[node]
@@ -89,11 +91,11 @@ def get_surfaces(document, data, bones):
                 binds = data[skin["inverseBindMatrices"]].reshape(-1, 4, 4).transpose(0, 2, 1)
                 matrices = np.array([bones[document["nodes"][joint]["name"]] @ bind for joint, bind in zip(skin["joints"], binds)])
                 joints, weights = data[part["attributes"]["JOINTS_0"]], data[part["attributes"]["WEIGHTS_0"]]
-                moves = (matrices[joints] * weights[:, :, None, None]).sum(1)
+                transforms = (matrices[joints] * weights[:, :, None, None]).sum(1)
             else:
-                moves = np.repeat(bones[node["name"]][None], len(points), 0)
-            points = (moves[:, :3, :3] @ points[:, :, None])[..., 0] + moves[:, :3, 3]
-            normals = (moves[:, :3, :3] @ normals[:, :, None])[..., 0]
+                transforms = np.repeat(bones[node["name"]][None], len(points), 0)
+            points = (transforms[:, :3, :3] @ points[:, :, None])[..., 0] + transforms[:, :3, 3]
+            normals = (transforms[:, :3, :3] @ normals[:, :, None])[..., 0]
             corners = data[part["indices"]].reshape(-1, 3)
             surface = Surface(points[corners], normals[corners], colours[corners][..., :3] / 65535)
             result[node["name"]] = join([result[node["name"]], surface]) if node["name"] in result else surface
@@ -108,17 +110,18 @@ def get_view(direction):
     return np.array((right, np.cross(back, right), back))
 
 
-def draw(points, width, height, culls=True):
+def draw(points, width, height, skip_backs=True):
     """
     Finds the nearest triangle for each pixel. `points` are in pixels, with y down and a higher z for what is nearer.
-    Returns the index of the triangle, or -1, the share of each of its corners, and the z.
+    Returns three images: the index of the triangle, or -1 if there is none, the share of each of its corners, and the z.
     """
     index, shares, depth = np.full((height, width), -1), np.zeros((height, width, 3)), np.full((height, width), -np.inf)
     (x0, y0), (x1, y1), (x2, y2) = (points[:, i, :2].T for i in range(3))
-    areas = (x1 - x0) * (y2 - y0) - (x2 - x0) * (y1 - y0)
+    areas = (x1 - x0) * (y2 - y0) - (x2 - x0) * (y1 - y0)  # negative if the front of the triangle is visible
     lows = np.clip(np.floor(points[..., :2].min(1) - 0.5).astype(int), 0, (width, height))
     highs = np.clip(np.ceil(points[..., :2].max(1) + 0.5).astype(int), 0, (width, height))
-    for i in np.flatnonzero((areas < -1e-9 if culls else abs(areas) > 1e-9) & (lows < highs).all(1)):
+    is_visible = areas < -1e-9 if skip_backs else abs(areas) > 1e-9
+    for i in np.flatnonzero(is_visible & (lows < highs).all(1)):
         (left, top), (right, bottom) = lows[i], highs[i]
         x, y = np.arange(left, right) + 0.5, (np.arange(top, bottom) + 0.5)[:, None]
         b = ((x - x0[i]) * (y2[i] - y0[i]) - (x2[i] - x0[i]) * (y - y0[i])) / areas[i]
@@ -136,18 +139,19 @@ def draw(points, width, height, culls=True):
 def is_reached(surface, points, direction):
     """Returns which points are reached by light that shines in a direction."""
     view = get_view(direction)
-    seen = (points @ view.T)[:, :2]
-    low, high = seen.min(0), seen.max(0)
-    scale = (SHADOW_SIZE - 2) / (high - low).max()
+    flat = (points @ view.T)[:, :2]
+    low, high = flat.min(0), flat.max(0)
+    scale = (SHADOW_SIZE - 2) / (high - low).max()  # there is a border of one pixel on each side
 
-    def to_pixels(places):
-        places = places @ view.T
-        return np.concatenate(((places[..., :2] - low) * scale + 1, places[..., 2:]), -1)
+    def to_pixels(positions):
+        positions = positions @ view.T
+        return np.concatenate(((positions[..., :2] - low) * scale + 1, positions[..., 2:]), -1)
 
-    depth = draw(to_pixels(surface.points), SHADOW_SIZE, SHADOW_SIZE, culls=False)[2]
-    places = to_pixels(points)
-    x, y = (np.clip(places[..., i].astype(int), 0, SHADOW_SIZE - 1) for i in (0, 1))
-    return places[..., 2] > depth[y, x] - SHADOW_TOLERANCE
+    # Light only reaches the points that are the nearest ones when seen from the light.
+    depth = draw(to_pixels(surface.points), SHADOW_SIZE, SHADOW_SIZE, skip_backs=False)[2]
+    pixels = to_pixels(points)
+    x, y = (np.clip(pixels[..., i].astype(int), 0, SHADOW_SIZE - 1) for i in (0, 1))
+    return pixels[..., 2] > depth[y, x] - SHADOW_TOLERANCE
 
 
 def get_openness(surface, points, normals):
@@ -188,4 +192,4 @@ def render_passes(surface, eye, target, span, width, height, sun):
         return image
 
     return {"colour": to_image(mix_corners(surface.colours)), "sun": to_image(sunlight),
-            "nook": to_image(get_openness(surface, points, normals)), "cover": to_image(np.ones(len(hits)))}
+            "openness": to_image(get_openness(surface, points, normals)), "cover": to_image(np.ones(len(hits)))}

@@ -1,11 +1,12 @@
 """Builds meshes of scenery from coloured faces."""
 
+import functools
 import math
 
 import bpy
 from mathutils import Matrix, Vector, noise
 
-from .palette import linear, mix, rgb
+from .palette import NIGHT, PARCHMENT, linear, mix, rgb
 
 
 class Solid:
@@ -51,7 +52,7 @@ class Solid:
     def lathe(self, rings, sides, paint, star=0.0, turn=0.0, capped=True):
         """
         Adds a body that consists of rings, which are given as (radius, height) from bottom to top. `star` moves every
-        other corner inwards by this share of the radius.
+        other corner inwards by this share of the radius. `turn` is in radians.
         """
         points, faces = [], []
         for radius, height in rings:
@@ -108,7 +109,7 @@ class Solid:
                 flat.extend(cache[colour])
         colours.data.foreach_set("color", flat)
         mesh.polygons.foreach_set("use_smooth", [smooth] * len(mesh.polygons))
-        mesh["thin"] = upright is True
+        mesh["thin"] = upright is True  # `painting.render_passes` lights thin meshes in the same way
         if upright:
             mesh.use_auto_smooth = True
             normals = []
@@ -119,29 +120,24 @@ class Solid:
         return mesh
 
 
-def ground(low, high, step, height, paint):
+def ground(low, high, cell, height, paint):
     """
-    Returns a grid of triangles over a rectangle. `height(x, y)` returns the z of a point, and `paint(point, slope)` the
-    colour of a face.
+    Returns a grid of triangles over a rectangle. `cell` is the width of a square in the grid. `height(x, y)` returns the
+    z of a point. `paint(point, slope)` returns the colour of a face. `slope` is the z of its normal: 1 on level ground.
     """
     shape = Solid()
-    columns = round((high[0] - low[0]) / step) + 1
-    rows = round((high[1] - low[1]) / step) + 1
+    columns = round((high[0] - low[0]) / cell) + 1
+    rows = round((high[1] - low[1]) / cell) + 1
     for row in range(rows):
-        y = low[1] + row * step
+        y = low[1] + row * cell
         for column in range(columns):
-            x = low[0] + column * step
+            x = low[0] + column * cell
             shape.points.append(Vector((x, y, height(x, y))))
     for row in range(rows - 1):
         for column in range(columns - 1):
             a = row * columns + column
-            corners = [a, a + 1, a + columns + 1, a + columns]
-            halves = (
-                [corners]
-                if columns * rows < 4
-                else [[corners[0], corners[1], corners[2]], [corners[0], corners[2], corners[3]]]
-            )
-            for face in halves:
+            b, c, d = a + 1, a + columns + 1, a + columns
+            for face in ([a, b, c], [a, c, d]):
                 p, q, r = (shape.points[i] for i in face)
                 normal = (q - p).cross(r - p).normalized()
                 shape.faces.append(face)
@@ -159,77 +155,50 @@ def place(mesh, at=(0, 0, 0), turn=0.0, scale=1.0, name=None):
     return obj
 
 
-def step(low, high, x):
-    """Returns 0 below `low`, 1 above `high`, and a smooth transition in between."""
-    t = min(max((x - low) / (high - low), 0), 1)
+def smoothstep(low, high, x):
+    """
+    Returns 0 below `low`, 1 above `high`, and a smooth transition in between. If `low` is the larger value, the result
+    falls from 1 to 0.
+    """
+    t = min(1.0, max(0.0, (x - low) / (high - low)))
     return t * t * (3 - 2 * t)
 
 
 def shade(colour, amount):
     """Returns a lighter colour if `amount` is above 0, and a darker one if it is below 0."""
-    return mix(colour, "F3E6C8" if amount > 0 else "2A3557", abs(amount))
+    return mix(colour, PARCHMENT if amount > 0 else NIGHT, abs(amount))
 
 
-_spheres = {}
-
-
+@functools.cache
 def _icosphere(detail):
-    if detail in _spheres:
-        return _spheres[detail]
+    """
+    Returns the points and triangles of a ball with the radius 1. With `detail` 0, it has 20 triangles. Each further
+    level splits each triangle into four.
+    """
     if detail == 0:
         g = (1 + 5**0.5) / 2
-        points = [
-            Vector(p).normalized()
-            for p in [
-                (-1, g, 0),
-                (1, g, 0),
-                (-1, -g, 0),
-                (1, -g, 0),
-                (0, -1, g),
-                (0, 1, g),
-                (0, -1, -g),
-                (0, 1, -g),
-                (g, 0, -1),
-                (g, 0, 1),
-                (-g, 0, -1),
-                (-g, 0, 1),
-            ]
+        corners = [
+            (-1, g, 0), (1, g, 0), (-1, -g, 0), (1, -g, 0), (0, -1, g), (0, 1, g),
+            (0, -1, -g), (0, 1, -g), (g, 0, -1), (g, 0, 1), (-g, 0, -1), (-g, 0, 1),
         ]
         faces = [
-            (0, 11, 5),
-            (0, 5, 1),
-            (0, 1, 7),
-            (0, 7, 10),
-            (0, 10, 11),
-            (1, 5, 9),
-            (5, 11, 4),
-            (11, 10, 2),
-            (10, 7, 6),
-            (7, 1, 8),
-            (3, 9, 4),
-            (3, 4, 2),
-            (3, 2, 6),
-            (3, 6, 8),
-            (3, 8, 9),
-            (4, 9, 5),
-            (2, 4, 11),
-            (6, 2, 10),
-            (8, 6, 7),
-            (9, 8, 1),
+            (0, 11, 5), (0, 5, 1), (0, 1, 7), (0, 7, 10), (0, 10, 11), (1, 5, 9), (5, 11, 4), (11, 10, 2), (10, 7, 6), (7, 1, 8),
+            (3, 9, 4), (3, 4, 2), (3, 2, 6), (3, 6, 8), (3, 8, 9), (4, 9, 5), (2, 4, 11), (6, 2, 10), (8, 6, 7), (9, 8, 1),
         ]
-    else:
-        coarse, triangles = _icosphere(detail - 1)
-        points, faces, middles = list(coarse), [], {}
+        return [Vector(p).normalized() for p in corners], faces
 
-        def middle(a, b):
-            key = (min(a, b), max(a, b))
-            if key not in middles:
-                middles[key] = len(points)
-                points.append((points[a] + points[b]).normalized())
-            return middles[key]
+    coarse_points, triangles = _icosphere(detail - 1)
+    points, faces, middles = list(coarse_points), [], {}
 
-        for a, b, c in triangles:
-            ab, bc, ca = middle(a, b), middle(b, c), middle(c, a)
-            faces += [(a, ab, ca), (b, bc, ab), (c, ca, bc), (ab, bc, ca)]
-    _spheres[detail] = points, faces
+    def get_middle(a, b):
+        """Returns the index of the point between two others. Neighbouring triangles share it."""
+        key = (min(a, b), max(a, b))
+        if key not in middles:
+            middles[key] = len(points)
+            points.append((points[a] + points[b]).normalized())
+        return middles[key]
+
+    for a, b, c in triangles:
+        ab, bc, ca = get_middle(a, b), get_middle(b, c), get_middle(c, a)
+        faces += [(a, ab, ca), (b, bc, ab), (c, ca, bc), (ab, bc, ca)]
     return points, faces

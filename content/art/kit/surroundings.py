@@ -31,16 +31,16 @@ def surroundings():
     ):
         place(scenery.kite(size, colour, second, seed=size).mesh("kite"), position, turn)
     bpy.context.view_layer.update()
-    scenes = [obj for obj in bpy.data.objects if obj not in before]
-    done = set()
-    for obj in scenes:
-        if obj.data.users == 1 and not obj.name.startswith("kite") and obj.data not in done:
+    objects = [obj for obj in bpy.data.objects if obj not in before]
+    for obj in objects:
+        # Objects with a shared mesh are seen from different sides, and kites move in the wind.
+        if obj.data.users == 1 and not obj.name.startswith("kite"):
             drop_unseen(obj)
-            done.add(obj.data)
-    return scenes
+    return objects
 
 
 def hills():
+    """Adds four hills. The first one carries the town."""
     trees = [scenery.larch(i, tiers=4, sides=5, gold=0.2 + 0.14 * (i % 4)).mesh(f"far{i}") for i in range(4)]
     for centre, radius, levels, tread, seed, top, stretch in (
         ((TOWN[0], TOWN[1], -35.4), 56, 6, 3.4, 1, 25, 1.12),
@@ -49,7 +49,8 @@ def hills():
         ((150, 200, -34), 66, 9, 3.9, 4, 6, 1.0),
     ):
         positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=38)
-        positions = [s for s in positions if s[2] > -20 and s[1] < centre[1] + 12]
+        # Keep the trees above the clouds, and on the side that faces the meadow.
+        positions = [(x, y, z) for x, y, z in positions if z > -20 and y < centre[1] + 12]
         random.Random(seed).shuffle(positions)
         landscape.woods(trees, positions[:11], (0.6, 0.95), seed)
 
@@ -65,7 +66,9 @@ def clouds():
             x = (i / (columns - 1) - 0.5) * 2 * (70 + 0.9 * y)
             if i in (0, columns - 1):
                 x = math.copysign(max(abs(x), 420), x)  # the sea must reach as far as the mountains beside it
-            puff = sum(share * abs(noise.noise(Vector((x * size, y * size, seed)))) for share, size, seed in ((1, 0.022, 3), (0.45, 0.055, 8), (0.18, 0.13, 5)))
+            # Large, medium and small waves: the share, the frequency and the seed of each.
+            waves = (1, 0.022, 3), (0.45, 0.055, 8), (0.18, 0.13, 5)
+            puff = sum(share * abs(noise.noise(Vector((x * frequency, y * frequency, seed)))) for share, frequency, seed in waves)
             sea.points.append(Vector((x, y, -29 + 17 * puff)))
     for j in range(len(rows) - 1):
         for i in range(columns - 1):
@@ -76,7 +79,8 @@ def clouds():
     rng = random.Random(17)
     heaps = [heap(rng).mesh(f"heap{kind}", smooth=True) for kind in range(3)]
     for x, y, size in (
-        (-24, 60, 7), (-12, 72, 6.5), (-34, 84, 10), (2, 92, 8), (-18, 104, 10), (-50, 108, 12), (14, 122, 8), (-4, 138, 11), (-38, 142, 13),
+        (-24, 60, 7), (-12, 72, 6.5), (-34, 84, 10), (2, 92, 8), (-18, 104, 10), (-50, 108, 12), (14, 122, 8), (-4, 138, 11),
+        (-38, 142, 13),
         (72, 112, 10), (92, 140, 13), (60, 128, 7), (-62, 210, 15), (8, 215, 13), (100, 200, 16),
     ):
         place(heaps[rng.randrange(3)], (x, y, -22.5 + 0.01 * y), rng.uniform(-25, 25), (size * 1.25, size, size * 0.8))
@@ -85,11 +89,12 @@ def clouds():
     for i, (x, y, size) in enumerate(((104, 36, 9), (136, 18, 12), (176, 52, 15), (150, -20, 13))):
         place(heaps[i % 3], (x, y, -22), 40 * i, (size * 1.3, size, size * 0.8))
     # Other clouds are in the sky in front of the mountains.
-    sailing = [heap(rng, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
+    high_clouds = [heap(rng, whole=True).mesh(f"heap{kind}", smooth=True) for kind in (3, 4)]
     for i in range(9):
-        turn, distance, high = 0.25 + i * 2.4, rng.uniform(330, 430), rng.uniform(95, 200)
+        turn, distance, height = 0.25 + i * 2.4, rng.uniform(330, 430), rng.uniform(95, 200)
         size = rng.uniform(9, 17)
-        place(sailing[i % 2], (distance * math.sin(turn), distance * math.cos(turn), high), math.degrees(-turn), (size * 1.9, size, size * 0.8))
+        place(high_clouds[i % 2], (distance * math.sin(turn), distance * math.cos(turn), height), math.degrees(-turn),
+              (size * 1.9, size, size * 0.8))
 
 
 def heap(rng, whole=False):
@@ -119,7 +124,7 @@ def mountains():
 
 
 def drop_unseen(obj):
-    """Removes faces that are never visible from the meadow."""
+    """Removes faces that are never visible from the meadow: those that face away from all corners of its air space."""
     eyes = [Vector((x, y, z)) for x in (-40, 40) for y in (-40, 30) for z in (-2, 16)]
     mesh = bmesh.new()
     mesh.from_mesh(obj.data)

@@ -25,6 +25,7 @@ def town():
         shape.put(rampart(post, posts[(i + 1) % corners], 3.8))
         shape.put(tower(1.7, 4.6 + 1.2 * (i % 3), TERRACOTTA if i % 3 else None), post)
     roofs = [TERRACOTTA, mix(TERRACOTTA, GOLD, 0.3), mix(TERRACOTTA, INK, 0.2), mix(NIGHT, SKY, 0.35), TERRACOTTA]
+    # Three rings of houses: the radius, the number of houses, and their height on the hill.
     for ring, (radius, count, rise) in enumerate(((20.5, 15, 2.4), (14.5, 11, 7.2), (8.5, 7, 12))):
         for i in range(count):
             angle = 2 * math.pi * (i + 0.5 * ring + rng.uniform(-0.14, 0.14)) / count
@@ -37,6 +38,7 @@ def town():
                 seed=ring * 20 + i,
             )
             shape.put(home, position, math.degrees(angle) + rng.choice((0, 90)) + rng.uniform(-14, 14))
+    # The terraces below these rings.
     for radius, low, high in ((20.5, -4, 3), (16, 0, 7.6), (10.5, 4, 12.4)):
         shape.put(Solid().lathe([(radius * 1.08, low), (radius, high)], 18, mix(STONE, LEAF, 0.35)), scale=(1.1, 0.84, 1))
     shape.put(house(7.5, 12, 4, mix(NIGHT, SKY, 0.3), seed=5), (0, 0, 12.4), 62)
@@ -69,9 +71,7 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
     rng = random.Random(seed)
     wall = 2.5 * storeys
     w, d = width / 2, depth / 2
-    body = (
-        Solid().box((-w, -d, -3), (w, d, 0.9), STONE).box((-w * 0.97, -d * 0.97, 0.9), (w * 0.97, d * 0.97, wall), PLASTER)
-    )
+    body = Solid().box((-w, -d, -3), (w, d, 0.9), STONE).box((-w * 0.97, -d * 0.97, 0.9), (w * 0.97, d * 0.97, wall), PLASTER)
     for floor in range(1, storeys):
         z = 2.5 * floor
         body.box((-w * 1.02, -d * 1.02, z - 0.16), (w * 1.02, d * 1.02, z + 0.1), TIMBER)
@@ -110,15 +110,18 @@ def house(width=5.0, depth=6.5, storeys=2, roof=TERRACOTTA, seed=0):
     for floor in range(storeys):
         z = 2.5 * floor + (1.35 if floor else 1.2)
         glow = GOLD if rng.random() < 0.5 else mix(NIGHT, INK, 0.3)
-        for along, half, out in ((0, w, d * 0.985), (1, d, w * 0.985)):
-            for middle in ((-half * 0.5, half * 0.5), (-half * 0.55, 0, half * 0.55))[along]:
-                for side in (-1, 1):
+        # Two walls with two windows each on the front and on the back, and two with three windows at the sides. Corners
+        # are first computed for the front and the back; for the sides, x and y are exchanged.
+        for is_side, distance, middles in ((False, d * 0.985, (-w * 0.5, w * 0.5)), (True, w * 0.985, (-d * 0.55, 0, d * 0.55))):
+            for middle in middles:
+                for direction in (-1, 1):
                     corners = [
-                        (middle + dx, side * out, z + dz) for dx, dz in ((-0.36, 0), (0.36, 0), (0.36, 0.95), (-0.36, 0.95))
+                        (middle + dx, direction * distance, z + dz) for dx, dz in ((-0.36, 0), (0.36, 0), (0.36, 0.95), (-0.36, 0.95))
                     ]
-                    if along:
+                    if is_side:
                         corners = [(y, x, top) for x, y, top in corners]
-                    body.add(corners, [(0, 1, 2, 3) if (side < 0) != bool(along) else (3, 2, 1, 0)], glow)
+                    faces_inwards = (direction < 0) == is_side
+                    body.add(corners, [(3, 2, 1, 0) if faces_inwards else (0, 1, 2, 3)], glow)
     return body
 
 

@@ -13,8 +13,8 @@ sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."
 
 from interface.skin import Sprite
 from kit import pixels
-from kit.palette import GOLD, INK, LEAF, PARCHMENT, SKY, mix
-from launch.logo import bird, grow, blend_over
+from kit.palette import GOLD, INK, LEAF, MANA, PARCHMENT, SKY, mix
+from launch.logo import bird, blend_over, grow
 
 OUT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../../package/icon.png")
 SIZE, TIMES = 256, 2
@@ -26,7 +26,7 @@ def ground(size):
     """Returns a rounded tile with a golden border."""
     tile = Sprite("icon", size, size, 0, INK)
     shape = tile.box(size, size, size * 0.2)
-    tile.fill(shape, mix(SKY, "4C8DD8", 0.35), low=mix(PARCHMENT, GOLD, 0.35))
+    tile.fill(shape, mix(SKY, MANA, 0.35), low=mix(PARCHMENT, GOLD, 0.35))
     for x, y, radius, colour in (
         (-0.42, -0.86, 0.62, mix(LEAF, SKY, 0.3)),
         (0.40, -1.02, 0.72, LEAF),
@@ -38,10 +38,11 @@ def ground(size):
 def centred(feathers, shape, size):
     """Returns the bird with the right size, in the centre of a square."""
     rows, columns = (np.flatnonzero(shape.max(axis) > 0.5) for axis in (1, 0))
-    reach = int(max(np.ptp(rows), np.ptp(columns)) / SPAN / 2)
+    half = int(max(np.ptp(rows), np.ptp(columns)) / SPAN / 2)  # half the width of the square around the bird
     y, x = (rows[0] + rows[-1]) // 2, (columns[0] + columns[-1]) // 2
     result = np.dstack((feathers * shape[..., None], shape))
-    result = np.pad(result, ((reach, reach), (reach, reach), (0, 0)))[y : y + 2 * reach, x : x + 2 * reach]
+    # With a margin of this width on all sides, the square begins at x and y.
+    result = np.pad(result, ((half, half), (half, half), (0, 0)))[y : y + 2 * half, x : x + 2 * half]
     result = zoom(result, (size / len(result), size / len(result), 1), order=1)
     return result[..., :3] / np.maximum(result[..., 3:], 1e-6), result[..., 3]
 

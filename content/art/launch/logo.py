@@ -13,7 +13,7 @@ from scipy.ndimage import distance_transform_edt, gaussian_filter
 sys.path.insert(0, os.path.join(os.path.dirname(os.path.abspath(__file__)), ".."))
 
 from kit import painting, pixels, scenery
-from kit.pixels import blend, soft, tint
+from kit.pixels import blend, smoothstep, tint
 from kit.palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from kit.solid import place
 
@@ -47,6 +47,7 @@ def letters(width, height, text, size, left, base):
 
 
 def grow(mask, by):
+    """Returns a mask that extends further by a number of pixels."""
     return np.clip(by + 0.5 - distance_transform_edt(mask < 0.5), 0, 1)
 
 
@@ -67,23 +68,24 @@ def layers():
     size = 330 * TIMES
     colours, cover = bird(size)
     feathers, shape = np.zeros((height, width, 3)), np.zeros((height, width))
-    x, y = 706 * TIMES, -54 * TIMES
-    top = max(0, -y)
-    right = min(size, width - x)
-    feathers[: size + y, x : x + right] = colours[top : top + height, :right]
-    shape[: size + y, x : x + right] = cover[top : top + height, :right]
+    # The kestrel begins above the logo, and ends to the right of it. These parts are cut off.
+    x, above = 706 * TIMES, 54 * TIMES
+    visible_width, visible_height = min(size, width - x), size - above
+    feathers[:visible_height, x : x + visible_width] = colours[above:, :visible_width]
+    shape[:visible_height, x : x + visible_width] = cover[above:, :visible_width]
     return name, feathers, shape
 
 
 def draw(name, feathers, shape):
+    """Returns the logo with a shadow and an outline. The parameters are the results of `layers`."""
     height, width = name.shape
     outline = grow(np.maximum(name, shape), 7 * TIMES)
     canvas, total = np.zeros((height, width, 3)) + tint(INK), np.zeros((height, width))
     canvas, total = blend_over(canvas, total, tint(INK), 0.45 * gaussian_filter(np.roll(outline, 6 * TIMES, 0), 9 * TIMES))
     canvas, total = blend_over(canvas, total, tint(INK), outline)
     rise = np.linspace(1, 0, height)[:, None] * np.ones((1, width))
-    gold = blend(tint(mix(GOLD, TERRACOTTA, 0.42)), tint(GOLD), soft(0.16, 0.42, rise))
-    gold = blend(gold, tint(mix(GOLD, PARCHMENT, 0.85)), soft(0.42, 0.74, rise))
+    gold = blend(tint(mix(GOLD, TERRACOTTA, 0.42)), tint(GOLD), smoothstep(0.16, 0.42, rise))
+    gold = blend(gold, tint(mix(GOLD, PARCHMENT, 0.85)), smoothstep(0.42, 0.74, rise))
     canvas, total = blend_over(canvas, total, gold, name)
     inner = np.clip(name - np.roll(name, 3 * TIMES, 0), 0, 1)
     canvas, total = blend_over(canvas, total, tint("FFFFFF"), 0.55 * inner)
@@ -101,7 +103,8 @@ if __name__ == "__main__":
     for folder in ("resources/Loading", "package"):
         pixels.save(picture, os.path.join(CONTENT, folder, "logo.png"))
     # The login page shows the name and the kestrel as separate images, because the kestrel moves there.
-    pixels.save(draw(name, feathers, 0 * shape), os.path.join(CONTENT, "resources/Loading/name.png"))
-    room = ((MARGIN * TIMES,) * 2, (0, MARGIN * TIMES))
-    alone = draw(np.pad(0 * name, room), np.pad(feathers, (*room, (0, 0))), np.pad(shape, room))
-    pixels.save(alone[: BIRD[1], -BIRD[0] :], os.path.join(CONTENT, "resources/Loading/kestrel.png"))
+    nothing = np.zeros_like(name)
+    pixels.save(draw(name, feathers, nothing), os.path.join(CONTENT, "resources/Loading/name.png"))
+    margins = ((MARGIN * TIMES, MARGIN * TIMES), (0, MARGIN * TIMES))
+    kestrel = draw(np.pad(nothing, margins), np.pad(feathers, (*margins, (0, 0))), np.pad(shape, margins))
+    pixels.save(kestrel[: BIRD[1], -BIRD[0] :], os.path.join(CONTENT, "resources/Loading/kestrel.png"))

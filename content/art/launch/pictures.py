@@ -15,7 +15,7 @@ from kit.landscape import woods
 from kit.morning import morning
 from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import STONE
-from kit.solid import Solid, ground, place, shade, step
+from kit.solid import Solid, ground, place, shade, smoothstep
 from kit.town import town
 
 CONTENT = os.path.join(os.path.dirname(os.path.abspath(__file__)), "../..")
@@ -49,14 +49,16 @@ def ledge(trees):
     rng = random.Random(4)
 
     def path(y):
+        """Returns the x of the path."""
         return -2.6 + 0.021 * (18 - y) ** 2 + 0.7 * math.sin(y * 0.35)
 
     def z(x, y):
+        """Returns the height of the ground."""
         edge = 19 + 3 * math.sin(x * 0.2 + 1) + 0.25 * max(0, x - 4)
-        gap = step(-5.2, -3.8, x + 0.5 * math.sin(y * 0.9)) + step(-7.4, -8.8, x)  # 0 above the chasm
-        edge = edge * gap + (1 + 0.4 * x) * (1 - gap)
+        gap = smoothstep(-5.2, -3.8, x + 0.5 * math.sin(y * 0.9)) + smoothstep(-7.4, -8.8, x)  # 0 above the chasm
+        edge = edge * gap + (1 + 0.4 * x) * (1 - gap)  # the y at which the ledge ends
         top = 36.4 + 0.5 * noise.noise(Vector((x * 0.09, y * 0.09, 2))) + 0.07 * max(0, abs(x - 1) - 7) - 0.02 * y
-        return top - 40 * step(edge, edge + 9, y) ** 1.2
+        return top - 40 * smoothstep(edge, edge + 9, y) ** 1.2
 
     def turf(p, slope):
         if slope < 0.6:
@@ -118,7 +120,9 @@ def valley(trees):
     ]
     for centre, radius, levels, tread, seed, top, stretch in hills:
         positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
-        woods(trees, [s for s in positions if 12 < s[2] and (seed != 1 or s[2] < 23)], (0.5, 0.9), seed)
+        # Keep the trees above the clouds, and on the first hill also below the town.
+        highest = 23 if seed == 1 else math.inf
+        woods(trees, [position for position in positions if 12 < position[2] < highest], (0.5, 0.9), seed)
     place(town().mesh("town"), TOWN - Vector((0, 0, 0.8)))
 
     landscape.clouds(230, 48, 260, 230, 13, 21, (5, 11))

@@ -38,7 +38,7 @@ if __name__ == "__main__":
     painting.sunlight((0.50, 0.80, -0.50))
     camera = painting.add_camera((-0.6, -10.6, 1.7), (0.9, 0, 1.55), 30)
     bpy.context.view_layer.update()
-    times = 1 if draft else 2
-    passes = painting.render_passes(*((960, 540) if draft else (1920 * times, 1080 * times)), 8 if draft else 12)
+    width, height, times = (960, 540, 1) if draft else (1920, 1080, 2)
+    passes = painting.render_passes(width * times, height * times, 8 if draft else 12)
     picture = pixels.shrink(morning(passes, camera, clouds=(-9, -22), clear=40, reach=600), times)
     pixels.save(picture, "/tmp/skirmish.png" if draft else TARGET)

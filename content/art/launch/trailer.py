@@ -41,12 +41,12 @@ def pictures():
     shots = [(Image.open(os.path.join(CONTENT, path)).convert("RGB"), start, end) for path, start, end in SHOTS]
     each = SECONDS / len(shots)
     for frame in range(SECONDS * RATE):
-        now, after = divmod(frame / RATE, each)
-        now = int(now)
-        image = crop_frame(*shots[now], after / (each + FADE))
-        if after < FADE:
-            last = crop_frame(*shots[now - 1], (after + each) / (each + FADE))
-            image = last + (image - last) * (after / FADE)
+        number, time = divmod(frame / RATE, each)
+        number = int(number)
+        image = crop_frame(*shots[number], time / (each + FADE))
+        if time < FADE:
+            previous = crop_frame(*shots[number - 1], (time + each) / (each + FADE))
+            image = previous + (image - previous) * (time / FADE)
         packed = io.BytesIO()
         Image.fromarray(image.round().astype(np.uint8)).save(packed, "JPEG", quality=72, optimize=True)
         yield packed.getvalue()
@@ -63,30 +63,38 @@ def sound():
 
 
 def block(name, data):
+    """Returns a block of an .avi file: its name, its size and its data. The next block must begin at an even position."""
     return name + struct.pack("<I", len(data)) + data + b"\0" * (len(data) & 1)
 
 
 def group(name, *blocks):
+    """Returns a block that contains others."""
     return block(b"LIST", name + b"".join(blocks))
 
 
 def create_avi(frames, samples):
     """Returns the data of an .avi file with JPEG frames and uncompressed sound."""
     largest = max(map(len, frames))
-    part = SOUND_RATE // RATE * 2
+    sample_size = 2
+    sound_size = SOUND_RATE // RATE * sample_size  # the bytes of sound that belong to a frame
 
-    def stream(kind, coder, scale, rate, length, size, sample, form):
-        head = struct.pack("<4s4sIHHIIIIIIiI4H", kind, coder, 0, 0, 0, 0, scale, rate, 0, length, size, -1, sample, 0, 0, WIDTH, HEIGHT)
+    def stream(kind, coder, rate, length, buffer_size, sample_size, form):
+        """Returns the description of a stream. `length` is the number of frames or samples, and `rate` their number per second."""
+        head = struct.pack("<4s4sIHHIIIIIIiI4H", kind, coder, 0, 0, 0, 0, 1, rate, 0, length, buffer_size, -1, sample_size, 0, 0, WIDTH,
+                           HEIGHT)
         return group(b"strl", block(b"strh", head), block(b"strf", form))
 
-    main = struct.pack("<14I", 1_000_000 // RATE, largest * RATE, 0, 0x100, len(frames), 0, 2, largest, WIDTH, HEIGHT, 0, 0, 0, 0)
+    microseconds, is_interleaved, streams = 1_000_000 // RATE, 0x100, 2
+    main = struct.pack("<14I", microseconds, largest * RATE, 0, is_interleaved, len(frames), 0, streams, largest, WIDTH, HEIGHT, 0, 0, 0, 0)
+    # The formats begin with the size of the description, or with the numbers for uncompressed sound and one channel.
     image = struct.pack("<IiiHH4sIiiII", 40, WIDTH, HEIGHT, 1, 24, b"MJPG", WIDTH * HEIGHT * 3, 0, 0, 0, 0)
-    wave = struct.pack("<HHIIHH", 1, 1, SOUND_RATE, SOUND_RATE * 2, 2, 16)
+    wave = struct.pack("<HHIIHH", 1, 1, SOUND_RATE, SOUND_RATE * sample_size, sample_size, 8 * sample_size)
     header = group(
         b"hdrl", block(b"avih", main),
-        stream(b"vids", b"MJPG", 1, RATE, len(frames), largest, 0, image),
-        stream(b"auds", b"\0\0\0\0", 1, SOUND_RATE, len(samples) // 2, part, 2, wave))
-    body = group(b"movi", *(block(b"00dc", frame) + block(b"01wb", samples[i * part:(i + 1) * part]) for i, frame in enumerate(frames)))
+        stream(b"vids", b"MJPG", RATE, len(frames), largest, 0, image),
+        stream(b"auds", b"\0\0\0\0", SOUND_RATE, len(samples) // sample_size, sound_size, sample_size, wave))
+    sounds = [samples[i * sound_size:(i + 1) * sound_size] for i in range(len(frames))]
+    body = group(b"movi", *(block(b"00dc", frame) + block(b"01wb", sound) for frame, sound in zip(frames, sounds)))
     return block(b"RIFF", b"AVI " + header + body)
 
 

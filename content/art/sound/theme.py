@@ -101,6 +101,6 @@ if __name__ == "__main__":
     harp(music, dice)
     melody(music, dice)
     pad(music)
-    music.room(0.42)
+    music.add_echo(0.42)
     wind(music, dice)
     save("theme.ogg", music.stereo())

@@ -13,10 +13,10 @@ HERE = os.path.dirname(os.path.abspath(__file__))
 sys.path.insert(0, os.path.join(HERE, ".."))
 
 from kit import glb, scenery, stonework
-from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
+from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, TERRACOTTA, mix
 from kit.scenery import STONE, TIMBER
 from kit.shape import material
-from kit.sheet import footing
+from kit.sheet import navigation_mesh
 from kit.solid import Solid, place, shade
 
 RADIUS = 16.0
@@ -43,17 +43,9 @@ def floor():
     rng, shape, low = random.Random(5), Solid(), -0.02
     radii = [0, 1.6, 3.4, 5.3, 7.3, 9.3, 11.3, 13.5, RADIUS + 0.3]
     shape.lathe([(0.01, low - 0.02), (RADIUS + 0.3, low - 0.02)][::-1], 48, JOINT, capped=False)
-    for inner, outer in zip(radii, radii[1:]):
-        count = max(6, round(math.tau * (inner + outer) / 2 / 2.5))
-        turn = rng.uniform(0, 1)
-        edges = [turn + (i + rng.uniform(-0.12, 0.12)) / count * math.tau for i in range(count)]
-        for a, b in zip(edges, [*edges[1:], edges[0] + math.tau]):
-            bends, gap = max(2, round((b - a) * outer / 1.0)), 0.03
-            near, far = gap / max(inner, 0.4), gap / outer
-            rim = [(outer - gap, a + far + (b - a - 2 * far) * j / bends) for j in range(bends + 1)]
-            rim += [(inner + gap, b - near - (b - a - 2 * near) * j / bends) for j in range(bends + 1)]
-            points = [(r * math.cos(t), r * math.sin(t), low) for r, t in rim]
-            shape.add(points, [tuple(range(len(points)))], shade(SLAB, rng.uniform(-0.05, 0.09)))
+    for outline in stonework.round_slabs(rng, radii, width=2.5, variation=0.12, edge=1.0, gap=0.03):
+        points = [(r * math.cos(t), r * math.sin(t), low) for r, t in outline]
+        shape.add(points, [tuple(range(len(points)))], shade(SLAB, rng.uniform(-0.05, 0.09)))
     return shape.lathe([(POOL + 0.2, low), (POOL + 0.17, 0.05), (POOL, 0.05), (POOL - 0.03, low)], 32, shade(SLAB, -0.1), capped=False)
 
 
@@ -102,7 +94,7 @@ def screen():
         x = side * (width / 2 + 0.12)
         shape.put(Solid().lathe([(0.17, 0), (0.13, low + high + 0.7)], 8, TIMBER), (x, 0, 0))
         shape.put(Solid().ball(0.2, GOLD, 1), (x, 0, low + high + 0.75))
-        cloth = scenery.ribbon(1.5, 0.5, TERRACOTTA if side > 0 else mix(NIGHT, "4C8DD8", 0.7), tail=0.3, seed=side + 3)
+        cloth = scenery.ribbon(1.5, 0.5, TERRACOTTA if side > 0 else mix(NIGHT, MANA, 0.7), tail=0.3, seed=side + 3)
         shape.put(cloth, (x, 0, low + high + 0.35), 0 if side > 0 else 180)
     shape.box((-width / 2, -0.06, low), (width / 2, 0.1, low + high), TIMBER)
     inner = 0.18
@@ -113,9 +105,10 @@ def walkable():
     """Returns the mesh for navigation: the whole terrace except its stations."""
     holes = [[on_ring(at) + Vector((2 * math.cos(t), 2 * math.sin(t), 0)) for t in (math.tau * i / 8 for i in range(8))] for at in PLINTHS]
     half_width = SCREEN[0] / 2 + 0.5
-    holes.append([Vector(p) for p in ((-half_width, RING - 0.5, 0), (half_width, RING - 0.5, 0), (half_width, RING + 0.5, 0), (-half_width, RING + 0.5, 0))])
+    holes.append([Vector(p) for p in ((-half_width, RING - 0.5, 0), (half_width, RING - 0.5, 0), (half_width, RING + 0.5, 0),
+                                      (-half_width, RING + 0.5, 0))])
     reach = RADIUS + 1
-    return footing(lambda x, y: math.hypot(x, y) < RADIUS - 0.4, lambda x, y: 0, (-reach, -reach), (reach, reach), 8, holes)
+    return navigation_mesh(lambda x, y: math.hypot(x, y) < RADIUS - 0.4, lambda x, y: 0, (-reach, -reach), (reach, reach), 8, holes)
 
 
 def save(name, *shapes, look=None):

@@ -12,7 +12,7 @@ from mathutils import Vector, noise
 from kit.landscape import CLOUD
 from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, mix, rgb
 from kit.scenery import STONE, rock
-from kit.solid import Solid, step
+from kit.solid import Solid, smoothstep
 
 REACH = 52  # the edge is visible up to this x in both directions
 SEEN, FINE, COARSE = 33, 1.2, 4.0  # metres between two corners of the outline: FINE up to the x SEEN, COARSE beyond it
@@ -41,25 +41,25 @@ def outline():
     """Returns the outline of the edge from west to east, including the remaining part of the road."""
     spur = _get_spur_outline()
     start, end = spur[0].x - 0.5, max(p.x for p in spur) + 0.5
-    line, last = [], None
+    line, has_spur = [], False
     for i in range(round(REACH / 0.05) * 2 + 1):
         p = Vector((i * 0.05 - REACH, rim(i * 0.05 - REACH)))
         if start < p.x < end:
-            if last is not spur[-1]:
+            if not has_spur:
                 line += spur
+                has_spur = True
         elif not line or (p - line[-1]).length > (FINE if abs(p.x) < SEEN else COARSE):
             line.append(p)
-        last = line[-1]
     return line
 
 
-def _is_lit(p):
+def _get_sunlight(p):
     """Returns how much sunlight reaches a point past the land behind it, from 0 to 1."""
     direction = Vector((SUN.x, SUN.y)).normalized()
     for k in range(1, 60):
         q = p.to_2d() - direction * 0.4 * k
         if q.y < rim(q.x):
-            return step(-0.7, 0.7, p.z + 0.4 * k * -SUN.z / math.hypot(SUN.x, SUN.y) - height(*q))
+            return smoothstep(-0.7, 0.7, p.z + 0.4 * k * -SUN.z / math.hypot(SUN.x, SUN.y) - height(*q))
     return 1.0
 
 
@@ -69,17 +69,18 @@ def crag(turf):
     reaches it.
     """
     line, rng = outline(), random.Random(6)
-    ways = [(b - a).normalized() for a, b in zip(line, line[1:])]
+    # For each corner of the outline: the direction away from the land, and the distance from the start of the outline.
+    directions = [(b - a).normalized() for a, b in zip(line, line[1:])]
     out, along = [], [0.0]
-    for a, b in zip([ways[0], *ways], [*ways, ways[-1]]):
-        aside = (a + b).normalized()
-        out.append(Vector((-aside.y, aside.x, 0)))
+    for before, after in zip([directions[0], *directions], [*directions, directions[-1]]):
+        direction = (before + after).normalized()
+        out.append(Vector((-direction.y, direction.x, 0)))
     for a, b in zip(line, line[1:]):
         along.append(along[-1] + (b - a).length)
 
     def free(i):
         """Returns 0 near the waterfall, where the rock must not stick out, and 1 elsewhere."""
-        return step(1.2, 3.2, abs(line[i].x - BROOK)) if line[i].y < 16 else 1.0
+        return smoothstep(1.2, 3.2, abs(line[i].x - BROOK)) if line[i].y < 16 else 1.0
 
     def row(depth, far, rough, seed):
         """Returns the lower corners of a layer. The rock has large folds, and each corner has a small random offset."""
@@ -91,16 +92,20 @@ def crag(turf):
             points.append(q)
         return points
 
+    # The lines between the layers, each with the kind of surface above it.
     top = [Vector((p.x, p.y, height(p.x, p.y))) for p in line]
-    rows, ledge = [("turf", top)], 0
-    for number, (depth, far, rough, beyond) in enumerate(LAYERS):
-        far += ledge
-        rows.append(("rock" if number else "turf", row(depth, far, rough, number)))
-        if beyond:
-            # The next layer only sticks out in some places.
-            there = [max(0, min(1, 0.35 + 2.4 * noise.noise(Vector((s * 0.13, number * 5, 2))))) * free(i) for i, s in enumerate(along)]
-            rows.append(("ledge", [p + out[i] * beyond * there[i] - Vector((0, 0, 0.12 + 0.2 * there[i])) for i, p in enumerate(rows[-1][1])]))
-            ledge += 0.4 * beyond
+    rows, ledges = [("turf", top)], 0
+    for number, (depth, far, rough, ledge_width) in enumerate(LAYERS):
+        edge = row(depth, far + ledges, rough, number)
+        rows.append(("rock" if number else "turf", edge))
+        if ledge_width:
+            # The next layer only sticks out in some places. `share` is 1 where the ledge has its full width.
+            ledge = []
+            for i, p in enumerate(edge):
+                share = max(0, min(1, 0.35 + 2.4 * noise.noise(Vector((along[i] * 0.13, number * 5, 2))))) * free(i)
+                ledge.append(p + out[i] * ledge_width * share - Vector((0, 0, 0.12 + 0.2 * share)))
+            rows.append(("ledge", ledge))
+            ledges += 0.4 * ledge_width
     shape = Solid()
     for number, ((_, high), (kind, low)) in enumerate(zip(rows, rows[1:])):
         for i in range(len(line) - 1):
@@ -108,9 +113,10 @@ def crag(turf):
             for face in ((a, b, c), (a, c, d)) if rng.random() < 0.5 else ((a, b, d), (b, c, d)):
                 if (face[1] - face[0]).cross(face[2] - face[0]).length < 0.02:
                     continue
-                if kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9 and rng.random() < 0.2 and abs(line[i].x) < SEEN:
+                is_large_ledge = kind == "ledge" and free(i) == 1 and (d - a).length * (b - a).length > 0.9
+                if is_large_ledge and rng.random() < 0.2 and abs(line[i].x) < SEEN:
                     stone = rock(i, rng.uniform(0.3, 0.55), 0)
-                    stone.colours = [[(*colour, _is_lit(a + out[i])) for colour in corners] for corners in stone.colours]
+                    stone.colours = [[(*colour, _get_sunlight(a + out[i])) for colour in corners] for corners in stone.colours]
                     shape.put(stone, (a + b + c + d) / 4, 70 * i)
                 _add_face(shape, face, kind, BEDS[(number + round(along[i] / 6.5)) % len(BEDS)] + rng.uniform(-0.08, 0.08), turf)
     return shape
@@ -125,13 +131,16 @@ def _add_face(shape, face, kind, tone, turf):
     up = (b - a).cross(c - a).normalized()
     stone = mix(mix(STONE, PARCHMENT, 0.1), NIGHT, tone)
     light = up.dot(Vector((0.62, -0.35, 0.7)))
-    stone = mix(mix(stone, NIGHT, 0.38 * step(0.35, -0.35, light)), PARCHMENT, 0.3 * step(0.45, 0.9, light))
+    stone = mix(mix(stone, NIGHT, 0.38 * smoothstep(0.35, -0.35, light)), PARCHMENT, 0.3 * smoothstep(0.45, 0.9, light))
     if kind == "ledge" and up.z > 0.35:
         stone = mix(stone, MOSS, 0.9)
     colours = []
     for p in face:
-        paint, sun = turf(p.x, p.y) if kind == "turf" else (mix(stone, mix(CLOUD, NIGHT, 0.12), 0.8 * step(-7, -23, p.z)), _is_lit(p))
-        colours.append((*rgb(paint), sun))
+        if kind == "turf":
+            colour, sun = turf(p.x, p.y)
+        else:
+            colour, sun = mix(stone, mix(CLOUD, NIGHT, 0.12), 0.8 * smoothstep(-7, -23, p.z)), _get_sunlight(p)
+        colours.append((*rgb(colour), sun))
     first = len(shape.points)
     shape.points += face
     shape.faces.append([first, first + 1, first + 2])

@@ -5,15 +5,15 @@ import random
 
 import brink
 from land import (
-    CELL, CREST, EAST, FOOT, PATH_LINE, POOL, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST, behind_foot, can_stand, floor,
-    from_brook, from_stream, height, hops, into_ridge, pool, pool_reach, ridge_top, rim,
+    CELL, CREST, EAST, FOOT, PATH_LINE, POOL, RISE, SOUTH, STREAM_DEEP, STREAM_LINE, STREAM_WIDE, SUN, TOP, WATER, WEST,
+    behind_foot, can_stand, floor, from_brook, from_stream, height, hops, into_ridge, pool, pool_reach, ridge_top, rim,
 )
 from mathutils import Vector, noise
 
 from kit.palette import GOLD, LEAF, NIGHT, PARCHMENT, SKY, mix, rgb
 from kit.scenery import STONE, rock
-from kit.sheet import Sheet, footing, hull, is_in, simplify, union
-from kit.solid import Solid, step
+from kit.sheet import Sheet, hull, is_in, navigation_mesh, simplify, union
+from kit.solid import Solid, smoothstep
 
 SAND = mix(PARCHMENT, GOLD, 0.30)
 BARE = mix(STONE, PARCHMENT, 0.5)
@@ -35,6 +35,7 @@ GROWN = 1.4  # the factor for the size of such a spot below a larch on the meado
 ALONG = SUN.to_2d().normalized()
 ACROSS = Vector((-ALONG.y, ALONG.x))
 HEM = 0.9  # the width of the soft edge of the cliff's shadow
+STEEP = 0.62  # the ground is rock where the z of its normal is below this
 
 
 def grass_density(x, y):
@@ -43,26 +44,30 @@ def grass_density(x, y):
 
 
 def meadow_colour(x, y):
+    """Returns the colour of the grass at a position."""
     patch = noise.noise(Vector((x * 0.10, y * 0.10, 5)))
-    c = mix(LEAF, NIGHT, 0.13 * step(-0.02, -0.32, patch))
-    c = mix(c, GOLD, 0.06 + 0.16 * step(-0.02, 0.28, patch))
+    c = mix(LEAF, NIGHT, 0.13 * smoothstep(-0.02, -0.32, patch))
+    c = mix(c, GOLD, 0.06 + 0.16 * smoothstep(-0.02, 0.28, patch))
     # Ground below dense grass is darker and greener.
-    c = mix(c, mix(LEAF, NIGHT, 0.35), 0.5 * step(0.0, 0.3, grass_density(x, y)))
+    c = mix(c, mix(LEAF, NIGHT, 0.35), 0.5 * smoothstep(0.0, 0.3, grass_density(x, y)))
     # The clearing in the middle, where fights happen.
-    return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * step(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
+    return mix(c, mix(mix(LEAF, GOLD, 0.40), PARCHMENT, 0.28), 0.46 * smoothstep(1.25, 0.35, math.hypot((x - 1.0) / 4.6, (y - 0.9) / 2.5)))
 
 
 def path_width(i, side):
+    """Returns the distance from the middle of the path to one of its irregular sides. `side` is -1 or 1."""
     return 0.96 + 0.10 * math.sin(i * 0.21 + side * 2) + 0.05 * math.sin(i * 0.53 + side)
 
 
 def path_side(i, side, more=0.0):
+    """Returns a point on a side of the path, or `more` metres beside the path."""
     line = PATH_LINE
     direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
     return line[i] + Vector((direction.y, -direction.x)) * side * (path_width(i, side) + more)
 
 
 def cloud_edge(cloud, more):
+    """Returns the outline of a cloud's shadow, or a line `more` metres around it."""
     x, y, half_width, half_depth = cloud
     corners = []
     for i in range(26):
@@ -82,7 +87,7 @@ def under_clouds(x, y):
         a = math.atan2((y - cy) / half_depth, (x - cx) / half_width)
         r = 1 + 0.16 * math.sin(2 * a + cx) + 0.09 * math.sin(5 * a + cy)
         out = math.hypot((x - cx) / half_width, (y - cy) / half_depth) - r
-        dark = max(dark, step(EDGE / min(half_width, half_depth), 0, out))
+        dark = max(dark, smoothstep(EDGE / min(half_width, half_depth), 0, out))
     return dark
 
 
@@ -100,14 +105,14 @@ class Shade:
         """Returns the shadows of points on ground with the given height."""
         return [(p.x + SUN.x / -SUN.z * (p.z - ground), p.y + SUN.y / -SUN.z * (p.z - ground)) for p in points]
 
-    def body(self, obj, ground, part=lambda p: True):
+    def body(self, obj, ground):
         """
         Adds the shadow of an object. Objects in the shadow of a cloud get none, so that the soft edge of this shadow
         stays visible.
         """
         if under_clouds(*obj.matrix_world.translation.xy) > 0.5:
             return
-        corners = [obj.matrix_world @ v.co for v in obj.data.vertices if part(v.co)]
+        corners = [obj.matrix_world @ v.co for v in obj.data.vertices]
         outline = hull(self.project([p for p in corners if p.z > ground - 0.4], ground))
         if len(outline) > 2:
             self.outlines.append(simplify([Vector(p) for p in outline], 0.05))
@@ -123,10 +128,14 @@ class Shade:
         direction, across = along.normalized(), Vector((-along.y, along.x)).normalized()
         foot = Vector((x, y))
         trunk = along * tall * (BARE_TRUNK + 0.05) * size
-        outlines = [[foot - across * 0.2 * size, foot + trunk - across * 0.2 * size, foot + trunk + across * 0.2 * size, foot + across * 0.2 * size]]
+        side = across * 0.2 * size
+        outlines = [[foot - side, foot + trunk - side, foot + trunk + side, foot + side]]
         for i in range(tiers):
+            # The radius of the layer, and the heights of its lower end and of the layer itself. See `scenery.larch`.
             t = i / (tiers - 1)
-            r, low, rise = (tall * v * size for v in (0.21 * (1 - t) ** 0.9 + 0.035, BARE_TRUNK + (0.85 - BARE_TRUNK) * t, 0.26 - 0.07 * t))
+            r = tall * (0.21 * (1 - t) ** 0.9 + 0.035) * size
+            low = tall * (BARE_TRUNK + (0.85 - BARE_TRUNK) * t) * size
+            rise = tall * (0.26 - 0.07 * t) * size
             hem, tip = foot + along * (low - 0.1 * rise), foot + along * (low + rise)
             # The ends of the branches form an irregular edge.
             around = [(math.radians(66 + 19 * k), r * (0.68 if k % 2 else 1.04)) for k in range(13)]
@@ -156,7 +165,7 @@ class Shade:
         for cx, cy, size in self.spots:
             if max(abs(x - cx), abs(y - cy)) < 5 * size:
                 p = Vector((x - cx, y - cy)) / size
-                dark = max(dark, 0.8 * step(SPOT + SPOT_EDGE, SPOT, math.hypot((p.dot(ALONG) - 0.9) / 1.5, p.dot(ACROSS))))
+                dark = max(dark, 0.8 * smoothstep(SPOT + SPOT_EDGE, SPOT, math.hypot((p.dot(ALONG) - 0.9) / 1.5, p.dot(ACROSS))))
         return dark
 
     def soft(self, x, y):
@@ -175,9 +184,12 @@ class Shade:
 
     def beside_cliff(self, x, y):
         """Returns the share of the sunlight that the cliff blocks in the soft edge of its shadow."""
-        for part in (0.01, 0.25, 0.5, 0.75) if min(p.x for p in self.hem) < x < max(p.x for p in self.hem) else ():
-            if any(is_in(x - ALONG.x * HEM * part, y - ALONG.y * HEM * part, outline) for outline in self.cliffs):
-                return 1 - part
+        if not min(p.x for p in self.hem) < x < max(p.x for p in self.hem):
+            return 0.0
+        # Find out how far the position is from the sharp shadow, as a share of the edge's width.
+        for distance in (0.01, 0.25, 0.5, 0.75):
+            if any(is_in(x - ALONG.x * HEM * distance, y - ALONG.y * HEM * distance, outline) for outline in self.cliffs):
+                return 1 - distance
         return 0.0
 
     def contains(self, x, y):
@@ -193,24 +205,33 @@ class Shade:
 
 
 def colour(p, slope):
-    wet = pool(p.x, p.y) < 1.5 or p.x < 0 and from_brook(p.x, p.y) < 2.2
-    if slope < 0.62 and wet and into_ridge(p.x, p.y) < 0 and p.y < rim(p.x) - 0.01:
+    """Returns the colour of the ground at a point. `slope` is 1 on level ground, and 0 on a vertical face."""
+    is_steep = slope < STEEP
+    is_near_water = pool(p.x, p.y) < 1.5 or (p.x < 0 and from_brook(p.x, p.y) < 2.2)
+    if is_steep and is_near_water and into_ridge(p.x, p.y) < 0 and p.y < rim(p.x) - 0.01:
         # Steep banks consist of sand and stone.
         band = noise.noise(Vector((p.x * 1.1, p.y * 1.1, p.z * 0.25)))
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT if band > 0 else NIGHT, min(0.3, abs(band) * 0.9))
     if into_ridge(p.x, p.y) > 0.3 and from_stream(p.x, p.y) < STREAM_WIDE + 0.2:
+        # The bed of the stream on the ridge.
         return mix(mix(STONE, GOLD, 0.2), PARCHMENT, 0.25 + 0.5 * noise.noise(Vector((p.x * 1.3, p.y * 1.3, 2))))
-    if slope < 0.62 or wet and p.z < WATER - 0.1 and p.y > rim(p.x) - 0.8:
+    is_at_waterfall = is_near_water and p.z < WATER - 0.1 and p.y > rim(p.x) - 0.8
+    if is_steep or is_at_waterfall:
         return mix(STONE, NIGHT, 0.22 + 0.2 * noise.noise(Vector((p.x * 0.5, p.y * 0.5, p.z * 0.25))))
     c = meadow_colour(p.x, p.y)
-    if wet and p.z < WATER + 0.4:
-        c = mix(c, SAND, 0.85 * step(WATER + 0.30, WATER + 0.06, p.z))
+    if is_near_water and p.z < WATER + 0.4:
+        c = mix(c, SAND, 0.85 * smoothstep(WATER + 0.30, WATER + 0.06, p.z))
     return c
 
 
 def is_carved(x, y):
     """Returns whether a position is near water, the ridge or the edge of the land."""
-    return -3.5 < y - rim(x) < 0.5 or x < -11 and from_stream(x, y) < 1.6 or x < 3 and (abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27 or from_brook(x, y) < 4 or pool(x, y) < 1.9)
+    if -3.5 < y - rim(x) < 0.5 or (x < -11 and from_stream(x, y) < 1.6):
+        return True
+    if x >= 3:
+        return False  # the ridge, the pool and the brook are in the west
+    is_near_ridge = abs(into_ridge(x, y) - 0.5) < 3.5 and y > -27
+    return is_near_ridge or from_brook(x, y) < 4 or pool(x, y) < 1.9
 
 
 def refine_line(line, closed=True):
@@ -218,8 +239,8 @@ def refine_line(line, closed=True):
     corners = []
     for p, q in zip(line, [*line[1:], line[0]] if closed else line[1:]):
         count = math.ceil((q - p).length / 0.7)
-        steps = [p.lerp(q, i / count) for i in range(count)] if count else []
-        corners += [step for i, step in enumerate(steps) if i == 0 or is_carved(*step)]
+        positions = [p.lerp(q, i / count) for i in range(count)]
+        corners += [position for i, position in enumerate(positions) if i == 0 or is_carved(*position)]
     return corners if closed else [*corners, line[-1]]
 
 
@@ -235,21 +256,22 @@ def ground(shade):
     for i in range(-70, 72):
         for j in range(-76, 120):
             x, y = i * 0.7 + 0.35 * (j % 2), j * 0.62
-            beyond = y - rim(x)
-            if beyond > -0.3:
+            to_edge = rim(x) - y
+            if to_edge < 0.3:
                 continue
-            near = min(abs(into_ridge(x, y) - 0.5) if x < 0 else 9, abs(pool(x, y) - 1) * 3, from_brook(x, y) - 0.4 if x < 0 else 9)
-            if -1 < beyond < 0 and (i + j) % 2 or near < 1.2 and beyond < 0 or -12.5 < x < 1.5 and 4 < y < 15 and beyond < 0:
-                sheet.point(x, y)
-            elif i % 4 == 0 and j % 4 == 0 and beyond < 0 and abs(x) < 34 and y > -38:
+            is_near_edge = to_edge < 1 and (i + j) % 2 == 1
+            is_near_pool = abs(pool(x, y) - 1) * 3 < 1.2 or (-12.5 < x < 1.5 and 4 < y < 15)
+            is_near_ridge_or_brook = x < 0 and min(abs(into_ridge(x, y) - 0.5), from_brook(x, y) - 0.4) < 1.2
+            is_on_meadow = i % 4 == 0 and j % 4 == 0 and abs(x) < 34 and y > -38
+            if is_near_edge or is_near_pool or is_near_ridge_or_brook or is_on_meadow:
                 sheet.point(x, y)
     below, outer, inner = crest(CREST - 0.04), crest(), grass_edge()
     for i in range(len(outer) - 1):
         sheet.area("crest", [below[i], below[i + 1], outer[i + 1], outer[i]])
         sheet.area("crest", [outer[i], outer[i + 1], inner[i + 1], inner[i]])
-    for more in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
-        for side in (-more, more):
-            sheet.line([stream_side(i, side) for i in range(len(STREAM_LINE) - 6)])
+    for distance in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
+        for aside in (-distance, distance):
+            sheet.line([stream_side(i, aside) for i in range(len(STREAM_LINE) - 6)])
     count = range(0, len(PATH_LINE), 4)
     for kind, more in (("lip", 0.11), ("path", 0)):
         for i, j in zip(count, count[1:]):
@@ -268,7 +290,7 @@ def ground(shade):
     shape = Solid()
     shape.points = [Vector((p.x, p.y, height(p.x, p.y))) for p in flat]
     straighten(shape.points)
-    known = {}
+    known = {}  # the colour of the ground and the sunlight, by the point and by whether the triangle is steep
     for face, kinds in triangles:
         a, b, c = (shape.points[i] for i in face)
         if "land" not in kinds or (b - a).cross(c - a).length < 1e-5:
@@ -279,7 +301,7 @@ def ground(shade):
         corners = []
         for i in face:
             p = shape.points[i]
-            key = i, slope < 0.62
+            key = i, slope < STEEP
             if key not in known:
                 known[key] = rgb(colour(p, slope)), shade.beside(p.x, p.y)
             paint, sun = known[key]
@@ -287,8 +309,8 @@ def ground(shade):
                 sun = 0.0
             if "crest" in kinds:
                 # At the beginning of the ridge, its edge is only a fold in the grass.
-                paint = mix(paint, BARE, step(0.3, 1.1, ridge_top(p.y)))
-            elif slope < 0.62:
+                paint = mix(paint, BARE, smoothstep(0.3, 1.1, ridge_top(p.y)))
+            elif slope < STEEP:
                 pass  # the end of the broken path
             elif "path" in kinds:
                 paint, sun = mix(DIM_PATH, PATH, sun), max(sun, WARMTH)
@@ -369,16 +391,16 @@ def cliff():
     # Planes that face away from the sun are in the shade, including their ledges.
     shady = [(q[0] - p[0]) * SUN.y < (q[1] - p[1]) * SUN.x for p, q in zip(FOOT, FOOT[1:])]
 
-    def row(part, depth, rough, ledge=(0, 0)):
+    def row(share, depth, rough, ledge=(0, 0)):
         """
         Returns a line along the cliff at a share of its height. It hardly overhangs, so that the cliff looks like one
-        surface from above.
+        surface from above. In some places, `ledge` changes its height and its depth.
         """
         line = []
         for i, (a, b, high) in enumerate(zip(near, far, top)):
-            there = step(0.0, 0.15, noise.noise(Vector((i * 0.21, 3, 1))))
-            p = a.lerp(b, depth + ledge[1] * there + rng.uniform(-rough, rough))
-            p.z = a.z + (high.z - a.z) * (part + ledge[0] * there + rng.uniform(-rough, rough))
+            has_ledge = smoothstep(0.0, 0.15, noise.noise(Vector((i * 0.21, 3, 1))))  # from 0 to 1
+            p = a.lerp(b, depth + ledge[1] * has_ledge + rng.uniform(-rough, rough))
+            p.z = a.z + (high.z - a.z) * (share + ledge[0] * has_ledge + rng.uniform(-rough, rough))
             if 0 < i < len(top) - 1:
                 p += (top[i + 1] - top[i - 1]).to_2d().to_3d() * rng.uniform(-rough, rough) * 1.6
             line.append(p)
@@ -405,10 +427,11 @@ def edge_rocks(shade):
     """Returns rocks along the ridge's edge, so that players on the ridge see from a distance where it ends."""
     stones, rng = Solid(), random.Random(12)
     for i, p in enumerate(split_line(behind_foot(CREST + 0.3))):
-        high = ridge_top(p.y)
-        if high < 0.15 or from_stream(*p) < STREAM_WIDE + 0.7 or i % 7 in (2, 5):
+        ridge_height = ridge_top(p.y)
+        is_gap = i % 7 in (2, 5)
+        if ridge_height < 0.15 or from_stream(*p) < STREAM_WIDE + 0.7 or is_gap:
             continue
-        size = rng.uniform(0.24, 0.46) * min(1, 0.4 + high / TOP)
+        size = rng.uniform(0.24, 0.46) * min(1, 0.4 + ridge_height / TOP)
         stone = rock(i, size, 0)
         stones.put(stone if shade.sun(*p) > 0.5 else without_sun(stone), (p.x, p.y, height(*p) + 0.1 * size), 70 * i, (1.3, 1, 1))
     return stones
@@ -422,14 +445,21 @@ def at_foot(before):
     return [p for p in split_line(behind_foot(-before)) if -19 < p.y < 9 and pool(*p) > 1.3]
 
 
-def rock_colour(face, tone, high):
+def rock_colour(face, tone, height_share):
+    """
+    Returns the colour of a face of the cliff. `tone` is the darkness of its layer. Faces at the foot of the cliff are
+    darker, too.
+    """
     a, b, c = face
-    light = (b - a).cross(c - a).normalized().dot(Vector((0.45, -0.5, 0.74)))
-    stone = mix(mix(mix(STONE, NIGHT, tone), NIGHT, 0.3 * step(0.6, 0, high)), NIGHT, 0.3 * step(0.6, 0, light))
-    middle, stone = (a + b + c) / 3, mix(stone, PARCHMENT, 0.25 * step(0.45, 0.9, light))
+    middle, normal = (a + b + c) / 3, (b - a).cross(c - a).normalized()
+    light = normal.dot(Vector((0.45, -0.5, 0.74)))
+    stone = mix(mix(STONE, NIGHT, tone), NIGHT, 0.3 * smoothstep(0.6, 0, height_share))
+    stone = mix(stone, NIGHT, 0.3 * smoothstep(0.6, 0, light))
+    stone = mix(stone, PARCHMENT, 0.25 * smoothstep(0.45, 0.9, light))
     # Moss grows on faces that aren't too steep.
-    up = (b - a).cross(c - a).normalized().z
-    return mix(meadow_colour(middle.x, middle.y), mix(stone, brink.MOSS, 0.85 * step(0.42, 0.62, up)), step(0.2, 0.8, ridge_top(middle.y)))
+    stone = mix(stone, brink.MOSS, 0.85 * smoothstep(0.42, 0.62, normal.z))
+    # Where the ridge begins, the cliff looks like the meadow.
+    return mix(meadow_colour(middle.x, middle.y), stone, smoothstep(0.2, 0.8, ridge_top(middle.y)))
 
 
 def water():
@@ -440,7 +470,7 @@ def water():
     # Only the brook reaches the edge of the land, where it falls down.
     sheet, xs = Sheet(), [-12.0 + 0.5 * i for i in range(27)]
     bank = [(x, min(rim(x), 14.6) - 0.9) for x in xs]
-    west, east = ([p for p in bank if is_there(p[0])] for is_there in (lambda x: x <= -4, lambda x: x >= -2))
+    west, east = [p for p in bank if p[0] <= -4], [p for p in bank if p[0] >= -2]
     sheet.area("water", [(xs[-1], 3.5), *east[::-1], (-2, BROOK_END), (-4, BROOK_END), *west[::-1], (xs[0], 3.5)])
     for part in (0.98, 0.84, 0.5):
         sheet.line([shore(part, math.tau * i / 24) for i in range(24)], True)
@@ -450,7 +480,7 @@ def water():
     for face, kinds in triangles:
         if kinds:
             surface.faces.append(list(face))
-            surface.colours.append([(1.0, 1.0, 1.0, step(0.98, 0.5, pool(*flat[i]))) for i in face])
+            surface.colours.append([(1.0, 1.0, 1.0, smoothstep(0.98, 0.5, pool(*flat[i]))) for i in face])
     return surface
 
 
@@ -483,24 +513,30 @@ def falls():
         return Vector((edge.x + (foot.x - edge.x) * t**0.7, edge.y + (foot.y - edge.y) * t, edge.z + (foot.z - edge.z) * t**1.7))
 
     return [
-        ribbons(stream, last, lambda t: 0.45 + 0.55 * step(0.75, 1, t)),
+        ribbons(stream, last, lambda t: 0.45 + 0.55 * smoothstep(0.75, 1, t)),
         ribbons(fall, 8),
         ribbons(lambda t, s: Vector((-2.9 - s * (1 + 0.2 * t), BROOK_END + 3.6 * t**0.5, WATER + 0.005 - 26 * t**1.6))),
     ]
 
 
 def stream_side(i, aside):
+    """Returns a point beside a point of the stream, at a distance in metres."""
     line = STREAM_LINE
     direction = (line[min(i + 1, len(line) - 1)] - line[max(i - 1, 0)]).normalized()
     return line[i] + Vector((-direction.y, direction.x)) * aside
 
 
 def ribbons(at, count=7, white=lambda t: 1.0):
+    """
+    Returns flowing water, which consists of five lighter and darker stripes. `at(t, s)` returns a point. `t` is its
+    position along the water from 0 to 1, and `s` from one side to the other from -1 to 1. `white(t)` is the brightness.
+    """
+    stripes = ((-1, -0.62, 0.30), (-0.62, -0.1, 0.78), (-0.1, 0.16, 0.45), (0.16, 0.66, 0.88), (0.66, 1, 0.55))
     sheet = Solid()
     for i in range(count):
         t, u = i / count, (i + 1) / count
-        for k, (a, b) in enumerate(((-1, -0.62), (-0.62, -0.1), (-0.1, 0.16), (0.16, 0.66), (0.66, 1))):
-            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", (0.30, 0.78, 0.45, 0.88, 0.55)[k] * white(t)))
+        for a, b, brightness in stripes:
+            sheet.add([at(t, a), at(t, b), at(u, b), at(u, a)], [(0, 1, 2, 3)], mix(SKY, "FFFFFF", brightness * white(t)))
     return sheet
 
 
@@ -519,4 +555,4 @@ def walkable(holes, kept):
     Returns the mesh for navigation. `holes` are outlines of obstacles, and `kept` are positions between them that
     players must be able to reach.
     """
-    return footing(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept, hops())
+    return navigation_mesh(can_stand, floor, (WEST, SOUTH), (EAST, 24), CELL, holes, 3.5, kept, hops())

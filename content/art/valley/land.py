@@ -5,7 +5,7 @@ import math
 import numpy
 from mathutils import Vector, noise
 
-from kit.solid import step
+from kit.solid import smoothstep
 
 WATER = -0.42
 SUN = Vector((0.76, 0.48, -0.52)).normalized()  # the direction of the sunlight
@@ -40,6 +40,7 @@ SPUR_WIDE, SPUR_LONG = 1.75, 2.0
 
 
 def spline(points, pieces=24):
+    """Returns a smooth line through points, with a number of pieces between two of them."""
     line = []
     ends = [points[0], *points, points[-1]]
     for i in range(1, len(ends) - 2):
@@ -86,7 +87,7 @@ def pool_reach(angle):
 
 def rim(x):
     """Returns the y of the land's northern edge."""
-    r = 14.0 + 8.6 * step(0.5, 7.5, x) + 10 * step(-10.0, -13.5, x)
+    r = 14.0 + 8.6 * smoothstep(0.5, 7.5, x) + 10 * smoothstep(-10.0, -13.5, x)
     return r + 0.5 * math.sin(x * 0.55 + 0.6) + 0.3 * math.sin(x * 1.27)
 
 
@@ -99,7 +100,7 @@ def spur_end(x):
 
 def ridge_top(y):
     """Returns the height of the ridge. It rises from south to north, so that players can walk up there."""
-    return TOP * step(-27, -5, y)
+    return TOP * smoothstep(-27, -5, y)
 
 
 def behind_foot(depth):
@@ -108,14 +109,15 @@ def behind_foot(depth):
     low.
     """
     foot, corners = [Vector(p) for p in FOOT], []
-    ways = [(b - a).normalized() for a, b in zip(foot, foot[1:])]
-    for p, direction, following in zip(foot, [ways[0], *ways], [*ways, ways[-1]]):
-        aside = (direction + following).normalized()
-        corners.append(p + Vector((-aside.y, aside.x)) * depth * min(1, ridge_top(p.y)))
+    directions = [(b - a).normalized() for a, b in zip(foot, foot[1:])]
+    for p, before, after in zip(foot, [directions[0], *directions], [*directions, directions[-1]]):
+        along = (before + after).normalized()
+        corners.append(p + Vector((-along.y, along.x)) * depth * min(1, ridge_top(p.y)))
     return corners
 
 
 def _outline(line):
+    """Returns the outline of the ridge. `line` is its eastern side, and the other corners are far in the west."""
     return numpy.array([*map(tuple, line), (-90, 26), (-90, -25)], float)
 
 
@@ -136,10 +138,11 @@ def _nearest(x, y, outline):
 
 
 def _is_in(x, y, outline):
-    q, r = outline, numpy.roll(outline, -1, 0)
-    cross = (q[:, 1] > y) != (r[:, 1] > y)
-    at = q[:, 0] + (y - q[:, 1]) * (r[:, 0] - q[:, 0]) / numpy.where(cross, r[:, 1] - q[:, 1], 1)
-    return (cross & (x < at)).sum() % 2 == 1
+    """Does the same as `sheet.is_in`, for an array of corners."""
+    a, b = outline, numpy.roll(outline, -1, 0)
+    crosses = (a[:, 1] > y) != (b[:, 1] > y)
+    crossing_x = a[:, 0] + (y - a[:, 1]) * (b[:, 0] - a[:, 0]) / numpy.where(crosses, b[:, 1] - a[:, 1], 1)
+    return (crosses & (x < crossing_x)).sum() % 2 == 1
 
 
 def into_ridge(x, y):
@@ -153,26 +156,33 @@ def is_on_ridge(x, y):
     return _is_in(x, y, _crest) or _nearest(x, y, _crest)[0] < 0.003
 
 
+def get_distance_outside(x, y):
+    """Returns how far a position is outside the meadow in the west, east or south. It is negative on the meadow."""
+    return max(WEST - x, x - EAST, SOUTH - y)
+
+
 def _meadow(x, y):
+    """Returns the exact height of the meadow and of the woods around it."""
     z = 0.16 * noise.noise(Vector((x * 0.13, y * 0.13, 2))) - 0.008 * max(0, y - 9) + 0.05 * max(0, x - 9)
     # The land rises a little towards the south, and much more in the woods.
     z += 0.045 * max(0, -6 - y)
-    out = max(WEST - x, x - EAST, SOUTH - y, 0)
-    return z + 7 * step(0, 16, out) + 0.1 * out * step(0, 4, out)
+    out = max(get_distance_outside(x, y), 0)
+    return z + 7 * smoothstep(0, 16, out) + 0.1 * out * smoothstep(0, 4, out)
 
 
 def _ridge_floor(x, y):
-    return ridge_top(y) + (0.06 * max(0, -x - 13) + 0.3 * noise.noise(Vector((x * 0.12, y * 0.12, 8)))) * step(-22, -6, y)
+    """Returns the exact height of the land on the ridge, above the meadow's height."""
+    return ridge_top(y) + (0.06 * max(0, -x - 13) + 0.3 * noise.noise(Vector((x * 0.12, y * 0.12, 8)))) * smoothstep(-22, -6, y)
 
 
 def _crest_rise(x, y):
     """Returns the height of the ridge's round edge above the land behind it."""
     distance, i, t = _nearest(x, y, _crest)
     rise = (RISE[i] + (RISE[i + 1] - RISE[i]) * t) * ridge_top(y) / TOP
-    return rise * step(1.0, 0, distance) - 0.1 * min(1, ridge_top(y)) * step(0.35, 0, distance)
+    return rise * smoothstep(1.0, 0, distance) - 0.1 * min(1, ridge_top(y)) * smoothstep(0.35, 0, distance)
 
 
-_known = {}
+_corner_heights = {}
 
 
 def _flat(of, x, y):
@@ -184,9 +194,9 @@ def _flat(of, x, y):
 
     def corner(di, dj):
         key = of, i + di, j + dj
-        if key not in _known:
-            _known[key] = of((i + di) * CELL, (j + dj) * CELL)
-        return _known[key]
+        if key not in _corner_heights:
+            _corner_heights[key] = of((i + di) * CELL, (j + dj) * CELL)
+        return _corner_heights[key]
 
     a, c = corner(0, 0), corner(1, 1)
     if u > v:
@@ -201,12 +211,15 @@ def floor(x, y):
     Returns the height on which characters walk, on the meadow and on the ridge. Between both, there is a short slope
     where they hop.
     """
-    part = (into_ridge(x, y) + BEFORE) / (BEFORE + BEHIND)
-    return _flat(_meadow, x, y) + _flat(_ridge_floor, x, y) * max(0, min(1, part))
+    share = (into_ridge(x, y) + BEFORE) / (BEFORE + BEHIND)
+    return _flat(_meadow, x, y) + _flat(_ridge_floor, x, y) * max(0, min(1, share))
 
 
 def hops():
-    """Returns the lines at which this slope begins and ends."""
+    """
+    Returns the lines at which this slope begins and ends. They only cover the first part of the ridge, because the rest
+    is too high for a hop.
+    """
     a, b = (Vector(p) for p in FOOT[:2])
     direction = (b - a).normalized()
     return [[p + Vector((-direction.y, direction.x)) * depth for p in (a, b)] for depth in (-BEFORE, BEHIND)]
@@ -214,23 +227,33 @@ def hops():
 
 def height(x, y):
     """Returns the height of the visible ground."""
-    z, is_high = _flat(_meadow, x, y), is_on_ridge(x, y)
-    if is_high:
-        z += _flat(_ridge_floor, x, y) + _crest_rise(x, y) - STREAM_DEEP * step(STREAM_WIDE + 0.3, STREAM_WIDE - 0.1, from_stream(x, y))
-    wet = step(1.12, 0.80, pool(x, y)) if abs(x + 5.6) < 8 and abs(y - 8) < 6 and not is_high else 0
-    if not is_high and x < 0:
-        wet = max(wet, step(1.25, 0.5, from_brook(x, y)))
-    z = z * (1 - wet) + (WATER - 0.5) * wet
+    z = _flat(_meadow, x, y)
+    if is_on_ridge(x, y):
+        stream_depth = STREAM_DEEP * smoothstep(STREAM_WIDE + 0.3, STREAM_WIDE - 0.1, from_stream(x, y))
+        z += _flat(_ridge_floor, x, y) + _crest_rise(x, y) - stream_depth
+    else:
+        # The bed of the pool and of the brook is half a metre below the water. `wet` is 1 there, and 0 on dry land.
+        wet = 0
+        if abs(x + 5.6) < 8 and abs(y - 8) < 6:
+            wet = smoothstep(1.12, 0.80, pool(x, y))
+        if x < 0:
+            wet = max(wet, smoothstep(1.25, 0.5, from_brook(x, y)))
+        z = z * (1 - wet) + (WATER - 0.5) * wet
     # The remaining part of the road is bent down.
     return z - 0.5 * max(0, y - rim(x))
 
 
 def can_stand(x, y):
+    """Returns whether characters can stand at a position. Objects on the meadow don't count."""
     if not (WEST + 1.1 < x < EAST - 1.1 and SOUTH + 1.1 < y < rim(x) - 1.9):
         return False
-    behind = into_ridge(x, y)
-    if -0.6 < behind < 1.3 and ridge_top(y) > HOP:
+    behind_ridge_foot = into_ridge(x, y)
+    if -0.6 < behind_ridge_foot < 1.3 and ridge_top(y) > HOP:
         return False
-    wet = pool(x, y) < 1.16 or x < 0 and behind < 0 and from_brook(x, y) < 1.35
-    # The area behind the brook can't be reached.
-    return not wet and not (behind < 0 and x < -3 and y > 9 + 0.35 * abs(x + 5.6) - 1)
+    if pool(x, y) < 1.16:
+        return False
+    if behind_ridge_foot >= 0:
+        return True
+    is_in_brook = x < 0 and from_brook(x, y) < 1.35
+    is_behind_brook = x < -3 and y > 9 + 0.35 * abs(x + 5.6) - 1  # nobody can get there
+    return not is_in_brook and not is_behind_brook

@@ -20,7 +20,7 @@ from kit.palette import GOLD, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.scenery import NEEDLE, STONE
 from kit.shape import material
 from kit.sheet import hull
-from kit.solid import Solid, place, step
+from kit.solid import Solid, place, smoothstep
 from kit.surroundings import surroundings
 
 # These objects are loaded separately, while players walk around.
@@ -72,6 +72,11 @@ class Meadow:
         self.fence, self.beyond = [], []
 
     def put(self, mesh, x, y, turn=0.0, scale=1.0, radius=0.0, sink=0.0, dark=True, room=ROOM, is_gate=False, is_wall=False):
+        """
+        Places a mesh on the ground, or `sink` metres below it. With `radius` or `is_wall`, it is an obstacle, from which
+        characters keep the distance `room`. With `radius`, `is_free` also keeps other objects away from it. Without
+        `dark`, it has no shadow.
+        """
         z = land.height(x, y)
         obj = place(mesh, (x, y, z - sink), turn, scale)
         self.objects.append(obj)
@@ -79,9 +84,12 @@ class Meadow:
         if radius or dark:
             bpy.context.view_layer.update()
         if radius:
+            # This is a point on the eastern edge of the object.
             self.taken.append((x + radius * size, y))
-        if radius or is_wall:
-            self.holes.append(around([(x, y)], radius) if is_gate else around(get_obstacle_points(obj, z), room))
+        if is_gate:
+            self.holes.append(around([(x, y)], radius))  # only the middle of a gate is an obstacle
+        elif radius or is_wall:
+            self.holes.append(around(get_obstacle_points(obj, z), room))
         if dark and mesh.name.startswith("larch"):
             self.shade.larch(x, y, size)
         elif dark:
@@ -90,9 +98,13 @@ class Meadow:
 
     def is_free(self, x, y, room):
         """Returns whether a position is on level ground and far enough from the path, the water and other objects."""
-        if land.from_path(x, y) < 1.25 + room or land.pool(x, y) < 1.14 + 0.2 * room or land.from_brook(x, y) < 1.3 + room and x < 0:
+        if land.from_path(x, y) < 1.25 + room or land.pool(x, y) < 1.14 + 0.2 * room:
             return False
-        if not land.SOUTH - 2 < y < land.rim(x) - 0.8 - room or -0.7 - room < land.into_ridge(x, y) < 1.5 + room and y > -23:
+        if x < 0 and land.from_brook(x, y) < 1.3 + room:
+            return False
+        if not land.SOUTH - 2 < y < land.rim(x) - 0.8 - room:
+            return False
+        if y > -23 and -0.7 - room < land.into_ridge(x, y) < 1.5 + room:
             return False
         return all(math.dist((x, y), place) > room + 0.8 for place in self.taken)
 
@@ -102,7 +114,8 @@ def add_objects(meadow):
     add_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
     dim_rocks = [ground.without_sun(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
-    larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle, bare=ground.BARE_TRUNK).mesh(f"larch{i}") for i, (needle, gold) in enumerate(LARCHES)]
+    larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle, bare=ground.BARE_TRUNK).mesh(f"larch{i}")
+               for i, (needle, gold) in enumerate(LARCHES)]
     for i, (x, y, size) in enumerate((
         (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
         (13.3, 9.9, 0.5), (-10.9, 12.2, 0.7), (-1.4, 13.6, 0.45), (-4.0, 13.7, 0.5), (-4.8, 13.5, 0.28), (-8.9, 12.6, 0.6),
@@ -112,13 +125,16 @@ def add_objects(meadow):
         rock = rocks[i % 4] if meadow.shade.sun(x, y) > 0.5 else dim_rocks[i % 4]
         meadow.put(rock, x, y, i * 50, size, radius=1.05, sink=-0.12 * size)
     for x, y, size, kind in (
-        (-17.4, 12.5, 1.12, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 1.12, 1), (-22, 19, 1.12, 2), (-20.5, 21.5, 1.12, 0), (-17.6, 7.4, 1.12, 0),
-        (17.2, 13.5, 1.12, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.12, 2), (16.8, 18.2, 1.12, 3), (24, 18.5, 1.12, 0),
+        (-17.4, 12.5, 1.12, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 1.12, 1), (-22, 19, 1.12, 2), (-20.5, 21.5, 1.12, 0),
+        (-17.6, 7.4, 1.12, 0), (17.2, 13.5, 1.12, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.12, 2), (16.8, 18.2, 1.12, 3),
+        (24, 18.5, 1.12, 0),
     ):
         meadow.put(larches[kind], x, y, rng.uniform(0, 360), size, radius=0.45, sink=0.2)
     # No group of trees hides the round gate from players on the path.
-    groves = [(-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6), (12, -33, 4, 4)]
-    for cx, cy, count, spread in groves:
+    for cx, cy, count, spread in (
+        (-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6),
+        (12, -33, 4, 4),
+    ):
         for _ in range(count * 6):
             x, y = rng.gauss(cx, spread * 0.5), rng.gauss(cy, spread * 0.5)
             if count and meadow.is_free(x, y, 1.6):
@@ -143,8 +159,9 @@ def add_objects(meadow):
     # Woods hide the land behind them in the west, east and south.
     for _ in range(900):
         x, y = rng.uniform(-50, 50), rng.uniform(-51, 24)
-        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
-        if 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2 and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
+        out = land.get_distance_outside(x, y)
+        is_in_woods = 1 < out < 15 and land.from_path(x, y) > 3.4 and y < land.rim(x) - 2
+        if is_in_woods and all((x - t.location.x) ** 2 + (y - t.location.y) ** 2 > 14 for t in meadow.objects):
             obj = meadow.put(rng.choice(woods), x, y, rng.uniform(0, 360), rng.uniform(0.8, 1.2), sink=0.2, dark=False)
             meadow.shade.wood(x, y, obj.scale.x)
             meadow.beyond.append(obj)
@@ -157,12 +174,12 @@ def add_borders(meadow):
     fences.
     """
     town, woods = get_path_exit(), min(land.PATH_LINE, key=lambda p: abs(p.y - land.SOUTH))
-    meadow.put(barriers.barred(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2, is_wall=True)
-    meadow.put(scenery.felled().mesh("felled"), woods.x, woods.y, 12, sink=-0.24, is_wall=True)
+    meadow.put(barriers.crossed_logs(3.0).mesh("barred"), town.x, land.rim(town.x) - 1.2, is_wall=True)
+    meadow.put(scenery.felled_trunk().mesh("felled"), woods.x, woods.y, 12, sink=-0.24, is_wall=True)
     west, east, south, wall = land.WEST + 0.3, land.EAST - 0.3, land.SOUTH + 0.3, town.x + 21.4
     corners = [
-        (wall, land.rim(wall) - 1.2), (east, land.rim(east) - 1.4), (east, 3), (east, -16), (east, south), (woods.x + 3, south), (woods.x - 3, south),
-        (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
+        (wall, land.rim(wall) - 1.2), (east, land.rim(east) - 1.4), (east, 3), (east, -16), (east, south),
+        (woods.x + 3, south), (woods.x - 3, south), (-15, south), (west, south), (west, -16), (west, 3), (west, land.rim(west) - 0.8),
     ]
     bushes = [scenery.shrub(i, 0.75, mix(LEAF, GOLD, 0.2 * i)).mesh(f"bush{i}") for i in range(2)]
     rng = random.Random(3)
@@ -180,12 +197,13 @@ def add_borders(meadow):
         for k in range(count // 2):
             x, y = a.lerp(b, (2 * k + rng.random()) / count) - out * rng.uniform(0.9, 2.6)
             if land.from_path(x, y) > 2 and y < land.rim(x) - 1:
-                meadow.beyond.append(meadow.put(rng.choice(bushes), x, y, rng.uniform(0, 360), rng.uniform(0.8, 1.5), sink=-0.2, dark=False))
-                meadow.shade.wood(x, y, 0.4 * meadow.beyond[-1].scale.x)
+                bush = meadow.put(rng.choice(bushes), x, y, rng.uniform(0, 360), rng.uniform(0.8, 1.5), sink=-0.2, dark=False)
+                meadow.beyond.append(bush)
+                meadow.shade.wood(x, y, 0.4 * bush.scale.x)
     # Add bushes between the trees, too.
     for tree in [obj for obj in meadow.beyond if obj.data.name.startswith("wood")][::4]:
         x, y = tree.location.x + rng.uniform(-2.2, 2.2), tree.location.y + rng.uniform(1.2, 2.4) * rng.choice((-1, 1))
-        if 2.5 < max(land.WEST - x, x - land.EAST, land.SOUTH - y) < 11 and land.from_path(x, y) > 3 and y < land.rim(x) - 3:
+        if 2.5 < land.get_distance_outside(x, y) < 11 and land.from_path(x, y) > 3 and y < land.rim(x) - 3:
             meadow.beyond.append(meadow.put(rng.choice(bushes), x, y, rng.uniform(0, 360), rng.uniform(1.0, 1.7), sink=-0.1, dark=False))
 
 
@@ -205,8 +223,8 @@ def build_wall(meadow):
         for k in range(count):
             a, b = (x + side * (0.35 + 2.4 * (k + end)) for end in (0, 1))
             p, q = (Vector((u, land.rim(u) - 1.2, 0)) for u in sorted((a, b)))
-            m = (p + q) / 2
-            meadow.put(walls[k % 4], m.x, m.y, math.degrees(math.atan2(q.y - p.y, q.x - p.x)), ((q - p).length / 2.4, 1, 1), sink=-0.02, is_wall=True)
+            middle, direction = (p + q) / 2, math.degrees(math.atan2(q.y - p.y, q.x - p.x))
+            meadow.put(walls[k % 4], middle.x, middle.y, direction, ((q - p).length / 2.4, 1, 1), sink=-0.02, is_wall=True)
     banner = scenery.banner(5.0, TERRACOTTA, 2.7, 1.0, seed=1, backed=False).mesh("banner0")
     meadow.put(banner, gap.x + 7.4, land.rim(gap.x + 7.4) - 1.9, -10, radius=0.3)
     blue = scenery.banner(5.2, MANA, 2.8, 1.0, seed=2, backed=False).mesh("banner1")
@@ -239,16 +257,18 @@ def add_cairn(meadow, x, y, turn):
     along, across = (Vector((math.cos(math.radians(turn + a)), math.sin(math.radians(turn + a)), 0)) for a in (90, 0))
     ground_colour, parts = mix(LEAF, GOLD, 0.15), []
     for seed, (side, back, high, size, flat) in enumerate((
-        (-3.0, 1.3, 0.5, 2.1, 0.85), (3.1, 1.5, 0.4, 2.2, 0.8), (-1.6, 3.4, 0.8, 2.4, 0.8), (1.9, 3.7, 0.7, 2.5, 0.8), (0.1, 2.0, 3.5, 2.5, 0.55),
-        (-0.1, 2.2, 5.0, 1.6, 0.5), (0.15, 2.1, 6.0, 1.1, 0.55), (0.0, 2.2, 6.8, 0.65, 0.7), (-4.7, -0.1, 0.1, 0.8, 0.8), (4.8, 0.3, 0.1, 0.7, 0.8),
+        (-3.0, 1.3, 0.5, 2.1, 0.85), (3.1, 1.5, 0.4, 2.2, 0.8), (-1.6, 3.4, 0.8, 2.4, 0.8), (1.9, 3.7, 0.7, 2.5, 0.8),
+        (0.1, 2.0, 3.5, 2.5, 0.55), (-0.1, 2.2, 5.0, 1.6, 0.5), (0.15, 2.1, 6.0, 1.1, 0.55), (0.0, 2.2, 6.8, 0.65, 0.7),
+        (-4.7, -0.1, 0.1, 0.8, 0.8), (4.8, 0.3, 0.1, 0.7, 0.8),
     )):
         def paint(p, size=size):
             stone = mix(mix(STONE, NIGHT, 0.38), mix(STONE, PARCHMENT, 0.12), min(1, max(0, 0.5 + p.z / size)))
-            return mix(stone, ground_colour, 0.8 * step(0.42, 0.6, p.z / size / flat)) if size > 1 else stone
+            return mix(stone, ground_colour, 0.8 * smoothstep(0.42, 0.6, p.z / size / flat)) if size > 1 else stone
 
         boulder = Solid().ball(size, paint, 2 if size > 1 else 1, rough=0.42, seed=seed + 40, squash=flat)
         position = Vector((x, y, 0)) + across * side + along * back
-        parts.append(meadow.put(boulder.mesh(f"cairn{seed}"), position.x, position.y, turn + 40 * seed, radius=size * 0.9 if high < 1 else 0, sink=-high))
+        parts.append(meadow.put(boulder.mesh(f"cairn{seed}"), position.x, position.y, turn + 40 * seed,
+                                radius=size * 0.9 if high < 1 else 0, sink=-high))
     gate = stonework.ring(GATE_R, mix(STONE, PARCHMENT, 0.15), 2).mesh("cairngate")
     parts.append(meadow.put(gate, x, y, turn, radius=0.5, sink=-GATE_R + 0.25, is_gate=True))
     parts.append(place(stonework.veil(GATE_R + 0.1, SKY).mesh("veil"), (x, y, land.height(x, y) + GATE_R - 0.25), turn))
@@ -268,48 +288,65 @@ def clear_gate_opening(boulder, gate):
     to_gate = gate.matrix_world.inverted() @ boulder.matrix_world
     to_boulder = to_gate.inverted()
     for vertex in boulder.data.vertices:
-        place = to_gate @ vertex.co
-        beside = math.hypot(place.x, place.z) - GATE_R
+        point = to_gate @ vertex.co
+        beside = math.hypot(point.x, point.z) - GATE_R
         if beside < 0.6:
-            place.y = max(place.y, 0.4 - beside)
-            vertex.co = to_boulder @ place
+            point.y = max(point.y, 0.4 - beside)
+            vertex.co = to_boulder @ point
 
 
 def add_plants(meadow):
     """Adds grass, flowers, reeds and pebbles. The clearing in the middle stays free of dense grass."""
     rng = random.Random(8)
-    kinds = {}
+    meshes = {}
 
     def sow(kind, seed, x, y, size=1.0, turn=None, sink=0.0):
-        shady = meadow.shade.sun(x, y) < 0.5
-        key = kind, seed, shady
-        if key not in kinds:
-            kinds[key] = (ground.without_sun(kind(seed)) if shady else kind(seed)).mesh(f"{kind.__name__}{seed}{'shade' if shady else ''}", upright=kind not in (greenery.pebbles, greenery.slabs))
-        meadow.objects.append(place(kinds[key], (x, y, land.height(x, y) - sink), rng.uniform(0, 360) if turn is None else turn, size))
+        """
+        Adds a patch of plants or stones. `kind` is the function of `greenery` that creates it. Without `turn`, it faces a
+        random direction.
+        """
+        is_shady = meadow.shade.sun(x, y) < 0.5
+        key = kind, seed, is_shady
+        if key not in meshes:
+            patch = ground.without_sun(kind(seed)) if is_shady else kind(seed)
+            name = f"{kind.__name__}{seed}" + ("shade" if is_shady else "")
+            meshes[key] = patch.mesh(name, upright=kind not in (greenery.pebbles, greenery.slabs))
+        turn = rng.uniform(0, 360) if turn is None else turn
+        meadow.objects.append(place(meshes[key], (x, y, land.height(x, y) - sink), turn, size))
 
     for _ in range(5200):
         x, y = rng.uniform(-32, 32), rng.uniform(-35, 24)
-        quiet = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8)
-        if quiet > 1 and ground.grass_density(x, y) > 0.06 + 0.10 * rng.random() + 0.14 * step(6, 1, abs(y)) and meadow.is_free(x, y, 0.3):
+        is_clearing = math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8) <= 1
+        if is_clearing:
+            continue
+        # There is less grass to the west and east of the clearing.
+        min_density = 0.06 + 0.10 * rng.random() + 0.14 * smoothstep(6, 1, abs(y))
+        if ground.grass_density(x, y) > min_density and meadow.is_free(x, y, 0.3):
             sow(greenery.grass, rng.randrange(4), x, y, rng.uniform(0.7, 1.1))
-    # Elsewhere there are single tufts, so that no large area is bare.
-    few = random.Random(31)
+    # Elsewhere there are single tufts, so that no large area is bare. They have random numbers of their own, so that
+    # their number doesn't change the positions of other plants.
+    tuft_rng = random.Random(31)
     for _ in range(250):
-        x, y = few.uniform(-32, 32), few.uniform(-35, 24)
+        x, y = tuft_rng.uniform(-32, 32), tuft_rng.uniform(-35, 24)
         if math.hypot((x - 1.0) / 4.6, (y - 0.8) / 2.8) > 1.3 and -0.34 < ground.grass_density(x, y) < 0.08 and meadow.is_free(x, y, 0.3):
-            sow(greenery.skirt, 0, x, y, few.uniform(0.8, 1.15), few.uniform(0, 360))
+            sow(greenery.skirt, 0, x, y, tuft_rng.uniform(0.8, 1.15), tuft_rng.uniform(0, 360))
+
+    def is_off_path(x, y):
+        """Returns whether a position is away from the path and from the edge of the land."""
+        return land.from_path(x, y) > 1.6 and y < land.rim(x) - 2
+
     # The grass continues behind the fences.
     for _ in range(1400):
         x, y = rng.uniform(-38, 38), rng.uniform(-41, 20)
-        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
-        if 0 < out < 5 - 3 * rng.random() and ground.grass_density(x, y) > 0.0 and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2:
+        out = land.get_distance_outside(x, y)
+        if 0 < out < 5 - 3 * rng.random() and ground.grass_density(x, y) > 0.0 and is_off_path(x, y):
             sow(greenery.skirt, 0, x, y, rng.uniform(0.8, 1.2))
     # On the slopes there are larger single tufts, because they are only seen from a distance.
     for _ in range(600):
-        x, y = few.uniform(-44, 44), few.uniform(-46, 20)
-        out = max(land.WEST - x, x - land.EAST, land.SOUTH - y)
-        if 1 < out < 11 - 5 * few.random() and land.from_path(x, y) > 1.6 and y < land.rim(x) - 2 and ground.grass_density(x, y) < 0.25:
-            sow(greenery.skirt, 0, x, y, few.uniform(1.3, 1.9), few.uniform(0, 360))
+        x, y = tuft_rng.uniform(-44, 44), tuft_rng.uniform(-46, 20)
+        out = land.get_distance_outside(x, y)
+        if 1 < out < 11 - 5 * tuft_rng.random() and ground.grass_density(x, y) < 0.25 and is_off_path(x, y):
+            sow(greenery.skirt, 0, x, y, tuft_rng.uniform(1.3, 1.9), tuft_rng.uniform(0, 360))
     for i, position in enumerate(meadow.fence):
         sow(greenery.grass, i % 4, *position, 0.9 + 0.1 * (i % 3), 70 * i)
     for i, obj in enumerate(meadow.beyond):
@@ -322,8 +359,9 @@ def add_plants(meadow):
         if i % 5 in (1, 2):
             sow(greenery.grass, i % 4, *position, 0.5 + 0.1 * (i % 3), 70 * i)
     for cx, cy, kind in (
-        (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1), (5, -12, 0),
-        (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1), (3, -9, 2),
+        (-4.6, 2.6, 0), (-9.5, 3.4, 3), (3.6, 6.2, 2), (10.6, 5.5, 1), (10, 12, 0), (0.5, 12, 2), (11, -1.5, 2), (-6.5, -1.5, 1),
+        (5, -12, 0), (10, -19, 3), (-1, -20, 2), (18, -3, 0), (-8, -10, 3), (20, 6, 2), (-22, 0, 0), (-18, 17, 3), (-25, -20, 1),
+        (3, -9, 2),
     ):
         for _ in range(7):
             x, y = rng.gauss(cx, 0.9), rng.gauss(cy, 0.6)
@@ -334,7 +372,8 @@ def add_plants(meadow):
         for side in (-1, 1):
             if rng.random() < 0.5:
                 p, direction = ground.path_side(i, side, 0.12), (line[i + 1] - line[i]).normalized()
-                sow(greenery.verge, rng.randrange(4), p.x, p.y, turn=math.degrees(math.atan2(direction.y, direction.x)) + (180 if side > 0 else 0))
+                turn = math.degrees(math.atan2(direction.y, direction.x)) + (180 if side > 0 else 0)
+                sow(greenery.verge, rng.randrange(4), p.x, p.y, turn=turn)
         if i % 3 == 0:
             sow(greenery.slabs, rng.randrange(4), *line[i])
     add_gate_path(meadow, sow)
@@ -352,8 +391,13 @@ def clear_gate(meadow):
     """Removes plants near the round gate and inside its rocks."""
     gate = next(obj for obj in meadow.objects if obj.data.name == "cairngate")
     stones = [(obj.location, max(obj.dimensions[:2]) / 2) for obj in meadow.objects if obj.data.name.startswith("cairn") and obj != gate]
-    meadow.objects = [obj for obj in meadow.objects if not obj.data.name.startswith(PLANTS) or (obj.location - gate.location).length > 3.4
-                      and all((obj.location - place).to_2d().length > size + 0.4 for place, size in stones)]
+
+    def is_clear(plant):
+        if (plant.location - gate.location).length <= 3.4:
+            return False
+        return all((plant.location - position).to_2d().length > radius + 0.4 for position, radius in stones)
+
+    meadow.objects = [obj for obj in meadow.objects if not obj.data.name.startswith(PLANTS) or is_clear(obj)]
 
 
 def add_gate_path(meadow, sow):
@@ -397,7 +441,14 @@ def build():
     sheet = ground.ground(meadow.shade)
     walkable = place(ground.walkable(meadow.holes, [(20.6, 3.1), (-22.5, 11.1)]).mesh("walkable", smooth=True))
     crag = brink.crag(lambda x, y: (ground.meadow_colour(x, y), 1 - ground.under_clouds(x, y)))
-    objects = [place(sheet.mesh("ground", upright=0.62)), place(crag.mesh("brink", upright=0.8)), place(ground.cliff().mesh("cliff", upright=0.8)), place(ground.edge_rocks(meadow.shade).mesh("kerb")), *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())), place(ground.foam().mesh("foam", smooth=True))]
+    objects = [
+        place(sheet.mesh("ground", upright=ground.STEEP)),
+        place(crag.mesh("brink", upright=0.8)),
+        place(ground.cliff().mesh("cliff", upright=0.8)),
+        place(ground.edge_rocks(meadow.shade).mesh("kerb")),
+        *(place(fall.mesh(f"fall{i}")) for i, fall in enumerate(ground.falls())),
+        place(ground.foam().mesh("foam", smooth=True)),
+    ]
     return [*objects, *meadow.objects], walkable
 
 
@@ -423,10 +474,11 @@ def save_things(folder, objects):
     meshes = {thing.data.name: thing.data for thing in objects}
     model = f"{folder}/kinds.glb"
     save(model, [place(mesh) for mesh in meshes.values()])
-    for kind in meshes:
-        look = LOOKS.get("cloth" if kind.startswith("banner") else kind.removesuffix("shade").rstrip("0123456789"), f"{model}#colour")
-        shape = {"type": "MeshRenderer", "mesh": f"{model}#{kind}", "sharedMaterials": [look]}
-        write_json(f"{folder}/{kind}.prefab", {"components": [shape, *solid.get(kind.rstrip("0123456789"), [])]})
+    for name in meshes:
+        kind = name.removesuffix("shade").rstrip("0123456789")
+        look = LOOKS.get("cloth" if kind == "banner" else kind, f"{model}#colour")
+        renderer = {"type": "MeshRenderer", "mesh": f"{model}#{name}", "sharedMaterials": [look]}
+        write_json(f"{folder}/{name}.prefab", {"components": [renderer, *solid.get(kind, [])]})
 
     def numbers(*values):
         return [round(value, 3) for value in values]

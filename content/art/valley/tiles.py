@@ -4,14 +4,17 @@ map that says where each kind is visible. The normal game doesn't use them. Only
 them.
 """
 
-import json
 import os
-import struct
+import sys
 
 import numpy as np
 from PIL import Image, ImageDraw
 
 HERE = os.path.dirname(os.path.abspath(__file__))
+sys.path.insert(0, os.path.join(HERE, ".."))
+
+from kit import gltf
+
 SCENE = os.path.join(HERE, "../../resources/Scene/Valley")
 TARGET = os.path.join(SCENE, "Tiles")
 SIZE = 128
@@ -19,10 +22,10 @@ SIZE = 128
 # value is the size of the map in pixels.
 LEFT, BACK, AREA, MAP = -56, -56, 120, 256
 
-dice = np.random.default_rng(7)
+rng = np.random.default_rng(7)
 
 
-def away_from(points):
+def get_distances(points):
     """Returns the distance of each pixel from each point, for a texture that repeats."""
     y, x = np.mgrid[0:SIZE, 0:SIZE] / SIZE
     return np.stack([np.hypot((x - px + 0.5) % 1 - 0.5, (y - py + 0.5) % 1 - 0.5) for px, py in points])
@@ -30,10 +33,11 @@ def away_from(points):
 
 def strokes(count, length, width):
     """Returns short, mostly vertical brush strokes."""
+    # Draw nine copies, and return the one in the middle. It contains the strokes that reach into it from its neighbours.
     sheet = Image.new("L", (SIZE * 3, SIZE * 3), 90)
     draw = ImageDraw.Draw(sheet)
     for _ in range(count):
-        x, y, lean = dice.uniform(0, SIZE), dice.uniform(0, SIZE), dice.normal(0, length / 4)
+        x, y, lean = rng.uniform(0, SIZE), rng.uniform(0, SIZE), rng.normal(0, length / 4)
         for dx in range(0, SIZE * 3, SIZE):
             for dy in range(0, SIZE * 3, SIZE):
                 draw.line([x + dx, y + dy, x + dx + lean, y + dy - length], fill=int(150 + 105 * (y * 7 % 1)), width=width)
@@ -41,11 +45,13 @@ def strokes(count, length, width):
 
 
 def stones(count, gap):
-    near, next_one = np.sort(away_from(dice.uniform(0, 1, (count, 2))), axis=0)[:2]
-    return np.clip((next_one - near) / gap, 0, 1)
+    """Returns flat stones with gaps between them. The gaps are where two centres are equally far away."""
+    nearest, second = np.sort(get_distances(rng.uniform(0, 1, (count, 2))), axis=0)[:2]
+    return np.clip((second - nearest) / gap, 0, 1)
 
 
 def ripples():
+    """Returns wavy lines, as in sand."""
     y, x = np.mgrid[0:SIZE, 0:SIZE] / SIZE * 2 * np.pi
     return 0.5 + 0.5 * np.sin(5 * y + 1.4 * np.sin(x) + 0.6 * np.sin(2 * x + 1))
 
@@ -65,7 +71,7 @@ def bumps(height, strength):
     return direction / np.linalg.norm(direction, axis=-1, keepdims=True) * 0.5 + 0.5
 
 
-def kinds(colours):
+def get_kinds(colours):
     """Returns how much a colour belongs to grass, path, rock and shore. The sum is 1."""
     r, g = colours[..., 0], colours[..., 1]
     grass = np.clip((g - r) * 12, 0, 1)
@@ -76,35 +82,24 @@ def kinds(colours):
 
 def read_ground():
     """Returns the points, triangles and display colours of the ground."""
-    with open(os.path.join(SCENE, "meadow.glb"), "rb") as file:
-        data = file.read()
-    length = struct.unpack_from("<I", data, 12)[0]
-    tree, start = json.loads(data[20:20 + length]), 28 + length
-    mesh = next(mesh for mesh in tree["meshes"] if mesh["name"] == "ground")["primitives"][0]
-
-    def read(accessor):
-        part = tree["accessors"][accessor]
-        view = tree["bufferViews"][part["bufferView"]]
-        kind = {5123: "<u2", 5125: "<u4", 5126: "<f4"}[part["componentType"]]
-        width = {"SCALAR": 1, "VEC3": 3, "VEC4": 4}[part["type"]]
-        place = start + view.get("byteOffset", 0) + part.get("byteOffset", 0)
-        return np.frombuffer(data, kind, part["count"] * width, place).reshape(-1, width)
-
-    colours = read(mesh["attributes"]["COLOR_0"])[:, :3] / 65535
-    return read(mesh["attributes"]["POSITION"]), read(mesh["indices"]).reshape(-1, 3), colours ** (1 / 2.2)
+    document, data = gltf.read(os.path.join(SCENE, "meadow.glb"))
+    mesh = next(mesh for mesh in document["meshes"] if mesh["name"] == "ground")["primitives"][0]
+    colours = data[mesh["attributes"]["COLOR_0"]][:, :3] / 65535
+    return data[mesh["attributes"]["POSITION"]], data[mesh["indices"]].reshape(-1, 3), colours ** (1 / 2.2)
 
 
 def paint_map():
-    places, triangles, colours = read_ground()
+    """Returns the map: how much each of its pixels belongs to each kind."""
+    points, triangles, colours = read_ground()
     sheet = Image.new("RGB", (MAP, MAP), (90, 120, 60))
     draw = ImageDraw.Draw(sheet)
     # The x of the game points in the opposite direction, and the first row of an image is its top.
-    positions = np.stack([-places[:, 0] - LEFT, AREA - (places[:, 2] - BACK)], -1) * (MAP / AREA)
+    positions = np.stack([-points[:, 0] - LEFT, AREA - (points[:, 2] - BACK)], -1) * (MAP / AREA)
     # Draw the highest triangles last, because they are visible from above.
-    for triangle in triangles[places[triangles, 1].mean(axis=1).argsort()]:
+    for triangle in triangles[points[triangles, 1].mean(axis=1).argsort()]:
         colour = colours[triangle].mean(axis=0)
         draw.polygon([tuple(positions[i]) for i in triangle], fill=tuple(int(part * 255) for part in colour))
-    return kinds(np.asarray(sheet) / 255)
+    return get_kinds(np.asarray(sheet) / 255)
 
 
 os.makedirs(TARGET, exist_ok=True)
@@ -116,6 +111,6 @@ save("kinds", paint_map(), "Clamp")
 
 # Each raindrop is a growing ring. Red is the distance of a pixel from its centre, and green the time when the drop
 # falls.
-away = away_from(dice.uniform(0, 1, (24, 2)))
-nearest = away.argmin(axis=0) / len(away)
-save("rain", np.stack([np.clip(away.min(axis=0) * 6, 0, 1), nearest, np.zeros_like(nearest)], -1))
+distances = get_distances(rng.uniform(0, 1, (24, 2)))
+times = distances.argmin(axis=0) / len(distances)
+save("rain", np.stack([np.clip(distances.min(axis=0) * 6, 0, 1), times, np.zeros_like(times)], -1))
