@@ -12,7 +12,7 @@ from kit import quadruped, glb
 from kit.clips import Capsule, Strand, Track, bake
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, build_both_sides, decal, lock, loft, oval, ring, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, flat_lock, loft, oval, ring, stroke, tube
 from kit.solid import smoothstep
 
 FOLDER = "Prefab/Role/monster/Mossram"
@@ -155,7 +155,7 @@ def make_head():
     for line, width, colour in (([(0, -0.6, 1.1), (0.0, -0.76, 1.09), (0.01, -0.845, 1.0), (0.015, -0.865, 0.93)], 0.07, YOUNG),
                                 ([(0.05, -0.6, 1.09), (0.075, -0.74, 1.075), (0.1, -0.82, 1.0)], 0.055, MOSS),
                                 ([(-0.05, -0.6, 1.09), (-0.08, -0.74, 1.075), (-0.105, -0.81, 0.99)], 0.058, MOSS)):
-        lock(shape, line, [width * share for share in (0.8, 1, 0.75)], 0.028, colour, bone, Vector((0, -0.68, 0.9)))
+        flat_lock(shape, line, [width * share for share in (0.8, 1, 0.75)], 0.028, colour, bone, Vector((0, -0.68, 0.9)))
     # The whole head becomes larger, starting from its joint.
     joint = SKELETON.heads["Bip001 Head"]
     larger = Matrix.Translation(joint) @ Matrix.Scale(1.16, 4) @ Matrix.Translation(-joint)

@@ -13,7 +13,7 @@ from kit.clips import Capsule, Strand, Track, bake
 from kit.moves import CAPSULES, STRANDS, change
 from kit.palette import GOLD, INK, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.rig import Skeleton
-from kit.shape import Shape, build_both_sides, decal, lock, loft, oval, ribbon, ring, stroke, tube
+from kit.shape import Shape, build_both_sides, decal, flat_lock, loft, oval, ribbon, ring, stroke, tube
 from kit.solid import smoothstep
 
 FOLDER = "Prefab/Role/mount/Pony"
@@ -109,9 +109,9 @@ def make_mane():
             loose = smoothstep(top, top - 0.3, point.z) * 0.8
             return {bone: loose, B + "Neck": 1 - loose}
 
-        lock(shape, line, [0.06, 0.085, 0.09, 0.06], 0.026, MANE if i % 2 else mix(MANE, GOLD, 0.18), skin, Vector((0, y, z - 0.2)))
-    return lock(shape, [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)], [0.06, 0.065, 0.045], 0.022, MANE,
-                B + "Head", Vector((0, -0.74, 1.5)))
+        flat_lock(shape, line, [0.06, 0.085, 0.09, 0.06], 0.026, MANE if i % 2 else mix(MANE, GOLD, 0.18), skin, Vector((0, y, z - 0.2)))
+    line = [(0, -0.62, 1.69), (0.0, -0.75, 1.69), (0.015, -0.855, 1.61), (0.03, -0.9, 1.52)]
+    return flat_lock(shape, line, [0.06, 0.065, 0.045], 0.022, MANE, B + "Head", Vector((0, -0.74, 1.5)))
 
 
 def make_tail():

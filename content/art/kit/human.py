@@ -8,8 +8,7 @@ from mathutils import Matrix, Vector
 
 from .palette import GOLD, INK, PARCHMENT, TERRACOTTA, mix
 from .rig import Skeleton
-from . import shape as shapes
-from .shape import Shape, decal, loft, oval, ring, stroke, tube
+from .shape import Shape, decal, flat_lock, loft, oval, ring, stroke, tube
 
 SKIN = mix(PARCHMENT, TERRACOTTA, 0.32)
 BLUSH = mix(SKIN, TERRACOTTA, 0.42)
@@ -181,4 +180,4 @@ def hair_cap(shape, tree, colour, line, thick=0.024, sides=26, rows=6):
 
 def lock(shape, line, widths, thickness, colour, skin="Bip001 Head", sides=6):
     """Adds a flat lock of hair that lies on the head and ends in a point."""
-    return shapes.lock(shape, line, widths, thickness, colour, skin, MIDDLE, sides, lambda p: p - MIDDLE)
+    return flat_lock(shape, line, widths, thickness, colour, skin, MIDDLE, sides, lambda p: p - MIDDLE)

@@ -234,7 +234,7 @@ def tube(shape, stations, colour, skin, sides=10, across=(1, 0, 0), square=2.0, 
     return loft(shape, rings, colour, skin)
 
 
-def lock(shape, line, widths, thickness, colour, skin, inside, sides=6, light=None):
+def flat_lock(shape, line, widths, thickness, colour, skin, inside, sides=6, light=None):
     """
     Adds a flat lock of hair or moss along a line. It ends in a point, and its broad side faces away from the point
     `inside`.
