@@ -244,12 +244,19 @@ def refine_line(line, closed=True):
     return corners if closed else [*corners, line[-1]]
 
 
-def ground(shade):
-    """Returns the mesh of the ground."""
+def divide_ground(shade):
+    """Returns a sheet with all borders between the colours of the ground, and with additional points where it isn't flat."""
+    def get_pieces(x, y):
+        """Returns into how many pieces an edge of the grid is split."""
+        if y > rim(x) + 1:
+            return 0  # there is no land
+        if is_carved(x, y):
+            return 5
+        # Large triangles would give soft shadows straight edges.
+        return 2 if shade.under_trees(x, y) > 0.1 else 1
+
     sheet = Sheet()
-    # The grid is finer in soft shadows, because large triangles would give them straight edges.
-    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28),
-                  lambda x, y: 0 if y > rim(x) + 1 else 5 if is_carved(x, y) else 2 if shade.under_trees(x, y) > 0.1 else 1)
+    sheet.lattice(CELL, (WEST - 18, SOUTH - 16), (EAST + 18, 28), get_pieces)
     end = brink.outline()
     sheet.area("land", [(end[0].x, SOUTH - 16), *end, (end[-1].x, SOUTH - 16)])
     # Add points near the edge of the land, and where colours change gradually.
@@ -265,6 +272,8 @@ def ground(shade):
             is_on_meadow = i % 4 == 0 and j % 4 == 0 and abs(x) < 34 and y > -38
             if is_near_edge or is_near_pool or is_near_ridge_or_brook or is_on_meadow:
                 sheet.point(x, y)
+
+    # The edge of the ridge, the stream and the path.
     below, outer, inner = crest(CREST - 0.04), crest(), grass_edge()
     for i in range(len(outer) - 1):
         sheet.area("crest", [below[i], below[i + 1], outer[i + 1], outer[i]])
@@ -272,21 +281,28 @@ def ground(shade):
     for distance in (STREAM_WIDE - 0.1, STREAM_WIDE + 0.2, STREAM_WIDE + 0.3):
         for aside in (-distance, distance):
             sheet.line([stream_side(i, aside) for i in range(len(STREAM_LINE) - 6)])
-    count = range(0, len(PATH_LINE), 4)
+    path_points = range(0, len(PATH_LINE), 4)
     for kind, more in (("lip", 0.11), ("path", 0)):
-        for i, j in zip(count, count[1:]):
+        for i, j in zip(path_points, path_points[1:]):
             sheet.area(kind, [path_side(i, -1, more), path_side(i, 1, more), path_side(j, 1, more), path_side(j, -1, more)])
+
+    # The shadows.
     for line in shade.rims():
         if all(p.y < rim(p.x) - 0.5 for p in line):
-            sheet.line(line, True)
+            sheet.line(line, closed=True)
     sheet.line(refine_line(shade.hem, closed=False))
     # The union removes small gaps of light between the shadows of two trees.
     for outline in union(shade.outlines, 0.05, 3.0):
         sheet.area("shade", refine_line(outline))
     for cloud in CLOUDS:
         for more in (0, EDGE):
-            sheet.line(cloud_edge(cloud, more), True)
-    flat, triangles = sheet.triangles()
+            sheet.line(cloud_edge(cloud, more), closed=True)
+    return sheet
+
+
+def ground(shade):
+    """Returns the mesh of the ground."""
+    flat, triangles = divide_ground(shade).triangles()
     shape = Solid()
     shape.points = [Vector((p.x, p.y, height(p.x, p.y))) for p in flat]
     straighten(shape.points)
@@ -473,7 +489,7 @@ def water():
     west, east = [p for p in bank if p[0] <= -4], [p for p in bank if p[0] >= -2]
     sheet.area("water", [(xs[-1], 3.5), *east[::-1], (-2, BROOK_END), (-4, BROOK_END), *west[::-1], (xs[0], 3.5)])
     for part in (0.98, 0.84, 0.5):
-        sheet.line([shore(part, math.tau * i / 24) for i in range(24)], True)
+        sheet.line([shore(part, math.tau * i / 24) for i in range(24)], closed=True)
     flat, triangles = sheet.triangles()
     surface = Solid()
     surface.points = [Vector((p.x, p.y, WATER)) for p in flat]

@@ -110,12 +110,15 @@ class Meadow:
 
 
 def add_objects(meadow):
+    """Adds everything that is larger than plants: rocks, trees, bushes, the wall, the standing stones and the fences."""
     rng = random.Random(21)
     add_cairn(meadow, 21.0, 3.4, -46)
     rocks = [scenery.rock(i, 1.0, 1).mesh(f"rock{i}") for i in range(4)]
     dim_rocks = [ground.without_sun(scenery.rock(i, 1.0, 1)).mesh(f"rock{i}shade") for i in range(4)]
     larches = [scenery.larch(i, tiers=6, sides=10, gold=gold, needle=needle, bare=ground.BARE_TRUNK).mesh(f"larch{i}")
                for i, (needle, gold) in enumerate(LARCHES)]
+
+    # Rocks: the position and the size.
     for i, (x, y, size) in enumerate((
         (-10.9, 6.0, 0.8), (-10.2, 5.3, 0.4), (-10.1, 7.3, 0.62), (-0.9, 9.6, 0.5), (-0.3, 9.0, 0.28), (12.2, 10.4, 0.9),
         (13.3, 9.9, 0.5), (-10.9, 12.2, 0.7), (-1.4, 13.6, 0.45), (-4.0, 13.7, 0.5), (-4.8, 13.5, 0.28), (-8.9, 12.6, 0.6),
@@ -124,13 +127,16 @@ def add_objects(meadow):
     )):
         rock = rocks[i % 4] if meadow.shade.sun(x, y) > 0.5 else dim_rocks[i % 4]
         meadow.put(rock, x, y, i * 50, size, radius=1.05, sink=-0.12 * size)
+
+    # Larches: the position, the size and the kind.
     for x, y, size, kind in (
         (-17.4, 12.5, 1.12, 0), (-19.8, 15, 1.2, 3), (-16.6, 17.5, 1.12, 1), (-22, 19, 1.12, 2), (-20.5, 21.5, 1.12, 0),
         (-17.6, 7.4, 1.12, 0), (17.2, 13.5, 1.12, 1), (19.8, 16, 1.15, 0), (21.5, 13, 1.12, 2), (16.8, 18.2, 1.12, 3),
         (24, 18.5, 1.12, 0),
     ):
         meadow.put(larches[kind], x, y, rng.uniform(0, 360), size, radius=0.45, sink=0.2)
-    # No group of trees hides the round gate from players on the path.
+    # Groups of larches: the position, their number, and how far they are apart. None of them hides the round gate from
+    # players on the path.
     for cx, cy, count, spread in (
         (-26, -4, 5, 5), (29, -9, 5, 3), (22, -26, 6, 6), (-10, -30, 6, 6), (-27, 5, 4, 4), (28, 12, 3, 4), (-20, -32, 5, 6),
         (12, -33, 4, 4),
@@ -147,16 +153,19 @@ def add_objects(meadow):
                     if not meadow.is_free(x, y, 1.6):
                         continue
                 meadow.put(kind, x, y, turn, size, radius=0.45, sink=0.2)
+
     shrubs = [scenery.shrub(i, 0.75, colour).mesh(f"shrub{i}") for i, colour in enumerate((LEAF, mix(LEAF, GOLD, 0.2)))]
     for _ in range(40):
         x, y = rng.uniform(-31, 31), rng.uniform(-34, 20)
         if meadow.is_free(x, y, 1.0) and noise.noise(Vector((x * 0.06, y * 0.06, 7))) > 0.05 and math.hypot(x - 1, y) > 11:
             meadow.put(rng.choice(shrubs), x, y, rng.uniform(0, 360), rng.uniform(0.7, 1.2), radius=0.7, sink=-0.2)
+
     build_wall(meadow)
     for x, y, turn in ((5.8, 5.0, 0), (11.2, -15.8, 30), (-23.5, 11.5, -20)):
         add_banner_stone(meadow, x, y, turn)
-    woods = [scenery.larch(i, tiers=4, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)]
+
     # Woods hide the land behind them in the west, east and south.
+    woods = [scenery.larch(i, tiers=4, sides=6, gold=gold, needle=needle).mesh(f"wood{i}") for i, (needle, gold) in enumerate(LARCHES)]
     for _ in range(900):
         x, y = rng.uniform(-50, 50), rng.uniform(-51, 24)
         out = land.get_distance_outside(x, y)
