@@ -13,11 +13,11 @@ public static class LuaWarmUp
         sample.Name = sample.Name .. "b"
         sample.Count, sample.Size, sample.IsOn = 1, 1.5, true
         sample.Position = Vector2(1, 2) + sample.Position
-        sample:Link(sample:TakeFrequentTypes("a", sample.Count, sample.Size, sample.IsOn))
+        sample:Link(sample:Find("a", sample.Count, sample.Size, sample.IsOn))
         sample:Get(Sample)
         sample.Changed:AddListener(function() end)
         -- A call with missing arguments, because errors need code of their own.
-        local isSuccess, problem = pcall(sample.TakeFrequentTypes, sample)
+        local isSuccess, problem = pcall(sample.Find, sample)
         """;
 
     private static readonly Lazy<Task> mWarmUp = new(() => Task.Run(Run));
@@ -65,7 +65,7 @@ public static class LuaWarmUp
         public event Action? Changed;
 
         // The results of these methods don't matter. They only have parameters of the most frequent types.
-        public Sample? TakeFrequentTypes(string name, int count, float size, bool isOn) => count == size && isOn ? null : this;
+        public Sample? Find(string name, int count, float size, bool isOn) => count == size && isOn ? null : this;
         public T? Get<T>() where T : class => this as T;
 
         public void Link(Sample? next)
