@@ -73,23 +73,23 @@ internal static partial class ScriptChecker
     /// <summary>Warns if a table gives two actions to a key, because only the last one works.</summary>
     private static void WarnOfRepeatedKeys(CheckedAsset script, string text)
     {
-        // The lines of the keys in the current table.
-        var lines = new Dictionary<string, int>();
-        int rowIndent = 0;
+        // The open tables, with the indentation of their rows and the lines of their keys. A table within another one can
+        // use the same keys for something else.
+        var tables = new Stack<(int Indent, Dictionary<string, int> Lines)>();
         foreach (Match row in KeyAssignmentPattern().Matches(text))
         {
             Group key = row.Groups["key"];
             int indent = row.Groups["indent"].Length;
+            // A brace or a row further to the left than the rows of a table shows that the table has ended. Other braces
+            // belong to the rows.
+            while (tables.Count > 0 && indent < tables.Peek().Indent)
+                tables.Pop();
             if (!key.Success)
-            {
-                // A brace further to the left than the rows ends the table. Another table can use the same keys for
-                // something else. Other braces belong to the rows.
-                if (indent < rowIndent)
-                    lines.Clear();
                 continue;
-            }
 
-            rowIndent = indent;
+            if (tables.Count == 0 || indent > tables.Peek().Indent)
+                tables.Push((indent, []));
+            Dictionary<string, int> lines = tables.Peek().Lines;
             int line = GetLine(text, key);
             bool isNew = lines.TryAdd(key.Value, line);
             if (!isNew)

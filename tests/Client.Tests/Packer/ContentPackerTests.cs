@@ -715,6 +715,20 @@ public sealed class ContentPackerTests : WorldTest
         Assert.Contains("the key \"R\" already has another action", Assert.Single(Pack().Warnings).Text);
     }
 
+    [Fact]
+    public void A_table_within_another_one_can_use_the_same_keys()
+    {
+        const string INNER_TABLE = "    [key.R] = {\n        [key.R] = ride,\n        [key.T] = talk,\n    },\n";
+        const string LAST_ROW = "    [key.T] = dance,\n";
+        WriteFile("scripts/controls.lua", $"return {{\n{INNER_TABLE}{LAST_ROW}}}\n");
+        Assert.Empty(Pack().Warnings);
+
+        // The inner table doesn't hide that the outer one has a key twice.
+        WriteFile("scripts/controls.lua", $"return {{\n{LAST_ROW}{INNER_TABLE}{LAST_ROW}}}\n");
+        PackProblem warning = Assert.Single(Pack().Warnings);
+        Assert.Equal("the key \"T\" already has another action in line 2", warning.Text);
+    }
+
     /// <summary>
     /// The script contains the table of the sample game, so that this test fails if the table gets another form.
     /// </summary>
