@@ -237,9 +237,10 @@ internal static class CameraRenderer
         }
 
         // Draw, and finish the image.
-        DrawTarget.Set(texture, isIndirect ? null : camera.TargetDepth, textureArea);
+        RenderTexture? depth = isIndirect ? null : camera.TargetDepth;
+        DrawTarget.Set(texture, depth, textureArea);
         if (Gpu.IsReady)
-            DrawParts(camera, texture, textureArea, strip);
+            DrawParts(camera, texture, depth, textureArea, strip);
         Behaviours.RunAfterScene();
         // A blurred image has no visible edges to smooth.
         if (isSmoothedAfterwards && (needsDepth || isTransparent) && !isBlurred)
@@ -317,8 +318,9 @@ internal static class CameraRenderer
     }
 
     /// <summary>Clears the area that the camera covers, and draws the list of parts into it.</summary>
+    /// <param name="depth">The texture whose depth buffer is used; null for the drawn texture's own.</param>
     /// <param name="strip">The only part of the area to draw; null to draw the whole area.</param>
-    private static void DrawParts(Camera camera, RenderTexture? texture, Rect area, Rect? strip)
+    private static void DrawParts(Camera camera, RenderTexture? texture, RenderTexture? depth, Rect area, Rect? strip)
     {
         (int width, int height) = texture is null ? (Screen.Width, Screen.Height) : (texture.Width, texture.Height);
         bool coversTexture = area.Size == new Vector2(width, height);
@@ -332,10 +334,10 @@ internal static class CameraRenderer
         mList.Draw(toQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
         if (camera.DepthTexture && texture is not null && texture.DepthBits > 0)
         {
-            mDepthTexture.CopyFrom(texture);
+            mDepthTexture.CopyFrom(depth ?? texture);
             Graphics.Globals.Set(mDepthTextureId, mDepthTexture);
             // Continue to draw into the same target.
-            DrawTarget.Set(texture, depth: null, area);
+            DrawTarget.Set(texture, depth, area);
         }
         mList.Draw(fromQueue: SortKey.FIRST_TRANSPARENT_QUEUE);
         Gpu.SetScissor(null);

@@ -167,6 +167,29 @@ public partial class DrawingTests
         Assert.Equal(mGreen, other.ReadPixels()[CENTER * IMAGE_SIZE + CENTER]);
     }
 
+    [WindowFact]
+    public void Transparent_objects_use_the_same_depth_buffer_as_solid_ones_if_shaders_can_read_the_depth()
+    {
+        MeshRenderer solid = AddSquare(CreateMaterial(mRed), z: 1);
+        DrawCenter();
+        var other = new RenderTexture(IMAGE_SIZE, IMAGE_SIZE, depthBits: 24);
+        Engine.Graphics.SetTarget(other);
+        Engine.Graphics.Clear(depth: true, color: true, Color.Black);
+        mCamera.Target = other;
+        mCamera.TargetDepth = mImage;
+        mCamera.Clear = ClearMode.Nothing;
+        mCamera.DepthTexture = true;
+
+        // The depth buffer of the first image still contains the solid square, which hides everything behind it.
+        solid.Enabled = false;
+        Material transparent = CreateMaterial(mGreen);
+        transparent.Queue = SortKey.FIRST_TRANSPARENT_QUEUE;
+        AddSquare(transparent, z: 3);
+        mCamera.Render();
+
+        Assert.Equal(mBlack, other.ReadPixels()[CENTER * IMAGE_SIZE + CENTER]);
+    }
+
     /// <summary>The engine remembers which textures are bound, and a new texture can get the name of an old one.</summary>
     [WindowFact]
     public void Blit_reads_a_new_render_texture_after_other_textures_were_drawn()
