@@ -56,7 +56,9 @@ public sealed class DefaultServersTests : IDisposable
     {
         AddPublishedVersions();
 
-        Assert.Contains("--data", Parse(arguments).WithDefaultServers(mFolder).ServerCommand);
+        string[] command = Parse(arguments).WithDefaultServers(mFolder).ServerCommand;
+
+        Assert.True(command is [.., "--data", _], $"The command has no folder: {string.Join(' ', command)}");
     }
 
     private static Options Parse(string arguments) =>
