@@ -3,8 +3,8 @@ using System.Text.RegularExpressions;
 namespace Kestrun.Journeys;
 
 /// <summary>
-/// Follows the recipes of "docs/steps.md" in a copy of the project, exactly as they are written there. A step must contain one of these
-/// sentences, or else nothing to do in the project's files:
+/// Follows the recipes of "docs/steps.md" in a copy of the project, exactly as they are written there. A step must contain exactly one
+/// of these sentences, or else nothing to do in the project's files:
 /// <list type="bullet">
 /// <item>Copy `FILE` to `FILE`. Both can also be folders.</item>
 /// <item>In `FILE`, replace `TEXT` with `TEXT`.</item>
@@ -51,6 +51,10 @@ internal sealed partial class RecipePage(string project, string copy)
     /// <param name="code">The code below the step, or an empty text.</param>
     private void Follow(string step, string code)
     {
+        Regex[] tasks = [CreationPattern(), AppendingPattern(), InsertionPattern(), CopyPattern(), ReplacementPattern()];
+        if (tasks.Sum(pattern => pattern.Count(step)) > 1)
+            throw new InvalidDataException("this step consists of several tasks; write a step for each of them");
+
         bool needsCode = true;
         if (CreationPattern().Match(step) is { Success: true } creation)
             Create(creation.Groups["file"].Value, code);
