@@ -119,7 +119,8 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
 
     private static bool IsVisible(Camera camera, Vector3 groundPoint)
     {
-        // Metres. The ground itself is at the end of the line to the point.
+        // Metres. The ground itself is at the end of the line to the point. Scripts use the same distance, see
+        // MIN_SOLID_DISTANCE in "lib/clicks.lua".
         const float TOLERANCE = 0.5f;
         Vector3 visiblePoint = LineOfSight.FindVisiblePoint(camera.Transform.Position, groundPoint);
         return Vector3.Distance(visiblePoint, groundPoint) < TOLERANCE;

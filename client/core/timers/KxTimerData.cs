@@ -1,13 +1,13 @@
 namespace Kestrun;
 
-/// <summary>Base class of the timers of the <see cref="TimerManager"/>.</summary>
+/// <summary>Base class of the timers of the <see cref="Game.TimerManager"/>.</summary>
 public abstract class KxTimerData
 {
     public uint timerId { get; set; }
     /// <summary>The time between two calls in milliseconds. 0 or less for a single call.</summary>
     public int interval { get; set; }
     /// <summary>
-    /// The time of the next call, in milliseconds since the <see cref="TimerManager"/> started its clock.
+    /// The time of the next call, in milliseconds since the <see cref="Game.TimerManager"/> started its clock.
     /// </summary>
     public ulong nextTick { get; set; }
 

@@ -16,9 +16,9 @@ public enum TweenType
 
 /// <summary>
 /// Base class of tweens. A tween is a process that takes some time, such as moving a point to a new position. It runs
-/// in real time, even while the game is paused or slowed down. The <see cref="TweenManager"/> creates tweens, updates
-/// them, and puts them back into a pool when they have finished. Code that wants to stop a tween later must keep its
-/// <see cref="TweenHandle"/>.
+/// in real time, even while the game is paused or slowed down. The <see cref="Game.TweenManager"/> creates tweens,
+/// updates them, and puts them back into a pool when they have finished. Code that wants to stop a tween later must keep
+/// its <see cref="TweenHandle"/>.
 /// </summary>
 public abstract class BaseTween(TweenType type)
 {

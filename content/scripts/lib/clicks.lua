@@ -7,7 +7,8 @@ local wrapper = Kestrun.KxLuaWrapper
 local GROUND_LAYER = 1 << Engine.Layers.IndexOf("GroundNormal")
 -- The distance in metres of the position that is returned for the sky. It is farther away than everything that can be clicked.
 local SKY_DISTANCE = 400
--- Something solid, such as a rock, counts if it is more than this many metres in front of the ground or the sky behind it.
+-- Something solid, such as a rock, counts if it is more than this many metres in front of the ground or the sky behind it. The client uses
+-- the same distance when it decides whether a click is on the ground, see TOLERANCE in "TouchMgr.cs".
 local MIN_SOLID_DISTANCE = 0.5
 -- In metres, for the search of the ground in front of something solid: how far it leads, how long its steps are, and how near to a step
 -- the hero must be able to stand.
