@@ -166,9 +166,8 @@ public sealed class ResSpeedDownloader : IResDownloader
     {
         if (IsPause)
             return;
-        double allowedSpeed = double.PositiveInfinity;
-        if (mIsLimited && GlobalContext.protoManager != null)
-            allowedSpeed = (double)GlobalContext.protoManager.downSpeed / mMaxDownloadCount;
+        double totalLimit = mIsLimited ? DownloadLimit.Speed : double.PositiveInfinity;
+        double allowedSpeed = totalLimit / mMaxDownloadCount;
         foreach (HttpTask task in mFilesDownloading.Values.ToArray())
         {
             if (task.Isdone || task.isAborted || task.isCancelled)
