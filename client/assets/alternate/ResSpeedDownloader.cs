@@ -166,8 +166,9 @@ public sealed class ResSpeedDownloader : IResDownloader
     {
         if (IsPause)
             return;
-        double totalLimit = mIsLimited ? DownloadLimit.Speed : double.PositiveInfinity;
-        double allowedSpeed = totalLimit / mMaxDownloadCount;
+        double allowedSpeed = double.PositiveInfinity;
+        if (mIsLimited && GlobalContext.protoManager != null)
+            allowedSpeed = (double)GlobalContext.protoManager.downSpeed / mMaxDownloadCount;
         foreach (HttpTask task in mFilesDownloading.Values.ToArray())
         {
             if (task.Isdone || task.isAborted || task.isCancelled)

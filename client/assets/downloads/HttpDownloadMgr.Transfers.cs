@@ -135,10 +135,11 @@ public sealed partial class HttpDownloadMgr
     /// </summary>
     private void SlowDownTransfer()
     {
-        double allowedSpeed = DownloadLimit.Speed;
+        // 0 means that every transfer which receives data is too fast.
+        int allowedSpeed = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
         if (GlobalContext.performManager.IsLowFps())
         {
-            // While the frame rate is low, every speed is too fast, even 0.
+            // While the frame rate is low, even a speed of 0 counts as too fast.
             allowedSpeed = -1;
         }
         int overSpeedCount = mTable.UpdateOverSpeedCount(allowedSpeed, mMaxOverSpeedTimes);

@@ -97,8 +97,8 @@ public partial class ProtoManager
     private static long NowTicks => (long)Math.Round(Time.RealNow * TimeSpan.TicksPerSecond);
 
     /// <summary>
-    /// Returns the speed to which downloads are limited, in bytes per second. 0 means that there is no limit, because the
-    /// ping is low or wasn't measured yet.
+    /// Returns the speed to which downloads are limited, in bytes per second. 0 if the ping is below all values of the
+    /// table.
     /// </summary>
     public int GetDownSpeed()
     {

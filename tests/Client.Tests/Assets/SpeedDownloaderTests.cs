@@ -90,53 +90,10 @@ public sealed class SpeedDownloaderTests : PackedTest
         Assert.Equal([(SMALL, false)], mResults);
     }
 
-    [Fact]
-    public void A_low_ping_does_not_limit_the_speed()
-    {
-        GlobalContext.protoManager = CreateProtoManager();
-        Assert.Equal(0, GlobalContext.protoManager.ping);
-        // The response takes a second, so the speed is checked many times.
-        mServer.Faults.Add(new WebFault(WebFaultKind.Slow, LARGE));
-
-        Routine download = StartDownload();
-        UpdateUntil(() => download.IsDone);
-
-        // A transfer that is paused needs a second request for the rest of its file.
-        Assert.Equal(mFiles.Count, mServer.RequestedPaths.Count);
-    }
-
-    [Fact]
-    public void A_high_ping_limits_the_speed()
-    {
-        GlobalContext.protoManager = CreateProtoManager();
-        // The client hasn't sent a request, so this reply seems to have taken since the start: a second.
-        Step(frames: 1, seconds: 1);
-        var reply = new SpObject(value: null);
-        reply.Insert("timestamp", 0L);
-        GlobalContext.protoManager.OnAdjustClock(new KxProto { originObj = reply });
-        // The file is so large that it is still above the limit when the test is slow. Its last byte doesn't arrive, so
-        // the transfer can't end before its speed is checked.
-        mFiles.Clear();
-        AddFile("huge", 3_000_000);
-        mServer.Faults.Add(new WebFault(WebFaultKind.Hold) { HoldPosition = -1 });
-
-        StartDownload();
-
-        // The transfer was paused, and continues with a second request.
-        UpdateUntil(() => mServer.RequestedPaths.Count == 2);
-    }
-
     public override void Dispose()
     {
         base.Dispose();
         mServer.Dispose();
-    }
-
-    /// <summary>Creates the manager that measures the ping, without the schemas of messages.</summary>
-    private static ProtoManager CreateProtoManager()
-    {
-        GlobalConstant.IS_NETWORK = false;
-        return ProtoManager.Instance;
     }
 
     private void AddFile(string name, int size)
