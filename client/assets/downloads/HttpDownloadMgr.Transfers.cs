@@ -135,7 +135,8 @@ public sealed partial class HttpDownloadMgr
     /// </summary>
     private void SlowDownTransfer()
     {
-        // 0 means that every transfer which receives data is too fast.
+        // While the ping is low or unknown, the allowed speed is 0. Then every transfer pauses after each part that it
+        // receives, so that a fast download doesn't take time from the game's frames.
         int allowedSpeed = GlobalContext.protoManager == null ? 0 : GlobalContext.protoManager.downSpeed;
         if (GlobalContext.performManager.IsLowFps())
         {
