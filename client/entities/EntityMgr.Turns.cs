@@ -73,7 +73,7 @@ public sealed partial class EntityMgr
         // The ID can be in the queue twice. The entry that remains still needs the data.
         bool wasWaiting = mJustRegs.Remove(id);
         if (wasWaiting && !mJustRegs.Contains(id))
-            mScene.RemovePendingData(id);
+            mScene.RemoveDataOfUncreatedEntity(id);
     }
 
     /// <summary>Removes a dead entity that the client simulates. The server removes all others.</summary>
@@ -134,14 +134,14 @@ public sealed partial class EntityMgr
     private void RejectDuplicate(long id)
     {
         LogHelper.Warning($"repeat add id: {id}");
-        mScene.RemovePendingData(id);
+        mScene.RemoveDataOfUncreatedEntity(id);
     }
 
     private void AbandonCreation(long id, Exception e)
     {
         BaseCoreData? core = mScene.GetEntityData(id)?.coreData;
         LogHelper.Error($"can't create entity {id} of type {core?.etype} with row {core?.configID}: {e.Message}");
-        mScene.RemovePendingData(id);
+        mScene.RemoveDataOfUncreatedEntity(id);
     }
 
     private void DelUnregObj(long id)

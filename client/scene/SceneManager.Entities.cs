@@ -51,8 +51,8 @@ public sealed partial class SceneManager
     /// <summary>
     /// True if another entity of type <typeparamref name="T"/> is within <paramref name="distance"/> metres.
     /// </summary>
-    public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
-        mDataMgr is not null && mDataMgr.IsNear<T>(data, distance);
+    public bool IsAnyNear<T>(EntityData data, float distance) where T : EntityData =>
+        mDataMgr is not null && mDataMgr.IsAnyNear<T>(data, distance);
 
     /// <summary>Returns the player in a seat of another player's mount, or null. The first seat is the driver's.</summary>
     public PlayerData? FindPassenger(long driver, int seat) => mDataMgr?.FindPassenger(driver, seat);
@@ -93,7 +93,7 @@ public sealed partial class SceneManager
 
     public void RegEntityData(long id) => mDataMgr?.RegEntityData(id);
     public void UnregEntityData(long id) => mDataMgr?.UnregEntityData(id);
-    public void RemovePendingData(long id) => mDataMgr?.RemovePendingData(id);
+    public void RemoveDataOfUncreatedEntity(long id) => mDataMgr?.RemoveDataOfUncreatedEntity(id);
 
     public void CreateHero() => mDataMgr?.CreateHero();
     public void CalcAroundList(PosData center, float radius) => mDataMgr?.CalcAroundList(center, radius);

@@ -47,7 +47,7 @@ public sealed partial class DataMgr
         if (mCalcCount >= GlobalConstant.MAX_CALC_FRAME)
         {
             mCalcCount = 0;
-            ResetShownPlayers();
+            HideOrRequeueShownPlayers();
         }
 
         // mInHidePlayerList has all players in view who aren't in the list of shown players. This is the number of them who
@@ -98,6 +98,7 @@ public sealed partial class DataMgr
     private float GetPriorityDistance(EntityData player, HeroData hero)
     {
         float distance = GetDriverOrSelf(player).GetPosData().GetDistance(GetDriverOrSelf(hero).GetPosData());
+        // The bonus is at most half of the distance, so that a player who comes much nearer is still chosen first.
         if (!player.isInHide)
             distance = Math.Max(distance - SHOWN_BONUS, distance / 2);
         bool hasPriority = hero.IsTeamMember(player) || Time.ExactNow - player.lastHeroFightTime < FIGHT_DURATION;
@@ -107,13 +108,13 @@ public sealed partial class DataMgr
     /// <summary>
     /// Clears the list of shown players. Players who are still in view can be chosen again. All others are hidden.
     /// </summary>
-    private void ResetShownPlayers()
+    private void HideOrRequeueShownPlayers()
     {
         foreach (long id in mInViewPlayerList)
         {
             if (GetEntityData(id) is not { } player)
                 continue;
-            // The caller chooses from mInHidePlayerList, so this player may be shown again at once.
+            // The caller chooses among the players in mInHidePlayerList, and hides only those whom it doesn't choose.
             if (GetDriverOrSelf(player).isInView)
                 mInHidePlayerList.Add(player);
             else

@@ -85,6 +85,8 @@ public sealed partial class DataMgr
                 break;
         }
 
+        // Most hidden entities and souls count as out of view even if they are near. The client itself simulates entities in
+        // single mode.
         bool mustUpdate = data.isInView || isTeamMember || data.IsHideState() || data.IsSoulState() || data.IsSingleMode();
         // While this is false, the position doesn't call its handlers.
         position.aysnState = mustUpdate;

@@ -67,7 +67,7 @@ public sealed partial class DataMgr
     }
 
     /// <summary>Returns whether any entity of type T is within a distance of the given one, in metres.</summary>
-    public bool IsNear<T>(EntityData data, float distance) where T : EntityData
+    public bool IsAnyNear<T>(EntityData data, float distance) where T : EntityData
     {
         for (int i = 0; i < mEntityDatas.Count; i++)
         {

@@ -29,6 +29,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     public override void OnInit()
     {
         sceneEvents.Listen(MgrEvent.OnUnregEntity, OnUnregEntity);
+        // This event is sent with five arguments, or with an array if the damage is a 64-bit number.
         sceneEvents.Listen(MgrEvent.OnRoleDamage, (FiveDelegate<long, long, int, int, bool>)OnRoleDamage);
         sceneEvents.Listen(MgrEvent.OnRoleDamage, (ParamsDelegate)OnRoleDamage);
         sceneEvents.Listen(MgrEvent.OnShowPetChange, OnShowPetChange);
@@ -94,6 +95,7 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
     {
         if (coreData.id == 0)
         {
+            // The server doesn't know this entity, so the client simulates it.
             coreData.id = GenEntityId();
             coreData.mode = EntityMode.SINGLE;
         }
@@ -150,9 +152,9 @@ public sealed partial class DataMgr(SceneManager scene) : BaseMgr(scene, nameof(
         if (mEntityDatas.Remove(id, out EntityData? data))
             data.Destroy();
         else
-            RemovePendingData(id);
+            RemoveDataOfUncreatedEntity(id);
     }
 
     /// <summary>Drops the data of an entity that won't be created. Registered data with the same ID is kept.</summary>
-    public void RemovePendingData(long id) => mRegDatas.Remove(id);
+    public void RemoveDataOfUncreatedEntity(long id) => mRegDatas.Remove(id);
 }

@@ -40,7 +40,7 @@ public interface IDataScene
     EntityData? GetEntityData(long id);
 
     /// <summary>Returns whether any entity of type T is within a distance of the given one, in metres.</summary>
-    bool IsNear<T>(EntityData data, float distance) where T : EntityData;
+    bool IsAnyNear<T>(EntityData data, float distance) where T : EntityData;
 
     bool IsHero(long id);
 

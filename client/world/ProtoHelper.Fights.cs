@@ -24,6 +24,7 @@ public static partial class ProtoHelper
         args.Insert("tars", GetIdsKnownToServer(data.targetList));
         args.Insert("step", data.step);
         args.Insert("bullet", data.bullet);
+        // The targets whose properties the server must send.
         args.Insert("eids", GetIdsKnownToServer(data.reqList));
         SendProto("skill", args);
     }

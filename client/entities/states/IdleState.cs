@@ -61,7 +61,7 @@ public sealed class IdleState() : EntityState(State.STAND)
         if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !CanPlayShowMotion(GetData(fsm)))
             return;
         mStandTime = Time.ExactNow;
-        if (GetData(fsm) is PlayerData player && player.scene.IsNear<NpcData>(player, TALK_DISTANCE))
+        if (GetData(fsm) is PlayerData player && player.scene.IsAnyNear<NpcData>(player, TALK_DISTANCE))
             return;
         // The chance is 1 % higher than the table says. That is intended.
         if (mShowPro == ALWAYS || RandomHelper.RandomInt(100) <= mShowPro)

@@ -127,6 +127,7 @@ public sealed partial class BuffData() : KxData(DataDefine.Buff, isAtOnce: true,
         {
             BuffInfo buff = mBuffList[i];
             buff.Loop(mIsCosPlay);
+            // Only buffs that the client has added can end early. The server itself removes those that it has added.
             if (buff.mode == EntityMode.SINGLE && MustEndEarly(buff))
                 buff.removeState = true;
         }

@@ -113,6 +113,7 @@ public sealed class BuffInfo(FightData selfData, BuffConfig config, int layer, l
     /// </summary>
     public void Upgrade()
     {
+        // If the server has added the buff, it also sends the buff's new values.
         if (mode != EntityMode.SINGLE)
             return;
         if (config.overlayType == OverlayType.LAYER)

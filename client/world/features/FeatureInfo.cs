@@ -105,8 +105,10 @@ public sealed class FeatureInfo(FightData selfData, FeatureInfoConfig config)
             case FeaJudgeType.HAVE_BUFF_TYPES:
                 return TryParse(parameter, out int buffType) && judged.buffData.IsHaveBuffType(buffType);
             case FeaJudgeType.PROP_BIGGER:
+                // Despite its name, the condition is also met by equal values.
                 return GetProp(selfData, parameter) >= GetProp(judged, parameter);
             case FeaJudgeType.PROP_COMPARE:
+                // parameter2 is a formula, which contains names of properties. The parser takes their values from propData.
                 mPropParser.propData = selfData.mCurProp;
                 return GetProp(selfData, parameter) >= mPropParser.Parse(judge.parameter2);
             case FeaJudgeType.SKILL:

@@ -21,10 +21,11 @@ public abstract class BaseBoxData(string name) : KxData(name, isAtOnce: true, is
     /// <param name="movement">The movement of the box since the last check. The box touches everything on this path.</param>
     public void SetBound(Bounds bounds, Vector3 movement = default)
     {
+        // The next check uses the movement to find everything on the path of the box.
         mMovement = movement;
         if (parent is not BaseCoreData owner)
             return;
-        // Despite its name, mMult is the horizontal offset from the owner to the box. A box that moves with its owner keeps it.
+        // mMult is the horizontal offset from the owner to the box. A box that moves with its owner keeps it.
         mMult = (bounds.Center - owner.position) with { Y = 0 };
         mBox = bounds;
         // Make the box much higher, so that no entity can jump over an attack.

@@ -37,11 +37,11 @@ public sealed class BeHitBoxData() : BaseBoxData(DataDefine.BehitBox)
     /// <param name="hitBox">
     /// The hit as the table of the attack describes it, or null for the damage that is left when an attack ends.
     /// </param>
-    public void Damage(long hitterId, int hurt, bool isCrit, bool isRout, bool isBlock, int pvpAttr, bool isShake,
+    public void Damage(long hitterId, int damage, bool isCrit, bool isRout, bool isBlock, int pvpAttr, bool isShake,
         HitBoxStruct? hitBox, int hitterType, bool isHitterHide, bool isShowEffect)
     {
         hitId = hitterId;
-        this.hurt = hurt;
+        hurt = damage;
         this.isCrit = isCrit;
         this.isRout = isRout;
         this.isBlock = isBlock;

@@ -23,6 +23,7 @@ public sealed class HitBoxData() : BaseBoxData(DataDefine.AttackBox)
         // The owner of a bullet counts as the attacker.
         bool isBullet = belongType is EntityType.Bullet or EntityType.HeroBullet;
         long hitterId = isBullet && parent is BulletCoreData bullet ? bullet.belongID : id;
+        // The box is a part of the attacker's core data, which is a part of its entity data.
         var hitter = parent?.parent as EntityData;
         bool isHitterHide = hitter?.isInHide ?? true;
         // A target may strike back at once and change this list, so the loop removes one target at a time.

@@ -9,6 +9,7 @@ public partial class EntityData
         List<PosData> found = [];
         foreach (long around in GetPosData().GetAroundList(radius))
         {
+            // isForbid is true for entities that can't be targeted now, for example dead ones.
             if (scene.GetEntityData(around) is { isForbid: false } data)
                 found.Add(data.GetPosData());
         }

@@ -132,7 +132,7 @@ public static partial class EntityUtil
         return (action?.checkBox, action?.hitBox);
     }
 
-    private static void ClearKeyFrames()
+    private static void ClearKeyFrameCaches()
     {
         mActionKeyDic.Clear();
         mBulletKeyDic.Clear();

@@ -67,6 +67,7 @@ public static partial class EntityUtil
     {
         if (!GlobalConstant.IS_DEBUG_FIGHT)
             return;
+        // Like the message to the server, the log calls the seed of the random numbers "time".
         var text = new StringBuilder($"\n{head}{skill.skillID}\n\tskillLvl = {skill.skillLvl}")
             .Append($"\n\tpos = {ToText(skill.pos)}\n\tforward = {ToText(skill.forward)}")
             .Append($"\n\ttime = {skill.seed}\n\tstep = {skill.step}\n\tbullet = {skill.bullet}");

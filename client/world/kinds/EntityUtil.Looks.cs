@@ -88,7 +88,7 @@ public static partial class EntityUtil
         return items;
     }
 
-    private static void ClearLooks()
+    private static void ClearLookCaches()
     {
         mDefaultMagicID = mDefaultMountID = mDefaultBossID = 0;
         mDefalutModelDic = null;

@@ -27,7 +27,7 @@ public static partial class EntityUtil
         ConfigHelper.GetConfig<StateMotionMapConfig>(ResourceDefine.StateMotionMapCfg, State.GetStateName(stateID))
             ?.motionName;
 
-    private static void ClearMotions()
+    private static void ClearMotionCaches()
     {
         mMotionDic = null;
         mNotCrossDic = null;

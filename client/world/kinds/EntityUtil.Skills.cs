@@ -51,7 +51,7 @@ public static partial class EntityUtil
     private static Dictionary<(int Skill, int Level), InitiativeSkillLevelConfig> GestSkills =>
         mGestSkillDic ??= ReadGestSkills();
 
-    private static void ClearSkills()
+    private static void ClearSkillCaches()
     {
         mGestSkillDic = null;
         mBulletSkill.Clear();

@@ -72,10 +72,10 @@ public static partial class EntityUtil
         mReversionDuration = mMaxDodgePro = mMaxCritPro = 0;
         mIsPropNotifyLoaded = false;
         entityPropNotiftDic.Clear();
-        ClearLooks();
-        ClearSkills();
-        ClearMotions();
-        ClearKeyFrames();
+        ClearLookCaches();
+        ClearSkillCaches();
+        ClearMotionCaches();
+        ClearKeyFrameCaches();
     }
 
     /// <summary>Reads a parameter and keeps it in the cache. A value of 0 isn't kept, so it is read again every time.</summary>

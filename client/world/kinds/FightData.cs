@@ -74,7 +74,7 @@ public class FightData(
         if (!cosPlayData.isChangeProp)
             return;
         changeProp.Parse(props);
-        // The fighter must keep the new maximum when the transformation ends.
+        // When the transformation ends, beforeHpMax becomes the fighter's maximum again. It must be the new one.
         if (cosPlayData.beforeHpMax > 0 && props?.ContainsKey(PropDefine.hpMax) == true)
             cosPlayData.beforeHpMax = coreProp.GetLongProp(PropDefine.hpMax);
     }
@@ -99,8 +99,12 @@ public class FightData(
     /// damage only ends a transformation that has its own health.
     /// </summary>
     /// <param name="damage">Damage that the fighter is about to take.</param>
-    public bool IsOutOfHealth(int damage = 0) =>
-        mCurProp.GetLongProp(PropDefine.hp) - damage <= 0 && !cosPlayData.endsAtZeroHp;
+    public bool IsOutOfHealth(int damage = 0)
+    {
+        bool isUsedUp = mCurProp.GetLongProp(PropDefine.hp) - damage <= 0;
+        // If a transformation ends at 0, the fighter goes on with its own health.
+        return isUsedUp && !cosPlayData.endsAtZeroHp;
+    }
 
     // The following states are caused by buffs.
 

@@ -71,7 +71,7 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         {
             if (activity == PropDefine.rideId)
                 continue;
-            // The server may have put the activity into the record when the hero arrived. That value is outdated now.
+            // The record may still have the activity with which the hero arrived. After a change, that value is outdated.
             bool hasChanged = props.Remove(activity);
             if (hasChanged)
                 Player.props?.Remove(activity);
@@ -94,7 +94,7 @@ public sealed class HeroData(BaseCoreData coreData) : PlayerData(coreData, PropN
         AddData(jumpPartData);
         // Scripts receive the experience after every assignment, even if the number is the same.
         coreProp.GetProp(PropDefine.exp)!.alwaysUpdate = true;
-        // The server sends changes of the hero's properties without a request.
+        // The server sends changes of the hero's properties by itself, so the client never has to request them.
         coreProp.SetUseLocal(true);
         // Scripts also receive all properties of a transformation.
         changeProp.SetNotifyType(PropNotifyType.ALL);

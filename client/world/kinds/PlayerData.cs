@@ -101,8 +101,8 @@ public class PlayerData(BaseCoreData coreData, PropNotifyType notifyType = PropN
             case PkMode.Kill:
                 return !IsSameGang(target);
             default:
-                // In the mode Special, a player can attack only players in the same mode. IsEnemyCore has already checked
-                // that. The mode Free allows no attacks on players at all.
+                // Players in the mode Special can attack only each other, which IsEnemyCore has already handled. The mode Free
+                // allows no attacks on players. The message calls these two modes unknown, too.
                 LogHelper.Warning($"checkIsEnemy: unknow pkMode = {mode}");
                 return false;
         }

@@ -43,6 +43,7 @@ public sealed class FollowData(BaseCoreData coreData) : EntityData(coreData), IC
     {
         base.OnCreate();
         SetEffectOwner(belongID);
+        // The player's setting for pets also applies to items that follow an entity.
         isCanShow = GlobalContext.performManager.CanShowPet();
     }
 }

@@ -56,6 +56,7 @@ public sealed class OutLookData() : KxData(DataDefine.OutLook, isAtOnce: true, i
     /// <param name="isUpdate">True to call the handlers of this node.</param>
     public void ParseMagic(int[]? items, bool isUpdate)
     {
+        // "Magic" stands for the worn items. flowList has those of them that follow the entity.
         mMagicDic.Clear();
         flowList.Clear();
         effectList.Clear();

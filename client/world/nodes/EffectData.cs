@@ -49,10 +49,10 @@ public sealed class EffectData() : KxData(DataDefine.Effect, isAtOnce: true, isU
     {
         type = (SpecialEffect)Convert.ToInt32(args[0]);
         targetID = Convert.ToInt64(args[1]);
-        if (!IsRelevant(args))
+        if (!IsShownToPlayer(args))
             return;
 
-        // Handlers always receive six arguments. The default value of each is its position, from 1.
+        // Handlers always receive six arguments. Those that a request leaves out keep their last values, at first 1 to 6.
         if (dataParams.Length == 0)
             dataParams = [1, 2, 3, 4, 5, 6];
         int count = Math.Min(args.Length - FIRST_PARAM, PARAM_COUNT);
@@ -63,7 +63,7 @@ public sealed class EffectData() : KxData(DataDefine.Effect, isAtOnce: true, isU
 
     private bool IsHeroOrItsBullet => entityType is EntityType.Hero or EntityType.HeroBullet;
 
-    private bool IsRelevant(object?[] args) => type switch
+    private bool IsShownToPlayer(object?[] args) => type switch
     {
         SpecialEffect.WhiteScreen or SpecialEffect.RadialBlur => IsHero(),
         SpecialEffect.BehitColor => IsHero() || IsHeroPet(),

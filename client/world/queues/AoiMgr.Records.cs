@@ -160,6 +160,7 @@ public sealed partial class AoiMgr
     /// </summary>
     private void NewReleaseSkill(SpObject record, EntityData data)
     {
+        // In the mode oldAsynMode, the client calculates fights itself.
         if (mScene.oldAsynMode || data is not FightData fighter)
             return;
         int skillId = record.GetRequired("exprId").AsInt();
@@ -176,7 +177,7 @@ public sealed partial class AoiMgr
         skill.step = 1;
         // The list starts with the target that the fighter has selected, or with 0 if there is none.
         skill.targetList = [.. targets.Where(target => target > 0)];
-        // If the hero follows this fighter, it takes over the first target.
+        // If the hero attacks the same targets as this fighter, it takes over the first one.
         if (targets.Length > 0 && mScene.GetHeroData() is { } hero && hero.IsFollowAttack(data.id))
         {
             bool mustSkipFirst = targets[0] <= 0 && targets.Length > 1;

@@ -122,7 +122,7 @@ internal sealed class EntityEventQueue(AoiMgr reader, SceneManager scene, long i
     {
         AOIType.EntityMove or AOIType.EntityRoll or AOIType.EntityFly or AOIType.EntitySkillNew or AOIType.TransmitPosition or
             AOIType.BuffAdd or AOIType.BuffRemove or AOIType.BuffUpdate => true,
-        // An event that also changes the health must not wait, even if it starts an activity.
+        // The start of an activity is an action, too. But actions wait for earlier ones, and a change of health must not wait.
         AOIType.EntityInfoChanged => record["extraAttr"] is { } attributes && attributes[PropDefine.hp] is null &&
             Array.Exists(PropDefine.activities, activity => attributes[activity] is not null),
         _ => false,

@@ -173,8 +173,11 @@ public sealed partial class PushMgr
     }
 
     /// <summary>Shows the damage as a number. The event needs an array here, because the damage is a 64-bit number.</summary>
-    private void ShowNumber(DamageInfo hit, DamageType type) =>
-        mScene.SendEvent(MgrEvent.OnRoleDamage, [hit.hitId, hit.eid, hit.damage, (int)type, CONCERNS_HERO]);
+    private void ShowNumber(DamageInfo hit, DamageType type)
+    {
+        long attacker = hit.hitId, target = hit.eid;
+        mScene.SendEvent(MgrEvent.OnRoleDamage, [attacker, target, hit.damage, (int)type, CONCERNS_HERO]);
+    }
 
     /// <summary>Makes the target react to a hit whose number is already shown.</summary>
     private void ShowReaction(BeHitBoxData box, long hitterId, HitBoxStruct hitBox)

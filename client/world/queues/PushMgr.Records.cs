@@ -34,6 +34,7 @@ public sealed partial class PushMgr
         var position = ProtoHelper.ToVector3(record.GetRequired("pos"));
         if (mScene.GetHeroData() is not { } hero || mScene.GetObjectById<ISceneEntity>(hero.id) is not { } entity)
             return;
+        // A jump has a fixed path, so its position isn't corrected.
         if (hero.stateData.state == State.JUMP)
         {
             LogHelper.Warning("Push.OnHeroPositionRevise() ! jump return");
@@ -106,7 +107,8 @@ public sealed partial class PushMgr
     {
         if (mScene.GetHeroData() is not { } hero)
             return;
-        // These players may no longer strike back at the hero. Both sides have stored the permission.
+        // These players may no longer strike back at the hero. The hero has stored that as "BeFightBack", and each of them as
+        // "FightBack".
         foreach (long id in ProtoHelper.ToLongArrays(record["eids"]) ?? [])
         {
             hero.RemoveBeFightBack(id);

@@ -140,6 +140,7 @@ public sealed partial class PushMgr : BaseMgr
         // FirstOrDefault returns an event without a text if there is no such event.
         if (kickOut.msg is null)
             return;
+        // This event ends the session, so the others are useless.
         mMsgCaches.Clear();
         ParseMsg(kickOut.type, kickOut.msg);
     }

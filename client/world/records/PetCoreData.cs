@@ -50,18 +50,18 @@ public sealed class PetCoreData : BaseCoreData
         mode = EntityMode.SINGLE;
         if (propTable is not null)
         {
-            configID = Read(propTable, "configId");
-            level = Read(propTable, "level");
+            configID = ReadInt(propTable, "configId");
+            level = ReadInt(propTable, "level");
             if (propTable[PropDefine.quality] is not null)
-                propExtras = new() { [PropDefine.quality] = Read(propTable, PropDefine.quality) };
+                propExtras = new() { [PropDefine.quality] = ReadInt(propTable, PropDefine.quality) };
         }
         if (fightTable is not null)
         {
             fightAttrs = [];
             foreach (var (name, _) in fightTable.GetPairs<string, object>())
-                fightAttrs[name] = Read(fightTable, name);
+                fightAttrs[name] = ReadInt(fightTable, name);
         }
-        // If the hero already had a pet, the new one gets the same look.
+        // If the hero already had a pet, the new one gets the same look, whatever the table contains.
         if (!scene.IsHero(ownerId) || Player.petConfigID == 0)
             return;
         magicalList = Player.petMagicList;
@@ -77,6 +77,7 @@ public sealed class PetCoreData : BaseCoreData
             // The hero's pet comes along to single-player scenes, where the client simulates it.
             if (scene.GetSceneData().singleScene)
                 mode = EntityMode.SINGLE;
+            // This stays null if the pet has no properties, because its items are then ignored, too.
             Player.petMagicList = null;
         }
         propExtras = ToProps(extra["extraAttr"]);
@@ -100,7 +101,7 @@ public sealed class PetCoreData : BaseCoreData
     }
 
     /// <summary>Reads a whole number from a table. Returns 0 if the table doesn't have it.</summary>
-    private static int Read(LuaTable table, string name)
+    private static int ReadInt(LuaTable table, string name)
     {
         object? value = table[name];
         if (value is null)

@@ -15,5 +15,5 @@ public sealed class ControlByStickData(BaseCoreData coreData, JToken? configData
             hero.moveHandler.SetDir(hero.stickDirection, mMoveSpeed);
     }
 
-    protected override FightData? GetMovedFighter() => parent as HeroData;
+    protected override FightData? GetFighterMovedBySkill() => parent as HeroData;
 }

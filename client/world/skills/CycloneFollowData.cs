@@ -24,7 +24,7 @@ public class CycloneFollowData : SpecialSkillData
     public override void OnCreate()
     {
         base.OnCreate();
-        mFightData = GetMovedFighter();
+        mFightData = GetFighterMovedBySkill();
         mFightData?.clickData.Bind(OnClick);
     }
 
@@ -37,7 +37,7 @@ public class CycloneFollowData : SpecialSkillData
         mFightData.clickData.UnBind(OnClick);
     }
 
-    protected override FightData? GetMovedFighter() => parent as FightData;
+    protected override FightData? GetFighterMovedBySkill() => parent as FightData;
 
     /// <summary>Makes the fighter move to a tapped point. Ignores the end of the walk, which calls the same handler.</summary>
     private void OnClick(KxData data)

@@ -35,7 +35,7 @@ public class ForwardControlData : SpecialSkillData
         mLastLoopTime = Time.ExactNow;
     }
 
-    protected override FightData? GetMovedFighter() => parent as HeroData;
+    protected override FightData? GetFighterMovedBySkill() => parent as HeroData;
 
     /// <summary>Turns the hero to a direction, as far as the turning speed allows in this frame.</summary>
     private void TurnHero(HeroData hero, Vector3 direction)
@@ -44,6 +44,7 @@ public class ForwardControlData : SpecialSkillData
         if (angle > 0)
         {
             Quaternion target = Angles.LookRotation(direction, Vector3.UnitY);
+            // The part of the angle by which the hero can turn in this frame. If it is above 1, the hero turns all the way.
             float share = mMaxAnglePreS * deltaTime / angle;
             hero.rotateHandler.SetRotation(Angles.Interpolate(mCoreData.rotation, target, share));
         }

@@ -29,7 +29,7 @@ public sealed class MoveRotateData(BaseCoreData coreData, JToken? configData) : 
         base.Destroy();
     }
 
-    protected override FightData? GetMovedFighter() => parent as HeroData;
+    protected override FightData? GetFighterMovedBySkill() => parent as HeroData;
 
     /// <summary>
     /// Sets whether the fighter turns in the direction in which it moves. This is needed for all fighters with this

@@ -44,12 +44,12 @@ public abstract class SpecialSkillData(BaseCoreData coreData, JToken? configData
     public override void OnCreate()
     {
         base.OnCreate();
-        if (GetMovedFighter() is { } fighter)
+        if (GetFighterMovedBySkill() is { } fighter)
             fighter.aoiSkillData.canMove = 1;
     }
 
     /// <summary>Returns the fighter that the skill moves in this client, or null if it moves none.</summary>
-    protected virtual FightData? GetMovedFighter() => null;
+    protected virtual FightData? GetFighterMovedBySkill() => null;
 
     /// <summary>Adds a handler for a kind of event, unless there is one already.</summary>
     public void RegTrigger(SkillTriggerType type, OnDataNotify handler) => mDicNotify.TryAdd(type, handler);

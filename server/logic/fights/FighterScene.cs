@@ -26,7 +26,7 @@ internal sealed class FighterScene(Fighter owner) : IDataScene
     public bool IsHero(long id) => false;
     public bool IsHeroPet(long id, EntityData? data = null) => false;
 
-    public bool IsNear<T>(EntityData data, float distance) where T : EntityData =>
+    public bool IsAnyNear<T>(EntityData data, float distance) where T : EntityData =>
         GetFightersNearby(distance).Any(other => other.Data is T);
 
     public void CalcAroundList(PosData center, float radius)

@@ -60,7 +60,7 @@ internal sealed class PlayerCrowd(SceneManager scene, Action<Func<bool>> until, 
     }
 
     private static void SendHit(EntityData target) => target.coreData.behitBox.Damage(
-        hitterId: 1, hurt: 1, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0, isShake: true,
+        hitterId: 1, damage: 1, isCrit: false, isRout: false, isBlock: false, pvpAttr: 0, isShake: true,
         new() { targetMotion = "hit", hitEffectId = 10 }, EntityType.Hero, isHitterHide: false, isShowEffect: true);
 
     private void WaitFrames(int count)

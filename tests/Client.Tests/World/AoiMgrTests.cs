@@ -227,8 +227,11 @@ public sealed class AoiMgrTests : ServerEventTest
         Assert.Equal(0, Scene.GetAOICacheCount());
     }
 
-    /// <summary>The player is removed and added again without a frame between the two.</summary>
-    /// <param name="hasForward">True if the last move contains the direction that the player faces at the end.</param>
+    /// <summary>
+    /// The player is removed and added again without a frame between the two. The new entity faces along the z axis. Only the
+    /// last move can contain another direction.
+    /// </summary>
+    /// <param name="hasForward">True if the last move contains a direction, along the x axis.</param>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]
@@ -337,11 +340,12 @@ public sealed class AoiMgrTests : ServerEventTest
     [Fact]
     public void The_number_of_waiting_events_about_one_entity_is_limited()
     {
-        const int MAX_WAITING_EVENTS = 2000;
-        for (int i = 0; i < MAX_WAITING_EVENTS + 1000; i++)
+        const int MAX_WAITING_EVENTS = 2000, SENT_EVENTS = 3000;
+        for (int i = 0; i < SENT_EVENTS; i++)
             AddHealthEvent(ID, 7);
 
-        SendAndRun(frames: 12);
+        // After these frames, all events are decoded. They still wait, because the entity doesn't exist.
+        SendAndRun(frames: SENT_EVENTS / MAX_EVENTS_PER_FRAME);
 
         Assert.Equal(0, Scene.GetUnreadEventCount());
         Assert.Equal(MAX_WAITING_EVENTS, Scene.GetAOICacheCount());
@@ -435,6 +439,7 @@ public sealed class AoiMgrTests : ServerEventTest
     {
         Server.AddEvent(AOIType.EntityRevive, ID);
         Server.Send();
+        // The client calls this when it returns to the scene after a lost connection.
         Scene.SetIsNeedClearMsg(false);
 
         Scene.DoChangeBefore();
@@ -494,14 +499,16 @@ public sealed class AoiMgrTests : ServerEventTest
     [Fact]
     public void The_hero_takes_over_the_target_of_the_fighter_that_it_follows()
     {
+        const int NO_SELECTED_TARGET = 0, TARGET = 6;
         HeroData hero = Scene.GetHeroData()!;
         AddEntity<MonsterData>(ID, EntityType.Monster);
-        UseSkill(301, targets: 5);
+
+        // The hero doesn't follow this fighter yet.
+        UseSkill(301, NO_SELECTED_TARGET, TARGET);
         Assert.Equal(0, hero.coreProp.GetLongProp(PropDefine.fightID));
 
         // The list of targets begins with the target that the fighter has selected, or with 0 if there is none. The hero then
         // takes over the next target.
-        const int NO_SELECTED_TARGET = 0, TARGET = 6;
         hero.SetFollowAttack(ID);
         UseSkill(302, NO_SELECTED_TARGET, TARGET);
         Assert.Equal(TARGET, hero.coreProp.GetLongProp(PropDefine.fightID));

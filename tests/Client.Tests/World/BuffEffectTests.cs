@@ -131,34 +131,39 @@ public sealed class BuffEffectTests : FighterTest
 
     private static long GetHealth(MonsterData monster) => monster.coreProp.GetLongProp("hp");
 
-    /// <summary>The buff removes others by its own type or ID, or transforms the fighter, which ends buffs like itself.</summary>
+    // The buff of the following test.
+    private const int REMOVER = 3;
+    private const int REMOVER_TYPE = 4;
+
+    /// <summary>
+    /// The buff removes all buffs of its own type, or the buff with its own ID, or it transforms the fighter. A transformation
+    /// removes buffs with "isRemoveEnterChange", and this buff is one of them.
+    /// </summary>
     [Theory]
-    [InlineData(BuffEffectType.RemoveBuff, "3", 0)]
-    [InlineData(BuffEffectType.RemoveBuff, "3", 1)]
-    [InlineData(BuffEffectType.RemoveBuffID, "3", 0)]
-    [InlineData(BuffEffectType.RemoveBuffID, "3", 1)]
-    [InlineData(BuffEffectType.CosPlay, "21", 0)]
-    [InlineData(BuffEffectType.CosPlay, "21", 1)]
-    public void A_buff_that_removes_others_does_not_remove_itself(int effectType, string value, int waitTime)
+    [InlineData(BuffEffectType.RemoveBuff, REMOVER_TYPE, 0)]
+    [InlineData(BuffEffectType.RemoveBuff, REMOVER_TYPE, 1)]
+    [InlineData(BuffEffectType.RemoveBuffID, REMOVER, 0)]
+    [InlineData(BuffEffectType.RemoveBuffID, REMOVER, 1)]
+    [InlineData(BuffEffectType.CosPlay, MONSTER, 0)]
+    [InlineData(BuffEffectType.CosPlay, MONSTER, 1)]
+    public void A_buff_that_removes_others_does_not_remove_itself(int effectType, int value, int waitTime)
     {
-        const int BUFF = 3;
-        // The buff's ID and type are 3. It ends when the fighter transforms (isRemoveEnterChange).
         ReplaceTable("buff", $$"""
-            { "3": { "id": 3, "type": 3, "isRemoveEnterChange": true, "waitTime": {{waitTime}},
-              "maxLayer": 1, "duration": 9, "buffEffectId": 3 } }
+            { "{{REMOVER}}": { "id": {{REMOVER}}, "type": {{REMOVER_TYPE}}, "isRemoveEnterChange": true,
+              "waitTime": {{waitTime}}, "maxLayer": 1, "duration": 9, "buffEffectId": 1 } }
             """);
         ReplaceTable("buff_effect", $$"""
-            { "3": [ { "buffEffectId": 3, "layer": 1, "effectType": {{effectType}}, "effectValue1": "{{value}}" } ] }
+            { "1": [ { "buffEffectId": 1, "layer": 1, "effectType": {{effectType}}, "effectValue1": "{{value}}" } ] }
             """);
 
         // The second time, the fighter already has the buff, which starts again.
         for (int i = 0; i < 2; i++)
         {
-            mMonster.buffData.AddBuff(BUFF);
+            mMonster.buffData.AddBuff(REMOVER);
             // The buff has started after the first second. The next loop removes the buffs that it ends.
             Wait(1.1f);
             Wait(1.1f);
-            Assert.True(mMonster.buffData.IsHaveBuff(BUFF, layer: 0));
+            Assert.True(mMonster.buffData.IsHaveBuff(REMOVER, layer: 0));
         }
     }
 
@@ -194,6 +199,7 @@ public sealed class BuffEffectTests : FighterTest
     public void A_change_waits_for_current_properties_from_the_server()
     {
         MonsterData monster = CreateMonster(SERVER_ID);
+        // From now on, buffs wait until the server has sent the monster's current properties.
         monster.coreProp.SetUseLocal(false);
         AddServerBuff(monster, MORE_ATTACK);
         Assert.Equal(0, monster.coreProp.GetVar("atk"));
@@ -219,6 +225,7 @@ public sealed class BuffEffectTests : FighterTest
 
     [Theory]
     [InlineData(HIDE, SECOND_HIDE, "hideState")]
+    // A fighter that can't move can't sprint either ("isFobidSprint").
     [InlineData(LOCK_MOVE, FORBID_SPRINT, "isFobidSprint")]
     [InlineData(FORBID_SPRINT, LOCK_MOVE, "isFobidSprint")]
     public void A_state_ends_with_the_last_buff_that_causes_it(int first, int second, string property)
@@ -266,6 +273,8 @@ public sealed class BuffEffectTests : FighterTest
 
         mMonster.buffData.RemoveBuff(MORE_ATTACK);
 
+        // "coreProp" has the fighter's own properties. Those of the transformation ("changeProp") never had the change, so
+        // nothing may be subtracted from them.
         Assert.Equal(0, mMonster.coreProp.GetVar("atk"));
         Assert.Equal(0, mMonster.changeProp.GetVar("atk"));
     }
@@ -300,6 +309,7 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void Cooldowns_are_faster_until_the_buff_ends()
     {
+        // With this buff, cooldowns run twice as fast.
         mMonster.buffData.AddBuff(FAST_COOLDOWNS);
         Assert.Equal(CDHandleType.SPEED, mMonster.skillCDData.cdType);
         Assert.Equal(2, mMonster.skillCDData.speed);
@@ -323,6 +333,7 @@ public sealed class BuffEffectTests : FighterTest
         BuffData buffs = mMonster.buffData;
         buffs.AddBuff(first);
         buffs.AddBuff(second);
+        // The effects of some buffs are executed again every second. This must not change which of them applies.
         Wait(1.1f);
         Assert.Equal(secondValue, GetValue());
 
@@ -355,7 +366,7 @@ public sealed class BuffEffectTests : FighterTest
     [Fact]
     public void After_any_sequence_of_buffs_the_fighter_is_the_same_as_before()
     {
-        // Leave out buffs that change the fighter for good, and the one that logs an error.
+        // Leave out MORE_ATTACK_FOR_GOOD and POISON, which change the fighter for good, and UNKNOWN_MONSTER, which logs an error.
         int[] buffs = [.. mEffects.Keys.Except([MORE_ATTACK_FOR_GOOD, UNKNOWN_MONSTER, POISON])];
         for (int seed = 0; seed < 100; seed++)
         {
@@ -536,10 +547,12 @@ public sealed class BuffEffectTests : FighterTest
         void AssertHealthWasReceived() => Assert.Equal(mMonster.mCurProp.GetLongProp("hp"), received);
     }
 
-    /// <summary>After a change of the model, the entity is notified of all active buffs again.</summary>
+    /// <summary>
+    /// One buff ends after 5 seconds. At the same moment, a transformation begins or ends, which changes the model. After that,
+    /// the entity is notified of all active buffs again.
+    /// </summary>
     /// <param name="waitTime">
-    /// The seconds before the transformation, which lasts 5 seconds. The first buff ends after 5 seconds, so the model
-    /// changes at the same moment in any case.
+    /// The seconds before the transformation begins: 5, or 0 for a transformation that ends after 5 seconds.
     /// </param>
     [Theory]
     [InlineData(0)]
@@ -564,11 +577,11 @@ public sealed class BuffEffectTests : FighterTest
         mMonster.outlook.Bind(_ => mMonster.buffData.UpdateAllBuffEffect());
         mMonster.buffData.AddBuff(ENDING);
         mMonster.buffData.AddBuff(TRANSFORMATION);
-        int model = mMonster.outlook.curModel;
+        int modelBefore = mMonster.outlook.curModel;
 
         Wait(5.1f);
 
-        Assert.NotEqual(model, mMonster.outlook.curModel);
+        Assert.NotEqual(modelBefore, mMonster.outlook.curModel);
         Assert.Equal(BuffEvent.DEL, events[^1]);
     }
 
@@ -577,6 +590,7 @@ public sealed class BuffEffectTests : FighterTest
     public void Of_all_heartbeats_that_waited_for_the_servers_properties_only_one_is_executed()
     {
         MonsterData monster = CreateMonster(SERVER_ID);
+        // From now on, buffs wait until the server has sent the monster's current properties.
         monster.coreProp.SetUseLocal(false);
         AddServerBuff(monster, GROWING_ATTACK, duration: 60_000);
         for (int i = 0; i < 10; i++)

@@ -111,6 +111,7 @@ public sealed class BuffTests : FighterTest
         BuffData buffs = CreateMonsterWith(STACKING, DELAYED);
         mEvents.Clear();
 
+        // The entity calls this when it has a new model.
         buffs.UpdateAllBuffEffect();
 
         Assert.Equal([(BuffEvent.Active, STACKING)], mEvents);
@@ -165,10 +166,12 @@ public sealed class BuffTests : FighterTest
     [Fact]
     public void Of_buffs_that_exclude_each_other_the_heaviest_stays_or_else_the_newest()
     {
+        // The heavy buff replaces the first light one, and prevents the second one.
         BuffData buffs = CreateMonsterWith(LIGHT, HEAVY, LIGHT);
         Assert.False(HasBuff(buffs, LIGHT));
         Assert.True(HasBuff(buffs, HEAVY));
 
+        // Of two equally heavy buffs, the newest stays.
         buffs.AddBuff(EQUALLY_HEAVY);
         Assert.False(HasBuff(buffs, HEAVY));
         Assert.True(HasBuff(buffs, EQUALLY_HEAVY));
@@ -245,6 +248,7 @@ public sealed class BuffTests : FighterTest
     {
         BuffData buffs = CreateMonsterWith(STACKING);
 
+        // In this mode, the server controls the fighter.
         buffs.SetMode(EntityMode.MULT);
         buffs.AddBuff(PROLONGED, layer: 1, elapsed: 0, duration: 5000, creator: 0);
         buffs.Loop();

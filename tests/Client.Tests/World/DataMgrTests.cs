@@ -253,21 +253,23 @@ public sealed class DataMgrTests : EntityDataTest
 
         Assert.Equal(ATTACK, monster.coreProp.GetIntProp("atk", withVariation: false));
         Assert.Equal(0, hero.coreProp.GetIntProp("atk", withVariation: false));
+        // The player's record has only the hero's properties, and the hero has received none.
         Assert.Null(Player.props);
     }
 
     [Fact]
     public void The_next_scene_has_no_entities_and_uses_new_IDs_until_a_reconnect()
     {
-        long firstId = CreateMonster(0).id;
+        // The client itself chooses the IDs of these monsters.
+        long firstId = CreateSimulatedMonster().id;
         CreateHero();
         Scene.DoChangeBefore();
 
         Assert.Null(Scene.GetHeroData());
         Assert.Equal(0, Scene.GetEntityCount());
-        Assert.Equal(firstId + 1, CreateMonster(0).id);
+        Assert.Equal(firstId + 1, CreateSimulatedMonster().id);
 
         Scene.ReconnectClearData();
-        Assert.Equal(firstId, CreateMonster(0).id);
+        Assert.Equal(firstId, CreateSimulatedMonster().id);
     }
 }

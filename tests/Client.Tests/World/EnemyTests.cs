@@ -81,6 +81,7 @@ public sealed class EnemyTests : EntityDataTest
         player.coreProp.SetProp(PropDefine.gangId, GANG);
         EntityData attacker = CreateEntity("player"), gangMember = CreateEntity($"player gangId={GANG}");
 
+        // Even if the attacker is added twice, it needs to be removed only once.
         player.AddFightBack(attacker.id);
         player.AddFightBack(attacker.id);
         player.AddFightBack(gangMember.id);
@@ -108,6 +109,7 @@ public sealed class EnemyTests : EntityDataTest
     public void Pets_and_bullets_without_their_owner_have_no_enemies()
     {
         CreatePlayer(OWNER);
+        // CreateEntity creates pets and bullets that belong to OWNER.
         EntityData pet = CreateEntity("pet"), bullet = CreateEntity("bullet"), monster = CreateEntity("monster campId=Monster");
         Assert.True(bullet.IsEnemy(monster));
 

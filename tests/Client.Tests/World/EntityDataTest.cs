@@ -37,9 +37,11 @@ public abstract class EntityDataTest : SceneTest
     protected PlayerData CreatePlayer(long id, Vector3 position = default) =>
         CreateEntity<PlayerData>(new PlayerCoreData { id = id, etype = EntityType.Player, position = position });
 
-    /// <param name="id">0 for a monster that the client simulates. It gets an ID from the client.</param>
     protected MonsterData CreateMonster(long id) =>
         CreateEntity<MonsterData>(new MonsterCoreData { id = id, etype = EntityType.Monster });
+
+    /// <summary>Creates a monster that the server doesn't know. The client simulates it, and chooses its ID.</summary>
+    protected MonsterData CreateSimulatedMonster() => CreateMonster(0);
 
     protected PetData CreatePet(long id, long owner) =>
         CreateEntity<PetData>(new PetCoreData { id = id, etype = EntityType.Pet, belongID = owner });

@@ -12,7 +12,8 @@ public sealed class EntityDataTests : EntityDataTest
     private const float SEARCH_RADIUS = 20;
 
     /// <summary>
-    /// Runs so many frames that positions compute their list of entities nearby again. They do so every 0.2 seconds.
+    /// Runs so many frames that positions compute their list of entities nearby again. They do so every 0.2 seconds, and for
+    /// the first time after 0.2 seconds.
     /// </summary>
     private void WaitForNearbyLists() => Step(7);
 
@@ -26,7 +27,7 @@ public sealed class EntityDataTests : EntityDataTest
         position.SetPos(new(3, 0, 0));
         Assert.Equal(0, calls);
 
-        // The handlers are called for the earlier change.
+        // While aysnState is true, handlers are called. They now receive the earlier change, but only once.
         position.aysnState = true;
         position.aysnState = true;
         Assert.Equal(1, calls);
@@ -35,6 +36,7 @@ public sealed class EntityDataTests : EntityDataTest
     [Fact]
     public void A_position_ignores_changes_of_less_than_a_centimetre()
     {
+        // While aysnState is true, every change calls the handlers.
         var position = new PosData { aysnState = true };
         position.SetPos(new(3, 0, 0));
         int calls = 0;
@@ -58,8 +60,8 @@ public sealed class EntityDataTests : EntityDataTest
         CreatePlayer(NEAR, new(0, 0, 10));
         CreatePlayer(FAR, new(0, 0, 15));
 
-        // A radius of 0 stands for 15 metres, so the last player is just outside. A second call gets the same list, even with
-        // another radius.
+        // A radius of 0 stands for 15 metres. Entities at exactly this distance aren't included. A second call gets the same
+        // list, even with another radius.
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(0));
         Assert.Equal([PLAYER, NEAR], position.GetAroundList(50));
 
@@ -72,10 +74,12 @@ public sealed class EntityDataTests : EntityDataTest
     {
         WaitForNearbyLists();
         HeroData hero = CreateHero();
-        MonsterData fromServer = CreateMonster(11), simulated = CreateMonster(0);
-        fromServer.camp = simulated.camp = Camp.Monster;
+        MonsterData fromServer = CreateMonster(11), simulated = CreateSimulatedMonster();
+        // The monsters are enemies, but don't find each other. Each of them finds the hero.
+        fromServer.camp = Camp.Monster;
+        simulated.camp = Camp.Yan;
+        Assert.True(fromServer.IsEnemy(simulated));
 
-        // The two monsters don't find each other, and each of them finds the hero.
         Assert.Equal([fromServer, simulated], hero.GetAroundEnemy(SEARCH_RADIUS, checkHide: false));
         Assert.Equal([fromServer.GetPosData(), simulated.GetPosData()], hero.GetAttackList(SEARCH_RADIUS, checkHide: false));
         Assert.Equal([hero], fromServer.GetAroundEnemy(SEARCH_RADIUS, checkHide: false));
@@ -138,7 +142,7 @@ public sealed class EntityDataTests : EntityDataTest
     [InlineData(SpecialEffect.ShakeCamera, OTHER_PLAYER, false, false)]
     [InlineData(SpecialEffect.ShakeCamera, OTHER_PLAYER, true, true)]
     [InlineData(SpecialEffect.Fade, OTHER_PLAYER, false, true)]
-    public void Effects_on_the_whole_screen_are_shown_only_if_they_concern_the_hero(
+    public void Some_effects_are_shown_only_if_they_concern_the_hero(
         SpecialEffect effect, long target, bool isForAll, bool isShown)
     {
         CreateHero();
@@ -151,8 +155,7 @@ public sealed class EntityDataTests : EntityDataTest
         node.Trigger(effect, target, STRENGTH, isForAll);
 
         Assert.Equal(isShown ? 1 : 0, calls);
-        // There are always six arguments. Only the first two were sent here. Each of the others has its default value, which is
-        // its position in the list.
+        // There are always six arguments, whose default values are the numbers from 1 to 6. Only the first two were sent here.
         Assert.Equal(isShown ? [STRENGTH, isForAll, 3, 4, 5, 6] : [], node.dataParams);
     }
 

@@ -74,19 +74,20 @@ public sealed class EntityUtilTests : SceneTest
             """);
         Assert.Equal([NO_ITEM, COAT], EntityUtil.GetMagicList(MagicType.FASHION, PROFESSION)!.Select(item => item.id));
 
-        // Each list has ten items of different types. The first is a fashion item, and the last is a guard.
+        // Each list has one entry for each of ten types. The first is a fashion item, and the last is a guard.
         var lists = Enumerable.Range(0, 100).Select(_ => EntityUtil.GetPlayerRandomMagicList(PROFESSION)).ToList();
         Assert.Equal([NO_ITEM, COAT], lists.Select(list => list[0]).Distinct().Order());
         Assert.Equal([NO_ITEM, GUARD], lists.Select(list => list[9]).Distinct().Order());
-        Assert.All(lists, list => Assert.Equal(new int[8], list[1..9]));
+        // The table has no items of the other types.
+        Assert.All(lists, list => Assert.All(list[1..9], item => Assert.Equal(NO_ITEM, item)));
     }
 
     [Fact]
     public void All_skills_of_a_chain_have_the_levels_of_the_first()
     {
         const int FIRST = 7, SECOND = 8, THIRD = 9, UNKNOWN = 6, LEVEL = 2, LEVEL_ROW = 1;
-        // "headInputSkill" is the first skill of the chain. The third one is also a later part of a skill. In this case, the first
-        // part ("headPartSkill") counts instead. Only the first skill has a row for its level.
+        // The second skill names the first one as its "headInputSkill". The third one names it as its "headPartSkill", which counts
+        // more than the "headInputSkill". Only the first skill has a row for its level.
         ReplaceTable(ResourceDefine.ExpreCfg, $$"""
             {
               "{{FIRST}}": { "id": {{FIRST}} },
@@ -150,7 +151,7 @@ public sealed class EntityUtilTests : SceneTest
     public void A_hit_that_only_one_side_reports_is_logged_once_if_its_target_lives()
     {
         SceneManager scene = CreateScene();
-        FightData alive = CreateMonster(scene, id: 0), dead = CreateMonster(scene, id: 0);
+        FightData alive = CreateMonster(scene, id: 1), dead = CreateMonster(scene, id: 2);
         alive.coreProp.SetProp(PropDefine.hpMax, 10);
         alive.coreProp.SetProp(PropDefine.hp, 10);
         // One side reports a hit on each of them.

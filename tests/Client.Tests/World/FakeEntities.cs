@@ -77,7 +77,7 @@ internal sealed class FakeEntities : IEntityRegistry
         mRequests.Clear();
         foreach ((long, bool) other in others)
             mRequests.Enqueue(other);
-        mScene.RemovePendingData(id);
+        mScene.RemoveDataOfUncreatedEntity(id);
     }
 
     private void Create(long id)

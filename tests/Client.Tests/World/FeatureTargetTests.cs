@@ -57,6 +57,7 @@ public sealed class FeatureTargetTests : FighterTest
     [InlineData(EffectTargetType.TARGET_ENEMY, "player", 5, "rival, monster")]
     [InlineData(EffectTargetType.TARGER_TEAM, "player", 5, "friend")]
     [InlineData(EffectTargetType.SELF_PET, "player", 5, "pet")]
+    // Of the other players, only enemies are targets.
     [InlineData(EffectTargetType.ALL_PLAYER, "player", 5, "rival")]
     [InlineData(EffectTargetType.RANDOM_ATTACK_PLAYER, "player", 15, "rival")]
     [InlineData(EffectTargetType.ALL_MONSTER, "monster", 15, "monster, far monster")]

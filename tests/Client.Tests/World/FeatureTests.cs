@@ -157,7 +157,7 @@ public sealed class FeatureTests : FighterTest
         // If the event has a list of targets, the single target is ignored.
         features.Trigger(FeaTriggerType.TARGET_HURT, mMonster, [first, second]);
         Assert.True(second.buffData.IsHaveBuff(BUFF, layer: 0));
-        Assert.False(HasAddedBuffSinceLastCheck());
+        Assert.False(mMonster.buffData.IsHaveBuff(BUFF, layer: 0));
     }
 
     /// <summary>
@@ -232,13 +232,20 @@ public sealed class FeatureTests : FighterTest
     public void An_unknown_feature_is_logged_and_left_out()
     {
         FeatureData features = CreateMonsterWith(UNKNOWN);
+        features.AddFeature(WITH_COOLDOWN, isCosPlay: false);
 
-        features.AddFeature(REGULAR, isCosPlay: false);
+        Assert.Equal([WITH_COOLDOWN], features.GetFeatureList());
+        Assert.Equal(1, CountErrors($"FeatureData can't find featureId = {UNKNOWN}"));
+    }
+
+    [Fact]
+    public void The_list_of_features_contains_those_that_were_not_removed()
+    {
+        FeatureData features = CreateMonsterWith(REGULAR);
         features.AddFeature(WITH_COOLDOWN, isCosPlay: false);
         features.RemoveFeature(REGULAR);
         features.AddFeature(FOR_TARGETS, isCosPlay: false);
 
         Assert.Equal([WITH_COOLDOWN, FOR_TARGETS], features.GetFeatureList());
-        Assert.Equal(1, CountErrors("FeatureData can't find featureId = 99"));
     }
 }

@@ -77,6 +77,7 @@ public sealed class HeroViewTests : FighterTest
         MeshRenderer wall = CreateWall(out _);
         Step(FADE_FRAMES);
 
+        // The player still sees the scene while a lost connection is restored.
         Scene.ReconnectClearData();
         Step(FADE_FRAMES);
         AssertIsFaded(wall);
@@ -115,7 +116,8 @@ public sealed class HeroViewTests : FighterTest
         Assert.Equal(TRANSPARENT_QUEUE, wall.Material!.Queue);
         Assert.Equal(1, wall.Material.GetFloat("_Blend"));
 
-        // The obstacle fades in, but then hides the hero again before it is opaque.
+        // The obstacle fades in, but hides the hero again before it is opaque. TRANSPARENT_QUEUE must not count as its original
+        // queue now.
         wall.Transform.Position = mFarAway;
         Step(2);
         wall.Transform.Position = mInFrontOfHero;
@@ -138,17 +140,20 @@ public sealed class HeroViewTests : FighterTest
 
         // This hides only the feet.
         ridge.Transform.Position = new Vector3(0, -0.3f, -3);
-        Assert.Equal(1, GetHeroVisibility(view));
+        Assert.True(IsHeroVisible(view));
 
         ridge.Transform.Position = new Vector3(0, 0.6f, -3);
-        Assert.Equal(0, GetHeroVisibility(view));
+        Assert.False(IsHeroVisible(view));
     }
 
-    /// <summary>Such ground is invisible from the camera's side. An example is the area behind a gate that receives taps.</summary>
+    /// <summary>
+    /// Ground is invisible from its back. An example is the area behind a gate that receives taps. Here, the front faces the
+    /// camera unless the ground is turned round.
+    /// </summary>
     [Theory]
-    [InlineData(0, 0)]
-    [InlineData(180, 1)]
-    public void Ground_hides_the_hero_only_if_its_front_faces_the_camera(float rotation, int visibility)
+    [InlineData(0, false)]
+    [InlineData(180, true)]
+    public void Ground_hides_the_hero_only_if_its_front_faces_the_camera(float rotation, bool isHeroVisible)
     {
         var ground = new SceneObject("ground") { Layer = Layers.IndexOf("GroundNormal") };
         ground.AddComponent<MeshCollider>().Mesh = Mesh.Quad;
@@ -156,18 +161,19 @@ public sealed class HeroViewTests : FighterTest
         ground.Transform.LocalEulerAngles = new Vector3(0, rotation, 0);
         ground.Transform.LocalScale = new Vector3(5);
 
-        Assert.Equal(visibility, GetHeroVisibility(new SceneMgr(Scene)));
+        Assert.Equal(isHeroVisible, IsHeroVisible(new SceneMgr(Scene)));
     }
 
     /// <summary>
-    /// The collider is 0.8 metres beside the line of sight. A giant's arms reach out of its collider. The area that an
-    /// attack hits is a trigger, and hides nothing.
+    /// The edge of the collider is always 0.8 metres beside the line of sight. An entity with a large collider is a giant. Its
+    /// arms reach farther than the collider, so they hide the hero.
     /// </summary>
+    /// <param name="isTrigger">True for the area that an attack hits. It is invisible.</param>
     [Theory]
-    [InlineData(1.8f, false, 0)]
-    [InlineData(0.6f, false, 1)]
-    [InlineData(1.8f, true, 1)]
-    public void Only_a_giant_hides_the_hero_from_beside_the_line_of_sight(float radius, bool isTrigger, int visibility)
+    [InlineData(1.8f, false, false)]
+    [InlineData(0.6f, false, true)]
+    [InlineData(1.8f, true, true)]
+    public void Only_a_giant_hides_the_hero_from_beside_the_line_of_sight(float radius, bool isTrigger, bool isHeroVisible)
     {
         var entity = new SceneObject("entity") { Layer = Layers.IndexOf("Entity") };
         CapsuleCollider collider = entity.AddComponent<CapsuleCollider>();
@@ -176,7 +182,7 @@ public sealed class HeroViewTests : FighterTest
         collider.IsTrigger = isTrigger;
         entity.Transform.Position = new Vector3(radius + 0.8f, 0, -4);
 
-        Assert.Equal(visibility, GetHeroVisibility(new SceneMgr(Scene)));
+        Assert.Equal(isHeroVisible, IsHeroVisible(new SceneMgr(Scene)));
     }
 
     [Fact]
@@ -248,6 +254,8 @@ public sealed class HeroViewTests : FighterTest
     {
         const long FRIEND = 8;
         const float HEIGHT = 1.6f;
+        // Metres that a lantern keeps from the middle of other players.
+        const float DISTANCE = 0.9f;
         Transform flame = CreateLantern();
         Scene.CreateEntityAndData(new PlayerCoreData { id = FRIEND, etype = EntityType.Player });
         Transform friend = CreateBody<CapsuleCollider>(FRIEND, 0);
@@ -256,13 +264,15 @@ public sealed class HeroViewTests : FighterTest
         flame.Position = new Vector3(3.2f, HEIGHT, 0);
         Step(90);
 
-        // The flame keeps almost 1 metre away from the friend.
         Vector3 offset = flame.Position - friend.Position;
-        Assert.InRange(new Vector2(offset.X, offset.Z).Length(), 0.85f, 1);
+        Assert.InRange(new Vector2(offset.X, offset.Z).Length(), DISTANCE - 0.05f, DISTANCE + 0.1f);
         Assert.Equal(HEIGHT, flame.Position.Y, 0.01f);
     }
 
-    /// <summary>An example is a tree whose branches are above the line of sight and fill the upper part of the screen.</summary>
+    /// <summary>
+    /// An example is a tree whose branches are above the line of sight and fill the upper part of the screen. An obstacle is
+    /// large if its width is at least 0.6 times its distance from the camera, which is 6 metres here.
+    /// </summary>
     [Theory]
     [InlineData(5, true)]
     [InlineData(1, false)]
@@ -291,6 +301,7 @@ public sealed class HeroViewTests : FighterTest
             others.Add(EffectHelper.ExecuteTween(tween));
         }
 
+        // The wall no longer hides the hero, so it begins another fade.
         wall.Transform.Position = mFarAway;
         Step(3);
 
@@ -300,7 +311,8 @@ public sealed class HeroViewTests : FighterTest
     [Fact]
     public void The_light_for_entities_turns_with_the_camera_and_the_light_for_the_ground_is_off()
     {
-        Light groundLight = CreateLight("GroundNormal"), entityLight = CreateLight("Entity", "GroundNormal");
+        // The ground doesn't need a light of its own, because its colours already include the light.
+        Light groundLight = CreateLightForLayers("GroundNormal"), entityLight = CreateLightForLayers("Entity", "GroundNormal");
         Scene.DoChangeAfter();
 
         mCamera.Transform.Rotation = Angles.ToRotation(new Vector3(10, 20, 0));
@@ -464,15 +476,17 @@ public sealed class HeroViewTests : FighterTest
         Assert.False(renderer.Material!.HasKeyword(TRANSPARENCY_KEYWORD));
     }
 
-    /// <summary>Runs some frames, and returns whether the hero is visible (1) or hidden by an obstacle (0).</summary>
-    private float GetHeroVisibility(SceneMgr view)
+    /// <summary>Returns whether the hero is visible, and not hidden by an obstacle.</summary>
+    private bool IsHeroVisible(SceneMgr view)
     {
+        // After these frames, the visibility has reached its final value.
         for (int i = 0; i < 10; i++)
         {
             Step();
             view.UpdateCameraRaycast();
         }
-        return view.HeroVisibility;
+        Assert.True(view.HeroVisibility is 0 or 1);
+        return view.HeroVisibility == 1;
     }
 
     /// <summary>Creates a lantern, and returns its flame, which moves aside.</summary>
@@ -515,7 +529,7 @@ public sealed class HeroViewTests : FighterTest
         return body.Transform;
     }
 
-    private static Light CreateLight(params string[] layers)
+    private static Light CreateLightForLayers(params string[] layers)
     {
         Light light = new SceneObject("light").AddComponent<Light>();
         light.CullingMask = layers.Sum(layer => 1 << Layers.IndexOf(layer));

@@ -104,8 +104,9 @@ public sealed class HitTests : SceneTest
     }
 
     /// <summary>
-    /// Each hit belongs to the last check box before it. It waits as many frames as there are between the two, minus the
-    /// four frames that the server's message takes. There are 30 frames in a second, so 0.1 seconds are 3 frames.
+    /// A hit at the time of a check box belongs to this one and to the one before. Each hit waits as many frames as there are
+    /// between the check box and the hit, minus the four frames that the server's message takes. There are 30 frames in a
+    /// second, so 0.1 seconds are 3 frames.
     /// </summary>
     /// <param name="step">The number of the check box, from 1.</param>
     /// <param name="expected">The time of each hit, and the frames that it waits.</param>
@@ -114,7 +115,7 @@ public sealed class HitTests : SceneTest
     [InlineData(1, "0.3: -1, 0.5: 5")]
     [InlineData(2, "0.5: -4, 0.8: 5")]
     [InlineData(3, "")]
-    public void A_hit_belongs_to_the_check_box_before_it(int step, string expected)
+    public void A_check_box_has_the_hits_up_to_the_next_check_box(int step, string expected)
     {
         ReplaceTable(ResourceDefine.BulletCfg, $$"""
             { "{{BULLET}}": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }],

@@ -87,6 +87,7 @@ public sealed class LevelTests : EntityDataTest
         GlobalContext.onLoadResourceAB("hollow");
         // A bundle is listed only once.
         GlobalContext.onLoadResourceAB("login");
+        // Outside the game, there is no level.
         GlobalContext.currContextType = GlobalContext.ContextType.Start;
         GlobalContext.onLoadResourceAB("update");
         LogManager.Instance.WriteResLog();
@@ -136,7 +137,7 @@ public sealed class LevelTests : EntityDataTest
     {
         List<string> events = RecordEvents(MgrEvent.OnShowEntityByMode);
         Scene.SetStoryMode(isStoryMode: true, isUpdateEntity: false);
-        // This updates which entities are shown. The story still counts as a phase, so only simulated ones (SINGLE) are.
+        // This only updates which entities are shown. During a story, these are the ones that the client simulates (SINGLE).
         Scene.SetPhaseMode(isPhaseMode: false);
         Assert.Equal([$"OnShowEntityByMode {(int)EntityMode.SINGLE}"], events);
         Assert.True(Scene.GetPhaseMode());

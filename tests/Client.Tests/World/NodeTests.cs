@@ -145,6 +145,7 @@ public sealed class NodeTests : WorldTest
         Assert.False(root.RemoveData(leaf));
         Assert.True(root.RemoveData(branch));
         Assert.Null(leaf.parent);
+        // The leaf was destroyed together with the branch, so it has no handlers any more.
         leaf.DirtyData();
         Assert.Empty(mCalls);
     }

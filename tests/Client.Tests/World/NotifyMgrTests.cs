@@ -22,6 +22,7 @@ public sealed class NotifyMgrTests : EntityDataTest
     {
         var monster = (MonsterData)Scene.CreateEntityAndData(
             new MonsterCoreData { id = MONSTER, etype = EntityType.Monster })!;
+        // The monster's data requests two new entities, and the removal of the hero. Empty requests (null) are ignored.
         monster.createHandler.AddCreateData([CreateFollowItem(), null, new DropCoreData { etype = EntityType.Drop }]);
         monster.delHandler.AddDelData(HERO);
         List<string> events = RecordEvents(MgrEvent.OnRoleCreate, MgrEvent.OnRoleRemove);
@@ -85,13 +86,14 @@ public sealed class NotifyMgrTests : EntityDataTest
     public void Damage_is_shown_only_if_it_concerns_the_hero(
         long hitter, long target, DamageType type, DamageType? shownType)
     {
+        const bool CONCERNS_HERO = true;
         CreateFighters();
         List<string> events = RecordEvents(MgrEvent.OnRoleDamage);
 
         TriggerDamage(target, type, hitter);
 
         Assert.Equal(
-            shownType is null ? [] : [$"OnRoleDamage {hitter} {target} {DAMAGE} {(int)shownType} {true}"], events);
+            shownType is null ? [] : [$"OnRoleDamage {hitter} {target} {DAMAGE} {(int)shownType} {CONCERNS_HERO}"], events);
     }
 
     [Theory]
@@ -101,14 +103,15 @@ public sealed class NotifyMgrTests : EntityDataTest
     public void In_a_single_player_scene_damage_by_any_known_entity_is_shown(long hitter, bool isShown)
     {
         const int SINGLE_PLAYER_LEVEL = 5001;
+        const bool CONCERNS_HERO = false;
         CreateFighters();
         Assert.True(Scene.UpdateLevelData(SINGLE_PLAYER_LEVEL, dungeonId: 0));
         List<string> events = RecordEvents(MgrEvent.OnRoleDamage);
 
         TriggerDamage(MONSTER, DamageType.HURT, hitter);
 
-        // The last argument is false, because the damage doesn't concern the hero.
-        Assert.Equal(isShown ? [$"OnRoleDamage {hitter} {MONSTER} {DAMAGE} {(int)DamageType.HURT} {false}"] : [], events);
+        Assert.Equal(
+            isShown ? [$"OnRoleDamage {hitter} {MONSTER} {DAMAGE} {(int)DamageType.HURT} {CONCERNS_HERO}"] : [], events);
     }
 
     private void CreateFighters()

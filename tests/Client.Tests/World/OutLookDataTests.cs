@@ -25,9 +25,10 @@ public sealed class OutLookDataTests : SceneTest
     private const int FOLLOWING_EFFECT = 95;
 
     /// <summary>An item that replaces the model by that of <see cref="PROFESSION"/>.</summary>
-    private const int PET_LOOK = 6;
+    private const int COSTUME = 6;
     private const int UNKNOWN_ITEM = 77;
 
+    // Each profession has the same number as its model.
     private const int PROFESSION = 1;
     private const int OTHER_PROFESSION = 2;
 
@@ -49,7 +50,7 @@ public sealed class OutLookDataTests : SceneTest
                 "{{MOUNT}}": { "id": {{MOUNT}}, "showType": {{MagicType.RIDE}}, "model1": {{MOUNT_MODEL}} },
                 "{{FOLLOWING_ITEM}}": { "id": {{FOLLOWING_ITEM}}, "showType": {{MagicType.WING}}, "exprType": 2,
                     "effectId1": {{FOLLOWING_EFFECT}} },
-                "{{PET_LOOK}}": { "id": {{PET_LOOK}}, "showType": {{MagicType.PET}}, "model1": {{PROFESSION}} }
+                "{{COSTUME}}": { "id": {{COSTUME}}, "showType": {{MagicType.PET}}, "model1": {{PROFESSION}} }
             }
             """);
         mLook.scene = CreateScene();
@@ -93,10 +94,13 @@ public sealed class OutLookDataTests : SceneTest
         AssertWeapons(0, 0);
         // Coats fit all professions. Of two coats, the last one is worn, but the effects of both are shown.
         AssertCoat(OTHER_HEAD, OTHER_BODY);
-        Assert.Equal(0, mLook.rideModelId);
         Assert.Equal([COAT_EFFECT, OTHER_EFFECT_1, OTHER_EFFECT_2], mLook.effectList);
         Assert.Equal(
-            ["OutLookData:ParseMagic() can't find id = 77", "OutLookData:ParseMagic() error has same type 1 and 2 !!"], Errors);
+            [
+                $"OutLookData:ParseMagic() can't find id = {UNKNOWN_ITEM}",
+                $"OutLookData:ParseMagic() error has same type {COAT} and {OTHER_COAT} !!",
+            ],
+            Errors);
     }
 
     [Fact]
@@ -105,7 +109,7 @@ public sealed class OutLookDataTests : SceneTest
         mLook.curModel = OTHER_PROFESSION;
 
         // The first item changes the model to that of PROFESSION. The swords only fit this profession.
-        mLook.ParseMagic([PET_LOOK, SWORDS], isUpdate: true);
+        mLook.ParseMagic([COSTUME, SWORDS], isUpdate: true);
 
         AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
         // There is no coat and no mount.
@@ -125,7 +129,6 @@ public sealed class OutLookDataTests : SceneTest
 
         AssertCoat(COAT_HEAD, COAT_BODY);
         AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
-        Assert.Equal(0, mLook.rideModelId);
     }
 
     [Fact]

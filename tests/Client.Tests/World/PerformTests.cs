@@ -11,6 +11,10 @@ public sealed class PerformTests : SceneTest
     /// <summary>The message that tells the player about a reduction.</summary>
     private const string MESSAGE = "message -99";
 
+    // The highest level of detail that shaders may use with the lowest and with the highest quality.
+    private const int LOW_DETAIL = 100;
+    private const int HIGH_DETAIL = 500;
+
     private readonly SceneManager mScene;
     private readonly List<string> mEvents = [];
 
@@ -53,7 +57,7 @@ public sealed class PerformTests : SceneTest
         mEvents.Clear();
         Step(100, SLOW_FRAME);
         Assert.Equal([$"quality {PerformManager.LOW}", "players 5", MESSAGE, "no names", MESSAGE], mEvents);
-        Assert.Equal(100, Graphics.DetailLevel);
+        Assert.Equal(LOW_DETAIL, Graphics.DetailLevel);
         Assert.True(Graphics.Fineness < 1);
     }
 
@@ -71,7 +75,7 @@ public sealed class PerformTests : SceneTest
         // The next scene begins with the quality in the settings.
         Performance.DoChangeAfter();
         Assert.Equal(PerformManager.HIGH, Performance.GetQuality());
-        Assert.Equal(500, Graphics.DetailLevel);
+        Assert.Equal(HIGH_DETAIL, Graphics.DetailLevel);
         Assert.Equal(1, Graphics.Fineness);
         mEvents.Clear();
         Step(100);
@@ -99,6 +103,7 @@ public sealed class PerformTests : SceneTest
         const int INVALID_QUALITY = 7;
         Transform map = new SceneObject("map").Transform;
         SceneObject mid = AddPart("mid"), high = AddPart("high");
+        // At the beginning of a scene, the manager finds these parts by their names.
         Performance.DoChangeAfter();
 
         Performance.SetQuality(PerformManager.MID);

@@ -113,6 +113,7 @@ public sealed class PropTests : SceneTest
     [Fact]
     public void Setting_the_same_value_again_is_a_change_only_for_some_properties()
     {
+        // This property is stored as a 64-bit number, whatever type is assigned.
         List<object?> changes = RecordChanges("exp");
 
         mProps.SetProp("exp", 5);
@@ -159,6 +160,7 @@ public sealed class PropTests : SceneTest
         Step(FEWER_FRAMES_THAN_DELAY);
         Assert.True(mProps.IsNeedAsyn());
         Assert.False(mProps.IsNeedAsyn());
+        // After the changes, scripts receive the ID of the entity, which is 0 here.
         Assert.Equal([("level", 4), ("id", 0L)], mProps.GenAysnList().Select(record => (record.key, record.value!)));
         Assert.Empty(mProps.GenAysnList());
     }

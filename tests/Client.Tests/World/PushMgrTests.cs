@@ -187,6 +187,7 @@ public sealed class PushMgrTests : ServerEventTest
             player.coreProp.Parse(new() { ["level"] = 1000, ["pkMode"] = (int)PkMode.Peace });
         AssertEnemies(heroMayAttack: false, otherMayAttack: false);
 
+        // "FightBack" is about the right of the hero, "BeFightBack" about that of the other player.
         Server.AddEvent(PushType.AddFightBack, ("eid", ID));
         SendAndRun();
         AssertEnemies(heroMayAttack: true, otherMayAttack: false);
@@ -196,7 +197,8 @@ public sealed class PushMgrTests : ServerEventTest
         SendAndRun();
         AssertEnemies(heroMayAttack: false, otherMayAttack: true);
 
-        Server.AddEvent(PushType.DecBeFightBack, ("eids", ServerEvents.CreateList(5, ID)));
+        const long UNKNOWN_PLAYER = 5;
+        Server.AddEvent(PushType.DecBeFightBack, ("eids", ServerEvents.CreateList(UNKNOWN_PLAYER, ID)));
         SendAndRun();
         AssertEnemies(heroMayAttack: false, otherMayAttack: false);
 

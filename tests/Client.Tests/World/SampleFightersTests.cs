@@ -57,6 +57,9 @@ public sealed class SampleFightersTests : SceneTest
 
         Assert.All(hitsOfActions.Concat(hitsOfBullets),
             hit => Assert.NotEqual(State.NONE, EntityUtil.GetState(hit.targetMotion)));
-        Assert.Equal(State.RigiditySlight, EntityUtil.GetState(BeHitBoxData.DEFALUT_MOTION));
     }
+
+    [Fact]
+    public void The_default_reaction_to_a_hit_is_a_slight_one() =>
+        Assert.Equal(State.RigiditySlight, EntityUtil.GetState(BeHitBoxData.DEFALUT_MOTION));
 }

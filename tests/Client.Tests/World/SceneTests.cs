@@ -33,7 +33,7 @@ public sealed class SceneTests : SceneTest
             GlobalContext.eventDispatcher.Register(
                 (KxEventType)type, (object?[] args) => events.Add($"client {string.Join(' ', args)}"));
             scene.AddEvent(type, (long id) => events.Add($"scene {id}"));
-            // Handlers with other arguments aren't called.
+            // The scene has no handler with the five arguments of OnRoleDamage. Handlers with other arguments aren't called.
             scene.AddEvent(type, (long id, bool flag) => events.Add("other arguments"));
         }
 

@@ -88,7 +88,7 @@ public sealed class ScriptDataTests : EntityDataTest
     public void Scripts_receive_the_cooldowns_of_the_hero_and_of_simulated_fighters()
     {
         const int SKILL = 5;
-        MonsterData fromServer = CreateMonster(10), simulated = CreateMonster(0);
+        MonsterData fromServer = CreateMonster(10), simulated = CreateSimulatedMonster();
         SkillCDData heroCooldowns = Scene.GetHeroData()!.skillCDData;
         TakeRecords();
 

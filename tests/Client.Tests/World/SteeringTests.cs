@@ -73,6 +73,7 @@ public sealed class SteeringTests : EntityDataTest
     {
         mHero.coreProp.SetProp(PropDefine.speed, 3f);
         mHero.coreProp.AddVar(PropDefine.speed, 2);
+        // The value of this skill is its speed. 0 stands for no speed of its own.
         StartSkill("ControlByStick", "[0]");
 
         Tap(new(7, 0, 0));
@@ -92,10 +93,12 @@ public sealed class SteeringTests : EntityDataTest
         mHero.coreData.forward = Vector3.UnitZ;
         mHero.coreData.rotation = Quaternion.Identity;
         StartSkill("ForwardControl", values);
+        // The hero turns by the time since the skill's last update, so the skill needs a first one.
         Step(1, 0.1f);
 
         mHero.stickDirection = Vector3.Transform(Vector3.UnitZ, Angles.ToRotation(new(0, stickAngle, 0)));
         Step(1, 0.1f);
+        // The turn isn't quite uniform, so the angle can differ a little.
         Assert.Equal(turnedAngle, Angles.FromRotation(mHero.rotateHandler.rotation).Y, tolerance: 2f);
 
         mCommands.Clear();

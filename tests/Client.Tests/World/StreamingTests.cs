@@ -59,6 +59,7 @@ public sealed class StreamingTests : PackedTest
         Step(5);
         SceneObject tree = SceneObject.Find("map/2,0")!;
 
+        // The camera sees the chunks from -1 to 3 now, in both directions.
         MoveCamera(1, 1);
         Step(10);
         Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
@@ -98,12 +99,13 @@ public sealed class StreamingTests : PackedTest
         OpenLevel();
         Step(40);
 
-        // The hero runs fast while the game is slow.
+        // The hero runs fast while the game is slow. Slow frames load no objects, except at the beginning of a scene.
         for (int x = 0; x < 20; x++)
         {
             MoveCamera(x, 0);
             Step(1, 1);
         }
+        // At 5 objects in each frame, this is enough for the trees around the camera, but not for all that it has passed.
         Step(10);
 
         Assert.Equal(SHOWN_TREES, GetShownObjects().Length);
@@ -150,8 +152,8 @@ public sealed class StreamingTests : PackedTest
         OpenLevel();
         Step(10);
 
-        // Show one chunk in each direction. The other two arguments change nothing. The new range is used when the quality
-        // changes.
+        // Show one chunk in each direction, so 3 * 3 chunks with one tree each. The other two arguments change nothing. The new
+        // range is used when the quality changes.
         mScene.SetChunkLoadParams(cameraTransform: null, viewDist: 0, loadRange: 1);
         Performance.SetQuality(PerformManager.HIGH);
 
@@ -192,7 +194,9 @@ public sealed class StreamingTests : PackedTest
     [Fact]
     public void Objects_whose_file_is_missing_do_not_delay_the_others()
     {
-        for (int i = 0; i < 8; i++)
+        // More than the five objects that are loaded in each frame.
+        const int MISSING = 8;
+        for (int i = 0; i < MISSING; i++)
             AddObject($"missing{i}", 0, 0, $"Land/missing{i}.prefab");
         // Paths in the list may have backslashes, because it may come from another system.
         AddObject("tree", 0, 0, @"Land\tree.prefab");
@@ -211,7 +215,6 @@ public sealed class StreamingTests : PackedTest
         AddObject("low", 0, 0);
         AddObject("mid/bush", 0, 0);
         AddObject("high/flower", 0, 0);
-        Performance.OrNull()?.SetSetting(Setting.QUALITY_TYPE, PerformManager.LOW);
         OpenLevel();
 
         Performance.SetQuality(PerformManager.LOW);

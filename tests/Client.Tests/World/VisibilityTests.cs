@@ -188,7 +188,7 @@ public sealed class VisibilityTests : EntityDataTest
     public void Out_of_view_only_team_members_and_simulated_entities_are_updated()
     {
         PlayerData stranger = CreatePlayer(10), teamMember = CreatePlayer(11);
-        MonsterData simulated = CreateMonster(0);
+        MonsterData simulated = CreateSimulatedMonster();
         mHero.coreProp.SetProp(PropDefine.teamId, TEAM);
         teamMember.coreProp.SetProp(PropDefine.teamId, TEAM);
         List<long> updated = [];
@@ -228,10 +228,10 @@ public sealed class VisibilityTests : EntityDataTest
     {
         mHero.stateData.state = State.DISAPPEAR;
         mHero.coreProp.SetProp(PropDefine.hideState, true);
-        Assert.True(Scene.IsEntityVisible(HERO, checkHide: false));
+        Assert.True(IsVisible(HERO));
 
         mHero.coreProp.SetProp(PropDefine.visibleFlag, false);
-        Assert.False(Scene.IsEntityVisible(HERO, checkHide: false));
+        Assert.False(IsVisible(HERO));
     }
 
     /// <summary>
@@ -246,13 +246,13 @@ public sealed class VisibilityTests : EntityDataTest
     public void Some_properties_make_a_player_invisible(string property, object value, bool isVisibleIfSimulated)
     {
         PlayerData player = CreatePlayer(FIRST_PLAYER);
-        Assert.True(Scene.IsEntityVisible(player.id, checkHide: false));
+        Assert.True(IsVisible(player.id));
 
         player.coreProp.SetProp(property, value);
-        Assert.False(Scene.IsEntityVisible(player.id, checkHide: false));
+        Assert.False(IsVisible(player.id));
 
         player.SetMode(EntityMode.SINGLE);
-        Assert.Equal(isVisibleIfSimulated, Scene.IsEntityVisible(player.id, checkHide: false));
+        Assert.Equal(isVisibleIfSimulated, IsVisible(player.id));
     }
 
     [Fact]
@@ -266,27 +266,30 @@ public sealed class VisibilityTests : EntityDataTest
         foreach (FightData data in (FightData[])[teamMember, ownPet, otherPet])
             data.coreProp.SetProp(PropDefine.hideState, true);
 
-        Assert.True(Scene.IsEntityVisible(teamMember.id, checkHide: false));
-        Assert.True(Scene.IsEntityVisible(ownPet.id, checkHide: false));
-        Assert.False(Scene.IsEntityVisible(otherPet.id, checkHide: false));
+        Assert.True(IsVisible(teamMember.id));
+        Assert.True(IsVisible(ownPet.id));
+        Assert.False(IsVisible(otherPet.id));
     }
 
     [Fact]
     public void During_a_story_only_simulated_entities_are_visible()
     {
         const long SERVER_ID = 10;
-        MonsterData fromServer = CreateMonster(SERVER_ID), simulated = CreateMonster(0);
+        MonsterData fromServer = CreateMonster(SERVER_ID), simulated = CreateSimulatedMonster();
         int previousUpdates = Entities[SERVER_ID].VisibilityUpdateCount;
 
         Scene.SetStoryMode(isStoryMode: true, isUpdateEntity: true);
-        Assert.False(Scene.IsEntityVisible(SERVER_ID, checkHide: false));
-        Assert.True(Scene.IsEntityVisible(simulated.id, checkHide: false));
+        Assert.False(IsVisible(SERVER_ID));
+        Assert.True(IsVisible(simulated.id));
         Assert.Equal(previousUpdates + 1, Entities[SERVER_ID].VisibilityUpdateCount);
 
         // An entity without a mode is visible in any case.
         fromServer.SetMode(EntityMode.NONE);
-        Assert.True(Scene.IsEntityVisible(SERVER_ID, checkHide: false));
+        Assert.True(IsVisible(SERVER_ID));
     }
+
+    /// <summary>Returns whether an entity is visible, even if the limit of shown players hides it.</summary>
+    private bool IsVisible(long id) => Scene.IsEntityVisible(id, checkHide: false);
 
     /// <summary>Runs so many frames that the scene chooses again which players it shows.</summary>
     private void ChoosePlayers()

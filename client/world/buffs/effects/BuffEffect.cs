@@ -99,15 +99,15 @@ public abstract class BuffEffect(FightData selfData, BuffLayerEffectConfig confi
     /// </summary>
     /// <param name="match">Returns true for effects that change the same thing as this one.</param>
     /// <returns>False if no such effect is active any more.</returns>
-    protected bool ApplyNewest(Predicate<BuffEffect> match)
+    protected bool ApplyNewestEffect(Predicate<BuffEffect> match)
     {
         BuffEffect? newest = mSelfData.buffData.FindNewestEffect(match);
-        newest?.ApplyAsNewest();
+        newest?.ApplyOverOlderEffects();
         return newest is not null;
     }
 
     /// <summary>Applies the effect. Called only for the newest of several effects that change the same thing.</summary>
-    protected virtual void ApplyAsNewest() { }
+    protected virtual void ApplyOverOlderEffects() { }
 
     /// <returns>The number, or 0 if the text isn't a number.</returns>
     protected static int ToInt(string? text) =>

@@ -13,7 +13,7 @@ public sealed class DefBuffEffect(FightData selfData, BuffLayerEffectConfig conf
         base.Excute();
         if (!mSelfData.IsSingleMode() || effectValue.Length == 0)
             return;
-        // The type of the buffs to remove, or the ID of one buff.
+        // The type of the buffs to remove, or the ID of one buff. The buff of this effect (buffId) stays in any case.
         int value = ToInt(effectValue);
         if (effectType == BuffEffectType.RemoveBuff)
             mSelfData.buffData.RemoveBuffByType(value, cause: buffId);

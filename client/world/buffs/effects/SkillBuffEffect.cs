@@ -18,12 +18,13 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         {
             case BuffEffectType.ChangeSkill:
                 // Several buffs may replace the same skill. Only the newest of them applies.
-                ApplyNewest(ReplacesSameSkill);
+                ApplyNewestEffect(ReplacesSameSkill);
                 break;
             case BuffEffectType.AddSkillPower:
                 mSelfData.gestData.AddSkillPower(mGestSkill, mPower);
                 break;
             case BuffEffectType.AddTypeSkillPower:
+                // For this effect, the number is a type of skills instead of one skill.
                 mSelfData.gestData.AddTypePower(mGestSkill, mPower);
                 break;
         }
@@ -36,7 +37,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         {
             case BuffEffectType.ChangeSkill:
                 // Other buffs may still replace the same skill. In this case, the newest of them applies now.
-                bool isStillReplaced = ApplyNewest(ReplacesSameSkill);
+                bool isStillReplaced = ApplyNewestEffect(ReplacesSameSkill);
                 if (!isStillReplaced)
                     mSelfData.gestData.RemoveSkill(mGestSkill);
                 break;
@@ -49,7 +50,7 @@ public sealed class SkillBuffEffect(FightData selfData, BuffLayerEffectConfig co
         }
     }
 
-    protected override void ApplyAsNewest() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
+    protected override void ApplyOverOlderEffects() => mSelfData.gestData.ChangeSkill(mGestSkill, ToInt(mConfig.effectValue2));
 
     /// <summary>Returns whether the other effect replaces the same skill as this one.</summary>
     private bool ReplacesSameSkill(BuffEffect other) =>

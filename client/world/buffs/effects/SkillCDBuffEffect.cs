@@ -11,9 +11,9 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     public override void Excute()
     {
         base.Excute();
-        // Several buffs may change the speed. ApplyNewest finds the newest one and calls its ApplyAsNewest.
+        // Several buffs may change the speed. ApplyNewestEffect finds the newest one and calls its ApplyOverOlderEffects.
         if (effectType == BuffEffectType.SpeedUpCD)
-            ApplyNewest(ChangesCooldownSpeed);
+            ApplyNewestEffect(ChangesCooldownSpeed);
         else
             mSelfData.skillCDData.Change(ToInt(effectValue), CDHandleType.CLEAR);
     }
@@ -22,13 +22,13 @@ public sealed class SkillCDBuffEffect(FightData selfData, BuffLayerEffectConfig 
     {
         if (effectType != BuffEffectType.SpeedUpCD)
             return;
-        bool isStillChanged = ApplyNewest(ChangesCooldownSpeed);
+        bool isStillChanged = ApplyNewestEffect(ChangesCooldownSpeed);
         if (!isStillChanged)
             mSelfData.skillCDData.SpeedUp(factor: 1, CDHandleType.SPEED);
     }
 
     /// <summary>Sets the speed of the cooldowns. If the effect's value isn't above 0, they run at normal speed.</summary>
-    protected override void ApplyAsNewest()
+    protected override void ApplyOverOlderEffects()
     {
         float value = ToFloat(effectValue);
         // For this effect, the tables define the speed by two numbers: the heartbeat, divided by the value.
