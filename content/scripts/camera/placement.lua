@@ -11,11 +11,13 @@ local MIN_GOOD_DISTANCE = 4.5 -- from nearer, only the hero's face would be visi
 local PITCH_STEP = 8 -- degrees from one attempt to the next
 local SMALL_PITCH_CHANGE = 20 -- degrees that the camera looks down more steeply before it tries the sides
 local SIDE_ANGLES = { 0, 15, -15, 30, -30 } -- degrees. On which side the camera begins depends on where it is already.
-local MAX_PITCH = 62 -- degrees
+local MAX_PITCH = 62 -- degrees, with obstacles around the camera
 
 -- A cliff behind the hero can hide the hero. Then the camera looks down over the edge.
 local CLIFF_HEIGHT = 1.5 -- metres from the hero up to the ground below the camera
 local CHEST_HEIGHT = 1 -- metres above the hero's feet. The hero must be visible from here on.
+local EDGE_HEIGHT = 1 -- metres from the edge up to the top of the rocks that lie there
+local MAX_CLIFF_PITCH = 76 -- degrees. Less would hide a hero at the foot of the cliff.
 
 local placement = {}
 
@@ -36,9 +38,9 @@ local function findPitchOverCliff(view, distance, yaw, pitch)
     -- Check the ground at each metre from the hero to the camera.
     for away = 1, length do
         local height = ground.getHeight(view.x - x * away, view.y, view.z - z * away) or view.y
-        steepest = math.max(steepest, math.atan(height + GROUND_CLEARANCE - view.y - CHEST_HEIGHT, away))
+        steepest = math.max(steepest, math.atan(height + EDGE_HEIGHT - view.y - CHEST_HEIGHT, away))
     end
-    return math.min(math.deg(steepest), MAX_PITCH)
+    return math.min(math.deg(steepest), MAX_CLIFF_PITCH)
 end
 
 -- Returns for which part of the distance there is room. Even without any room, this is the part for the minimum
