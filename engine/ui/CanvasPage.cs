@@ -8,8 +8,10 @@ namespace Engine;
 /// </summary>
 internal sealed class CanvasPage(Canvas canvas)
 {
-    /// <summary>Images and texts with at least this opacity count as hiding what is behind them.</summary>
+    /// <summary>Images with at least this opacity count as hiding what is behind them.</summary>
     private const float OPAQUE_ALPHA = 0.6f;
+    /// <summary>Texts with at least this opacity count as readable.</summary>
+    private const float READABLE_ALPHA = 0.1f;
 
     /// <summary>A graphic, group or mask, with the state that applies to it and to all elements inside it.</summary>
     private struct Node(Behaviour part, int parent)
@@ -114,8 +116,8 @@ internal sealed class CanvasPage(Canvas canvas)
     }
 
     /// <summary>
-    /// Adds to a list the areas of images and texts that are opaque enough to hide what is behind them. The areas are
-    /// those of the last update.
+    /// Adds to a list the areas of images that are opaque enough to hide what is behind them, and those of texts, which
+    /// can't be read with something behind them. The areas are those of the last update.
     /// </summary>
     public void AddCoveredAreas(List<Rect> areas)
     {
@@ -125,7 +127,8 @@ internal sealed class CanvasPage(Canvas canvas)
                 continue;
             GraphicMesh mesh = graphic.Mesh;
             bool isVisible = graphic.IsActiveAndEnabled && mesh.IsShown && mesh.Bounds.Width > 0;
-            if (isVisible && graphic.Color.A * mesh.Tint.A >= OPAQUE_ALPHA)
+            float minAlpha = graphic is Text ? READABLE_ALPHA : OPAQUE_ALPHA;
+            if (isVisible && graphic.Color.A * mesh.Tint.A >= minAlpha)
                 areas.Add(mesh.Bounds);
         }
     }

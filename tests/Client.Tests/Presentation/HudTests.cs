@@ -444,10 +444,19 @@ public sealed class HudTests : SceneTest
         Assert.Equal(1, damageNumber.Opacity);
 
         // An almost transparent panel doesn't count.
-        window.Transform.GetChild(0).SceneObject.GetComponent<Image>()!.Color = new(1, 1, 1, 0.1f);
+        window.Transform.GetChild(0).SceneObject.GetComponent<Image>()!.Color = new(1, 1, 1, 0.2f);
         Step(10);
         Assert.Equal(1, near.Opacity);
         Assert.Equal(1, far.Opacity);
+
+        // But a text that is still fading in does, because two texts over each other can't be read.
+        var text = new SceneObject("text", typeof(RectTransform), typeof(Text));
+        text.Transform.SetParent(window.Transform, keepWorld: false);
+        text.GetComponent<Text>()!.Value = "Kestrun Valley";
+        text.GetComponent<Text>()!.Align = TextAlign.MiddleCenter;
+        text.GetComponent<Text>()!.Color = new(1, 1, 1, 0.2f);
+        Step(3);
+        Assert.Equal(0, near.Opacity);
     }
 
     /// <summary>Otherwise the player couldn't find a friend who stands behind a monster.</summary>
