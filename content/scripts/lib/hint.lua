@@ -1,5 +1,6 @@
 -- Shows lines above the game that disappear by themselves. There are two kinds:
---   important lines  stay until the player has had time to read them. The next important line waits for that.
+--   important lines  stay until the player has had time to read them. The next important line waits for that. While the hero is
+--                    defeated, all of them wait, so that the player reads what to do.
 --   brief lines      answer a key or a click. Any other line replaces them.
 -- While a line has no room here, it is shown among the messages at the edge instead. This is so for brief lines while an important one
 -- is shown, and for all lines while the guardian of a place is awake, because its head is there.
@@ -75,20 +76,27 @@ end
 
 function hint.isShown() return current ~= nil and current.object ~= nil end
 
-function HintWindow.showNext()
-    if #waiting > 0 and not isPaused then current = HintWindow:open(table.remove(waiting, 1), true) end
+-- Returns whether important lines can't be shown now.
+local function mustWait()
+    local hero = entities.getHero()
+    return isPaused or hero ~= nil and entities.isDefeated(hero)
 end
 
--- Hides all lines while a window such as the menu needs the whole screen, or shows them again. An important line starts from the
--- beginning then.
+function HintWindow.showNext()
+    if #waiting > 0 and not hint.isShown() and not mustWait() then current = HintWindow:open(table.remove(waiting, 1), true) end
+end
+
+-- Hides the current line. An important one starts from the beginning later.
+local function hideCurrent()
+    if not hint.isShown() then return end
+    if current.isImportant then table.insert(waiting, 1, current.text) end
+    current:close()
+end
+
+-- Hides all lines while a window such as the menu needs the whole screen, or shows them again.
 function hint.setPaused(paused)
     isPaused = paused
-    if paused and hint.isShown() then
-        if current.isImportant then table.insert(waiting, 1, current.text) end
-        current:close()
-    elseif not hint.isShown() then
-        HintWindow.showNext()
-    end
+    if paused then hideCurrent() else HintWindow.showNext() end
 end
 
 -- Returns whether new lines can't be shown at once.
@@ -114,7 +122,7 @@ end
 function hint.showImportant(text)
     if place.guardianState.isAwake then
         addToMessages(text)
-    elseif not isBusy() then
+    elseif not isBusy() and not mustWait() then
         replaceCurrent(text, true)
     elseif not isShownOrWaiting(text) then
         table.insert(waiting, text)
@@ -130,9 +138,12 @@ function hint.showBrief(text)
     end
 end
 
--- After a defeat, answers to earlier keys are useless.
 events.listen(events.ENTITY_DEFEATED, function(id)
-    if id == entities.heroId and hint.isShown() and not current.isImportant then current:close() end
+    if id == entities.heroId then hideCurrent() end
 end)
+events.listen(events.ENTITY_REVIVED, function(id)
+    if id == entities.heroId then HintWindow.showNext() end
+end)
+events.listen(events.SCENE_SHOWN, HintWindow.showNext)
 
 return hint
