@@ -3,6 +3,7 @@ local design = require("design")
 local entities = require("entities")
 local events = require("events")
 local outfits = require("outfits")
+local routines = require("routines")
 local tables = require("tables")
 
 -- The portraits that also depend on what the hero wears.
@@ -12,6 +13,8 @@ local MONSTER_COLOR, DEFAULT_COLOR = Engine.Color(0.84, 0.35, 0.31, 1), Engine.C
 local LOSS_DELAY, LOSS_SPEED = 0.35, 0.8
 -- A smaller fraction of the bar can't be drawn.
 local MIN_FRACTION = 0.04
+-- When the display has disappeared, it still catches clicks for this many seconds. Otherwise a late click would move the hero.
+local CLICK_DELAY = 0.5
 -- The font size of the number on the bar.
 local NUMBER_SIZE = 13
 
@@ -20,8 +23,9 @@ healthBar.__index = healthBar
 
 -- Creates the display from a part of a window, which is made from "UI/Parts/being.prefab".
 function healthBar.new(window, path)
-    -- "shownValues" contains what each part shows at the moment. "entity" is false until the first update, so that this can hide the part.
-    local self = setmetatable({ window = window, path = path, shownValues = {}, entity = false }, healthBar)
+    -- "shownValues" contains what each part shows at the moment.
+    local self = setmetatable({ window = window, path = path, shownValues = {} }, healthBar)
+    window:setVisible(path, false)
     local number = window:getPart(path .. "/figure", Engine.Text)
     local function updateFontSize() number.FontSize = design.getFontSize(NUMBER_SIZE) end
     window:onEvent(events.RESIZED, updateFontSize)
@@ -64,8 +68,15 @@ end
 
 function healthBar:changeEntity(entity)
     self.entity, self.lostFraction, self.outfitVersion = entity, nil, nil
-    self.window:setVisible(self.path, entity ~= nil)
-    if not entity then return end
+    self.window:getPart(self.path, Engine.CanvasGroup).Alpha = entity and 1 or 0
+    if not entity then
+        self.window:run(function()
+            routines.wait(CLICK_DELAY)
+            if not self.entity then self.window:setVisible(self.path, false) end
+        end)
+        return
+    end
+    self.window:setVisible(self.path, true)
     self.window:setVisible(self.path .. "/portrait/level", entity.level ~= nil)
     self.window:setVisible(self.path .. "/life", (entity.hpMax or 0) > 0)
     local color = entity.kind == entities.MONSTER and MONSTER_COLOR or DEFAULT_COLOR
