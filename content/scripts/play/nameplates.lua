@@ -5,6 +5,7 @@ local data = require("data")
 local design = require("design")
 local events = require("events")
 local settings = require("settings")
+local texts = require("texts")
 local items = require("play.items")
 
 local wrapper, helper = Kestrun.KxLuaWrapper, Kestrun.KxLuaHelper
@@ -33,11 +34,10 @@ local names, bars = {}, {}
 
 local nameplates = {}
 
--- Returns whether an entity can have a name and a health bar above it. Those of a guardian are in a window. Items of
--- other players have no name.
+-- Returns whether an entity can have a name and a health bar above it. Those of a guardian are in a window.
 local function canHavePlate(entity)
-    if entity.isActor or entities.isGuardian(entity) or not items.isAvailable(entity) then return false end
-    return COLORS[entity.kind] ~= nil
+    if entity.isActor or entities.isGuardian(entity) then return false end
+    return COLORS[entity.kind] ~= nil and (items.isAvailable(entity) or entity.ownerName ~= nil)
 end
 
 -- Returns whether the settings allow the name. If frames take too long, the client lowers the setting. Then only
@@ -51,10 +51,15 @@ end
 local function loadImage(name) return helper.LoadSubResource(SKIN, name, Engine.Sprite) end
 
 local function setName(mesh, entity)
-    caption.setText(mesh, entities.getDisplayName(entity), COLORS[entity.kind], FONT_SIZE, NAME_HEIGHT)
+    local text, color = entities.getDisplayName(entity), COLORS[entity.kind]
+    -- Above another player's item is the name of that player.
+    if entity.ownerName then text, color = texts.ownerMark:format(entity.ownerName), COLORS[entities.PLAYER] end
+    caption.setText(mesh, text, color, FONT_SIZE, NAME_HEIGHT)
 end
 
 local function addName(entity)
+    local owner = not items.isAvailable(entity) and entities.all[entity.owner]
+    entity.ownerName = owner and owner.name or nil
     if not canHavePlate(entity) or entity.name == "" then return end
     local mesh = caption.create("name", entity.id)
     setName(mesh, entity)
