@@ -658,9 +658,16 @@ public sealed class CairnJourney : GameJourney
             odo = FindNearby<NpcData>().SingleOrDefault();
             return odo is not null;
         }, "Odo");
+
+        // The hero and the camera look to him, because the player wants to show him the reward.
+        const float MAX_ANGLE = 5;
+        Vector3 directionToOdo = (odo!.coreData.position - Hero.position) with { Y = 0 };
+        Assert.InRange(Angles.GetAngle(Hero.forward, directionToOdo), 0, MAX_ANGLE);
+        Assert.InRange(Angles.GetAngle(Camera.Main!.Transform.Forward with { Y = 0 }, directionToOdo), 0, MAX_ANGLE);
+
         foreach (string expected in (string[])["under the Old Cairn", "hero of the valley"])
         {
-            HeroControl.Click(odo!.id);
+            HeroControl.Click(odo.id);
             Until(() => IsShown("talk"), "the talk with Odo");
             Assert.Contains(expected, SceneObject.Find("Windows/talk/panel/text")!.GetComponent<Text>()!.Value);
             Press(Key.Escape);
