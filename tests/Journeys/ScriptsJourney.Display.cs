@@ -207,6 +207,23 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
+    public void A_hero_who_stops_inside_another_player_steps_aside()
+    {
+        const float BODY_WIDTH = 1;
+        EnterValley();
+        long friend = CreateFriend(HeroPosition + 3 * CameraDirection);
+        Until(() => SceneHelper.GetObjectById<PlayerEntity>(friend) is { isActive: true }, "the friend");
+
+        Input.Simulate.Press(Key.W, down: true);
+        Step(15);
+        Input.Simulate.Press(Key.W, down: false);
+        Vector3 position = HeroPosition;
+        KxLuaWrapper.RolePosition(friend, position.X, position.Y, position.Z);
+
+        Until(() => Vector3.Distance(HeroPosition, position) > BODY_WIDTH, "the hero beside the friend");
+    }
+
+    [Fact]
     public void Clicks_on_the_portrait_and_the_bars_of_the_selected_friend_dont_move_the_hero()
     {
         // Pixels between two of the tested points.

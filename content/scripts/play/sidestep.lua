@@ -14,21 +14,22 @@ local routines = require("routines")
 local SETTLING_TIME = 0.4
 -- Seconds until other players see that somebody has stepped aside.
 local VISIBLE_DELAY = 0.7
--- What the hero is doing. WALKING means that it walks to a position by itself, without keys.
-local ON_FOOT, RIDING, LYING, WALKING, FLYING, TRANSFORMED = 1, 2, 3, 4, 5, 6
+-- What the hero is doing. WALKING means that it walks to a position by itself, and STEERED that the player steers it by
+-- keys.
+local ON_FOOT, RIDING, LYING, WALKING, FLYING, TRANSFORMED, STEERED = 1, 2, 3, 4, 5, 6, 7
 
 local previousPosture = ON_FOOT
 
 local function getPosture(heroEntity)
     if heroEntity.state == entities.JUMPING then return FLYING end
-    if heroEntity.state == entities.RUNNING and not hero.isSteered() then return WALKING end
+    if heroEntity.state == entities.RUNNING then return hero.isSteered() and STEERED or WALKING end
     if entities.isDefeated(heroEntity) then return LYING end
     if riding.isRiding(heroEntity) then return RIDING end
     return blessings.getMonsterShape() and TRANSFORMED or ON_FOOT
 end
 
 local function isIdle(heroEntity)
-    return heroEntity.state == entities.STANDING
+    return (heroEntity.state == entities.STANDING or heroEntity.state == entities.SHOWING)
         and not actions.isWaiting()
         and not entities.isDefeated(heroEntity)
         and not hero.isSteered()
@@ -50,7 +51,7 @@ local function onHeroChanged()
     if not heroEntity then return end
     local posture = getPosture(heroEntity)
     if posture == previousPosture then return end
-    local hasLanded = previousPosture == FLYING
+    local hasLanded, wasSteered = previousPosture == FLYING, previousPosture == STEERED
     previousPosture = posture
 
     routines.start(function()
@@ -59,7 +60,9 @@ local function onHeroChanged()
         -- If several heroes arrive at once, they step aside one after the other. Otherwise all of them would go to the
         -- same position.
         if entities.getHero() == heroEntity then routines.wait(VISIBLE_DELAY * spacing.countLaterPlayers(heroEntity)) end
-        if entities.getHero() == heroEntity then stepAside() end
+        if entities.getHero() ~= heroEntity then return end
+        -- By keys, the player may have led the hero close to a monster. But no hero stays inside another one.
+        if not wasSteered or spacing.mustMakeRoom(heroEntity) then stepAside() end
     end)
 end
 
