@@ -55,9 +55,9 @@ public sealed partial class AppMgr
         // If the first of these settings is missing, its old value stays. If the second is missing, it is off.
         JToken? downloadAll = other["downloadAllUpdateRes"];
         if (downloadAll is not null)
-            downloadAllUpdateRes = IsOne(downloadAll);
+            downloadAllUpdateRes = IsSwitchedOn(downloadAll);
         JToken? simulator = other["isSimulatorLogin"];
-        simulatorLogin = simulator is not null && IsOne(simulator);
+        simulatorLogin = simulator is not null && IsSwitchedOn(simulator);
     }
 
     /// <summary>Reads the settings for channels whose store reviews the game at the moment.</summary>
@@ -129,7 +129,7 @@ public sealed partial class AppMgr
     private static object? ToValue(JToken token) =>
         token is JObject ? token.ToObject<Dictionary<string, object?>>() : token.ToObject<object>();
 
-    private static bool IsOne(JToken value) =>
+    private static bool IsSwitchedOn(JToken value) =>
         short.TryParse(value.ToString(), CultureInfo.InvariantCulture, out short number) && number == 1;
 
     /// <summary>

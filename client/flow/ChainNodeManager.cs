@@ -66,7 +66,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
     /// <summary>Ends all active nodes, and removes all nodes so that they are created again when they are needed.</summary>
     public void Clear()
     {
-        BreakChainNode(0);
+        BreakChainNode(nouse: 0);
         mNodeDic.Clear();
     }
 
@@ -114,7 +114,7 @@ public sealed class ChainNodeManager : KxSingleton<ChainNodeManager>
 
         if (!hasStartFailed)
             return;
-        BreakChainNode(0);
+        BreakChainNode(nouse: 0);
         KxCoroutine.Execute(HandleFailedStart());
     }
 

@@ -52,7 +52,7 @@ internal sealed class FirstWindowCheck : Behaviour
         if (!haveScriptsFailed)
         {
             if (scripts != null)
-                GlobalContext.verMgr.EndStart(hasEnteredScene: windowEvent == KxEventType.OnSceneLoaded);
+                GlobalContext.verMgr.OnFirstWindowOpened(hasEnteredScene: windowEvent == KxEventType.OnSceneLoaded);
             Destroy(SceneObject);
             yield break;
         }

@@ -31,6 +31,7 @@ public sealed class LoadingCanvas : Behaviour
     public void ShowOrHideLoadingWindow(bool isShow)
     {
         GlobalContext.progressInfo.Clear();
+        // The window has a camera of its own. Open popups must always belong to the top camera.
         CommonHelper.ChangeCameraAndMovePopups(() => SceneObject.SetActive(isShow));
         if (!isShow)
             return;

@@ -163,6 +163,7 @@ public sealed class HttpTask(
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneDownloadError, 0L);
         string message = GlobalContext.langManager.GetTextFormat(
             MessageCode.ERROR_RESOURCES_DOWNLOAD_AB, CommonHelper.GetFileName(url, includeExt: true));
+        // This only informs the player. The task doesn't start again afterwards.
         KxCoroutine.Execute(CommonHelper.WaitForConfirm(message));
     }
 

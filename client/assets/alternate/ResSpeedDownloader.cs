@@ -118,6 +118,7 @@ public sealed class ResSpeedDownloader : IResDownloader
             if (!isRetryWanted)
                 break;
             string failedName = mFilesNeedRetry[0].name;
+            // This puts the failed files back on mDownloadList, so the next round downloads them.
             StopForRestart();
             if (!silent)
                 yield return AskForRetry(failedName);
@@ -152,6 +153,7 @@ public sealed class ResSpeedDownloader : IResDownloader
     /// <param name="immediate">True to stop the running transfers, which then start again after this file.</param>
     public void SetPreferedFile(string fileName, bool immediate)
     {
+        // The running transfers go back on the list. DownloadAll starts them again after this file.
         if (immediate)
             StopForRestart();
         int index = mDownloadList.FindIndex(file => file.name == fileName);

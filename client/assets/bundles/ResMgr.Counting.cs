@@ -40,7 +40,10 @@ public sealed partial class ResMgr
             if (areAllFilesHere)
                 yield return OpenWithDependencies(record, isSync, isLoadDependencyAB);
             else
+            {
+                // The bundle can't be used without its dependencies. Report that like a failed attempt to open it.
                 OnABLoaded(error: null, bundle: null, abName);
+            }
         }
         UpdateUseCount(GetABByName(abName), isDependency, abName);
         if (!isDependency)

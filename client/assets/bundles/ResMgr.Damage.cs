@@ -123,11 +123,13 @@ public sealed partial class ResMgr
         {
             mIsAskingForRepair = false;
         }
+        // A new login can only download files again, but not repair the package.
         if (!isDownload)
             yield break;
 
         // Clear this cache only now, because the running scripts could still load other scripts from it.
         luaCaches.Clear();
+        // The damage isn't a fault of the version, so the new login must not count as one of its failures.
         GlobalContext.verMgr.StopCountingFailures();
         GlobalContext.appMgr.Relogin(bReset: true);
     }

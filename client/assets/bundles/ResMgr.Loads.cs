@@ -63,8 +63,8 @@ public sealed partial class ResMgr
             OnABLoaded(opener.Error, bundle, record.name);
             yield break;
         }
-        // A new login has cancelled this load, and may be loading the same bundle. Wait for that load, and keep only
-        // its result.
+        // A new login has cancelled this load, and may have started another load of the same bundle. Wait for the new
+        // load, and keep only the bundle that it has opened.
         yield return WaitForLoad(record.name);
         if (bundle != null && bundle != GetABByName(record.name))
             bundle.Close(withObjects: false);

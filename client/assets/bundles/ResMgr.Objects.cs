@@ -76,8 +76,8 @@ public sealed partial class ResMgr
             ProfileHelper.EndSample();
             if (asset != null && bNeedCache)
                 AddCacheObj(path, asset);
-            // If the asset doesn't exist, a requester needs an event about that. The asynchronous load raises this
-            // event.
+            // If the asset doesn't exist and there is a requester, go on: the asynchronous load below raises the event
+            // about the failure.
             if (asset != null || notifyData == 0)
                 return asset;
         }
@@ -178,6 +178,7 @@ public sealed partial class ResMgr
     /// <summary>Removes all assets of a bundle from the cache.</summary>
     private void RemoveCachedObjects(string abName)
     {
+        // Entries of a dictionary can be removed while it is enumerated.
         foreach (string key in mObjCaches.Keys)
         {
             if (GetABCacheKeyByAssetPath(key) == abName)

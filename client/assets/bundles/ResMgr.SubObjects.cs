@@ -31,6 +31,7 @@ public sealed partial class ResMgr
         if (bundle == null)
         {
             LogHelper.Warning($"{bundleName} not found AssetBundle cache");
+            // This call returns null. Later calls find the assets in the cache.
             StartRoutine(LoadSubResourcesAsync(path, type, bNeedCache: true, notifyData: 0));
         }
         else
@@ -62,7 +63,8 @@ public sealed partial class ResMgr
     public EngineObject? LoadSubResource(string path, string subName, Type type)
     {
         path = CommonHelper.StandardizePath(path);
-        // The asset "moon" of "UI/sky.png" is in the cache as "UI/sky/moon".
+        // The asset "moon" of "UI/sky.png" is in the cache as "UI/sky/moon". A path without an extension is already such a
+        // key.
         string key = path.Contains('.') ? CommonHelper.PathCombine(RemoveExtension(path), subName) : path;
         EngineObject? asset = LoadResourceFromStreamingAssets(path, type, subName);
         if (asset == null)

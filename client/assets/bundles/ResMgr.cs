@@ -146,8 +146,8 @@ public sealed partial class ResMgr : KxSingleton<ResMgr>
         Bundle? bundle = GetABByName(bundleName);
         if (bundle == null)
         {
-            bool doesBundleExist = GlobalContext.verMgr.GetFileVerInfo(bundleName) is not null;
-            return doesBundleExist ? null : $"there is no asset \"{path}\"";
+            bool canStillLoad = GlobalContext.verMgr.GetFileVerInfo(bundleName) is not null;
+            return canStillLoad ? null : $"there is no asset \"{path}\"";
         }
 
         string name = GetAssetFullPathInsideAssetBundle(CommonHelper.StandardizePath(path));

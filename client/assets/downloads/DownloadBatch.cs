@@ -20,7 +20,7 @@ internal sealed class DownloadBatch(long id, List<VersionFile.FileInfoStruct> fi
     /// Marks a downloaded file as finished. A file with another checksum is ignored: it belongs to another version.
     /// </summary>
     /// <returns>True if it was the last file of the batch.</returns>
-    public bool MarkFinished(VersionFile.FileInfoStruct file)
+    public bool MarkFileAndCheckIfFinished(VersionFile.FileInfoStruct file)
     {
         string? expectedChecksum = mUnfinishedChecksums.GetValueOrDefault(file.name);
         if (!GlobalContext.verMgr.CheckMD5(expectedChecksum, file.md5))

@@ -106,7 +106,7 @@ internal sealed partial class DownloadTable
             var finishedIds = new List<long>();
             foreach (DownloadBatch batch in mBatches.Values)
             {
-                bool isBatchFinished = batch.MarkFinished(file);
+                bool isBatchFinished = batch.MarkFileAndCheckIfFinished(file);
                 if (isBatchFinished)
                     finishedIds.Add(batch.Id);
             }

@@ -215,6 +215,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             RemoveFile(mBackgroundFiles, file);
             RemoveFile(mBatchFilesToStart, file);
             RemoveFile(mUnfinishedBatchFiles, file);
+            // The files of a hot update are batch files, so it ends with the last of them.
             if (wasBatchRunning && mUnfinishedBatchFiles.Count == 0)
                 mIsHotUpdate = false;
         }
@@ -230,6 +231,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         FileInfoStruct file = client.fileInfo;
         lock (mLock)
         {
+            // CancelTransfers removes all transfers from this set.
             bool wasCancelled = !mTransfersToSave.Remove(client);
             if (wasCancelled)
             {
@@ -248,6 +250,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
             }
 
             bool mustLog = failureCount > MAX_SILENT_FAILURES;
+            // Child threads only transfer background files, for which the player doesn't wait.
             bool isPlayerWaiting = !client.isInChildThread;
             if (mustLog && (isPlayerWaiting || isGivenUp))
                 mProblem = (file.name, messageId);
@@ -260,6 +263,7 @@ internal sealed partial class DownloadTable(Func<FileInfoStruct, bool, SWebClien
         FileInfoStruct file = client.fileInfo;
         mFailures[file.name] = (failureCount, Time.RealNow + RetryDelay.GetSeconds(failureCount));
         mNamesInProgress.Remove(file.name);
+        // The background files are sorted, and this one comes before those that still wait.
         if (client.isInChildThread)
             mBackgroundFiles.Insert(0, file);
         else

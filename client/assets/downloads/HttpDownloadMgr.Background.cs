@@ -26,9 +26,11 @@ public sealed partial class HttpDownloadMgr
     public bool IsDownloadingAllMissingABs() => mIsDownloadingAllABs;
 
     /// <summary>Starts to download all missing files. Does nothing while the player waits for a batch.</summary>
+    /// <param name="downId">The ID of the download; <see cref="NEW_ID"/> to create one.</param>
     public void DownloadMissingABs(long downId)
     {
-        if (mMainThreadBatch is not null)
+        bool isPlayerWaiting = mMainThreadBatch is not null;
+        if (isPlayerWaiting)
             return;
         List<FileInfoStruct> files = GlobalContext.verMgr.GetAfterUpdateList();
         if (files.Count == 0)
@@ -43,7 +45,7 @@ public sealed partial class HttpDownloadMgr
     public void RecoverDownloadMissingABs()
     {
         if (mTable.IsBackgroundPaused)
-            DownloadMissingABs(downId: 0);
+            DownloadMissingABs(NEW_ID);
     }
 
     /// <summary>

@@ -77,6 +77,7 @@ public sealed partial class HttpDownloadMgr
         files.RemoveAll(file => GlobalContext.verMgr.IsFileInSd(file, isNeedCheckMD5: true));
         if (files.Count > 0)
         {
+            // OnBatchFinished loads the bundles after this download.
             PauseThreadDownlaod(isNeedClearDownloadAB: false);
             yield return null;
             if (session == mSession)
@@ -112,9 +113,10 @@ public sealed partial class HttpDownloadMgr
         // The download of a list pauses the background download.
         if (wasDownloaded)
             mMustResumeMissingABs = true;
-        // A list that needs no download can end while another list is being downloaded. Then the next list has to wait.
-        bool isOtherListRunning = mIsDownloadingABList && !wasDownloaded;
-        if (!isOtherListRunning)
+        // If this list needed no download, the one that is being downloaded is another list. The next list has to wait for
+        // it.
+        bool isOtherListDownloading = mIsDownloadingABList && !wasDownloaded;
+        if (!isOtherListDownloading)
         {
             mIsDownloadingABList = false;
             if (mDownloadQueue.TryDequeue(out (long Id, List<string> Names) next))

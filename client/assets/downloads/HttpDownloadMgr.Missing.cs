@@ -49,9 +49,10 @@ public sealed partial class HttpDownloadMgr
     {
         if (!mTable.IsBackgroundPaused)
             return;
+        // Only DownloadAllMissingABs creates the trigger. The download can also be started without it.
         ResourceDownloadTrigger? trigger = Trigger;
         if (trigger == null)
-            DownloadMissingABs(downId: 0);
+            DownloadMissingABs(NEW_ID);
         else if (GlobalContext.verMgr.GetMissingABsCount() > 0)
             trigger.ContinueDonwload();
         else

@@ -32,6 +32,7 @@ public sealed partial class HttpDownloadMgr
         StopAllDownload();
         int session = mSession;
         yield return null;
+        // Do nothing if another login has begun meanwhile.
         if (session == mSession)
             yield return DownloadFiles(uid, files, silent: true, isHotFix: false);
     }

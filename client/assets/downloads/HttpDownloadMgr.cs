@@ -15,6 +15,9 @@ namespace Kestrun.Game;
 /// </remarks>
 public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
 {
+    /// <summary>Used in place of a download's ID to create a new one.</summary>
+    internal const long NEW_ID = 0;
+
     private const int CONNECTION_LIMIT = 200;
 
     private readonly DownloadTable mTable;
@@ -86,6 +89,7 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
     public override void DoClean()
     {
         base.DoClean();
+        // This ends the routines of the last login.
         mSession++;
         StopAllDownload();
         ClearLastDownloadInfo(isClearDownloadAB: true);
@@ -131,10 +135,10 @@ public sealed partial class HttpDownloadMgr : KxSingleton<HttpDownloadMgr>
         }
     }
 
-    /// <summary>Returns the given ID, or a new one if it is 0.</summary>
+    /// <summary>Returns the given ID, or creates one if it is <see cref="NEW_ID"/>.</summary>
     public long GetDownloadId(long downloadId)
     {
-        if (downloadId != 0)
+        if (downloadId != NEW_ID)
             return downloadId;
         mdownloadId++;
         return mdownloadId;

@@ -24,7 +24,7 @@ public sealed class ResourceDownloadTrigger : ScriptBehaviour
 
     public void ContinueDonwload()
     {
-        long newId = GlobalContext.downloadMgr.GetDownloadId(downloadId: 0);
+        long newId = GlobalContext.downloadMgr.GetDownloadId(HttpDownloadMgr.NEW_ID);
         downloadDelegate?.Invoke(newId);
     }
 

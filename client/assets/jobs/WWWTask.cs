@@ -63,7 +63,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
         mIsCancelled = false;
         while (!string.IsNullOrEmpty(url))
         {
-            yield return TrySeveralTimes(url);
+            yield return DownloadWithRetries(url);
             mFinishTime = Time.RealNow;
             bool hasFailed = !mIsCancelled && mCurWWW?.Error is not null;
             if (!hasFailed || !askForRetryAfterFailed)
@@ -79,7 +79,7 @@ public sealed class WWWTask(string? url, int tryCount, bool askForRetryAfterFail
     /// <summary>
     /// A routine that sends the request until one try is successful, all tries have failed, or the task is cancelled.
     /// </summary>
-    private IEnumerator TrySeveralTimes(string address)
+    private IEnumerator DownloadWithRetries(string address)
     {
         for (int i = 0; i < mTryCount && !mIsCancelled; i++)
         {

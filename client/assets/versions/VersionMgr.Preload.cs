@@ -34,7 +34,7 @@ public sealed partial class VersionMgr
     public string[] GetLoginAddList()
     {
         if (mLoginPreloadAddList.Length == 0)
-            mLoginPreloadAddList = [.. GetFunctionAssets(function => function.loginpack).Distinct()];
+            mLoginPreloadAddList = [.. GetBundlesOfGameFunctions(function => function.loginpack).Distinct()];
         return mLoginPreloadAddList;
     }
 
@@ -59,7 +59,7 @@ public sealed partial class VersionMgr
             names.AddRange(pack.needList ?? []);
             names.AddRange((pack.beleftList ?? []).Except(names));
         }
-        names.AddRange(GetFunctionAssets(function => function.inpack).Except(names));
+        names.AddRange(GetBundlesOfGameFunctions(function => function.inpack).Except(names));
         mGamePreloadAddList = [.. names];
         return mGamePreloadAddList;
     }
@@ -80,7 +80,7 @@ public sealed partial class VersionMgr
     }
 
     /// <summary>Returns the bundles of those functions of the game for which the condition is true.</summary>
-    private static IEnumerable<string> GetFunctionAssets(Func<FuncAssetsConfig, bool> isWanted) =>
+    private static IEnumerable<string> GetBundlesOfGameFunctions(Func<FuncAssetsConfig, bool> isWanted) =>
         GetRecords<FuncAssetsConfig>(ResourceDefine.FuncAssetsCfg)
             .Where(isWanted)
             .SelectMany(function => (function.vcList ?? []).Concat(function.widgetList ?? []));

@@ -46,6 +46,7 @@ public sealed partial class VersionMgr
             string text = ReadDownloadRecord();
             foreach (string line in text.Split('\n', StringSplitOptions.RemoveEmptyEntries))
                 ReadDownloadRecordLine(line, mRecordFileInSd);
+            // The game may have died while it wrote the last line.
             mMustRewriteRecord = text != "" && !text.EndsWith('\n');
         }
     }
@@ -114,6 +115,7 @@ public sealed partial class VersionMgr
         lock (mLock)
         {
             string? recordedMd5 = mRecordFileInSd?.GetValueOrDefault(fileInfo.name);
+            // A record with another checksum belongs to another version of the file, which is still there.
             if (!CheckMD5(recordedMd5, fileInfo.md5))
                 return;
             mRecordFileInSd!.Remove(fileInfo.name);

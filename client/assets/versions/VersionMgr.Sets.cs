@@ -54,7 +54,7 @@ public sealed partial class VersionMgr
     public bool IsContentMissing(VersionFile.FileInfoStruct file)
     {
         lock (mLock)
-            return mAfterUpdateDic.HasContent(file);
+            return mAfterUpdateDic.ContainsSameVersion(file);
     }
 
     /// <summary>True if neither the bundle nor any of its dependencies is missing.</summary>
@@ -91,9 +91,9 @@ public sealed partial class VersionMgr
     {
         lock (mLock)
         {
-            if (mAfterUpdateDic.HasContent(fileInfo))
+            if (mAfterUpdateDic.ContainsSameVersion(fileInfo))
                 mAfterUpdateDic.Remove(fileInfo.name);
-            if (mCoreUpdateDic.HasContent(fileInfo))
+            if (mCoreUpdateDic.ContainsSameVersion(fileInfo))
                 mCoreUpdateDic.Remove(fileInfo.name);
         }
     }
@@ -118,7 +118,7 @@ public sealed partial class VersionMgr
         public long Size { get; private set; }
 
         /// <summary>True if the set has a file with the same name and checksum.</summary>
-        public bool HasContent(VersionFile.FileInfoStruct file)
+        public bool ContainsSameVersion(VersionFile.FileInfoStruct file)
         {
             string? md5 = Files.GetValueOrDefault(file.name)?.md5;
             return AreChecksumsEqual(md5, file.md5);

@@ -128,11 +128,13 @@ public sealed partial class VersionMgr
         WriteStartMarker();
     }
 
-    /// <summary>Ends the start. Must be called when a window has opened, so that the player can do something.</summary>
+    /// <summary>
+    /// Marks this start as successful. Must be called when a window has opened, so that the player can do something.
+    /// </summary>
     /// <param name="hasEnteredScene">
     /// True if the player has entered a scene. This shows that the version in use works, so its failures are forgotten.
     /// </param>
-    public void EndStart(bool hasEnteredScene)
+    public void OnFirstWindowOpened(bool hasEnteredScene)
     {
         if (hasEnteredScene && IsUsingUpdate)
             mTriedVersionFailures = 0;
@@ -152,7 +154,7 @@ public sealed partial class VersionMgr
     {
         if (!IsUsingUpdate)
             return false;
-        // A restart only counts as a failure while failures are counted.
+        // Count this restart as a failure. Otherwise the game could restart with the same version again and again.
         StartCountingFailures();
         LogHelper.Warning($"The game can't go on with the files of version {mTriedVersion}, and restarts.");
         AppManager.Restart();

@@ -214,7 +214,7 @@ public sealed partial class VersionMgr
         }
         if (!mIsUpdatePending || !File.Exists(DownloadedVersionPath))
             return;
-        DeleteWithdrawnDownloads();
+        DeleteUnusedDownloads();
         try
         {
             Files.Move(DownloadedVersionPath, WritableVersionPath);
@@ -238,24 +238,24 @@ public sealed partial class VersionMgr
     /// Deletes downloads that the new version doesn't use, because the package has the right content of these files.
     /// Otherwise the next start would prefer the downloads to the package's files, because it only compares names.
     /// </summary>
-    private void DeleteWithdrawnDownloads()
+    private void DeleteUnusedDownloads()
     {
         lock (mLock)
         {
-            var withdrawn = new List<VersionFile.FileInfoStruct>();
+            var unused = new List<VersionFile.FileInfoStruct>();
             foreach (VersionFile.FileInfoStruct file in mUpdateVersionFile!.Values)
             {
                 bool usesPackage = file.loadPath != file.sdFilePath;
                 if (usesPackage && mRecordFileInSd!.ContainsKey(file.name))
-                    withdrawn.Add(file);
+                    unused.Add(file);
             }
-            if (withdrawn.Count == 0)
+            if (unused.Count == 0)
                 return;
             // Write the record first, so that it never names a file that doesn't exist.
-            foreach (VersionFile.FileInfoStruct file in withdrawn)
+            foreach (VersionFile.FileInfoStruct file in unused)
                 mRecordFileInSd!.Remove(file.name);
             WriteDownloadRecordOrLogError();
-            foreach (VersionFile.FileInfoStruct file in withdrawn)
+            foreach (VersionFile.FileInfoStruct file in unused)
                 Files.TryDelete(file.sdFilePath);
         }
     }
@@ -275,6 +275,7 @@ public sealed partial class VersionMgr
             mCoreUpdateDic.Clear();
             mAfterUpdateDic.Clear();
         }
+        // The next login may use other files than those from which the open bundles were read.
         if (mIsUpdatePending || mAreOpenBundlesOutdated)
             GlobalContext.resMgr.CloseAllBundles();
         mIsUpdatePending = false;
@@ -300,13 +301,14 @@ public sealed partial class VersionMgr
     /// </summary>
     private static bool HasValidSignature(string folder, byte[] versionFile, ulong resVersion)
     {
-        string key = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
-        if (key == "")
+        string publisherKey = GlobalContext.logManager.GetPlatFormCfg().GetValue(CipherKeys.UPDATE);
+        // Without this key, the game accepts all updates.
+        if (publisherKey == "")
             return true;
         byte[]? signature = CommonHelper.ReadBinFile(CommonHelper.PathCombine(folder, UpdateSignature.FILE_NAME));
         try
         {
-            if (signature is not null && UpdateSignature.IsValid(key, resVersion, versionFile, signature))
+            if (signature is not null && UpdateSignature.IsValid(publisherKey, resVersion, versionFile, signature))
                 return true;
             LogHelper.Error($"The update isn't version {resVersion} of the game's publisher: its signature is wrong.");
         }

@@ -73,6 +73,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
         mResVersionInSD = 0;
         if (mIsWritableCopyCurrent && ulong.TryParse(Prefs.GetText(SD_RESVERSION), out ulong version))
             mResVersionInSD = version;
+        // LoadCurVersionFile can change mResVersionInSD, but not this copy.
         mInstalledResVersion = mResVersionInSD;
     }
 
@@ -208,6 +209,7 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     /// </summary>
     public void CheckAppFile()
     {
+        // The package and the folder for downloads each have a list of their files.
         if (mRecordFileInApp is null)
         {
             string[] names = CommonHelper.ReadTxtFile(AppManager.recordPath).Split('\n', StringSplitOptions.TrimEntries);

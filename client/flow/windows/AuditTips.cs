@@ -14,6 +14,7 @@ internal sealed class AuditTips
         (MessageCode.COMMON_INIT_SDK, 10),
         (MessageCode.AUDIT_INIT, 10),
         (MessageCode.COMMON_FETCH_SVRLIST, 5),
+        // The last text stays, so there is always a current stage.
         (MessageCode.COMMON_LOAD_RESOURCES, double.PositiveInfinity),
     ];
 

@@ -53,6 +53,7 @@ public abstract class BaseLodingWindow
         if (mWindow == null)
             return;
         CommonHelper.SetSizeFitScreen(mWindow.Transform.Find("bar") as RectTransform);
+        // The background image keeps its proportions. The other parts only become as wide as the screen.
         CommonHelper.SetSameRateScreenBg(FindComponent<RectTransform>(mWindow, "bg"));
         foreach (string child in ScreenWideParts)
             CommonHelper.SetAssemblyLengthAdaptScreen(FindComponent<RectTransform>(mWindow, child));
@@ -83,6 +84,7 @@ public abstract class BaseLodingWindow
 
         if (showLoadingInfo && info.autoIncrement)
         {
+            // This also updates the progress, which UpdateProgress shows in the bar.
             float done = CommonHelper.GetMB(info.downloadedSize);
             float total = CommonHelper.GetMB(info.totalSize);
             info.progress = total > 0 ? done / total : 0;
@@ -157,7 +159,7 @@ public abstract class BaseLodingWindow
     /// Adds the time of the last frame to the time for which the current tip was shown. Returns true when it was shown
     /// long enough.
     /// </summary>
-    protected bool AdvanceTipTime()
+    protected bool UpdateTipTimeAndCheckIfOver()
     {
         curLoadTipsTime += Time.Delta;
         if (curLoadTipsTime < loadTipsDuration)

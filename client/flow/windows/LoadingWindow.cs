@@ -62,7 +62,7 @@ public sealed class LoadingWindow(SceneObject? parentCamera = null) : BaseLoding
         bool isTipOver = false;
         // During a download, the same tip stays.
         if (!isDownloading)
-            isTipOver = AdvanceTipTime();
+            isTipOver = UpdateTipTimeAndCheckIfOver();
         if (isTipOver)
             ShowNextTip();
 

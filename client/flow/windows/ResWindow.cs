@@ -62,12 +62,12 @@ public sealed class ResWindow : BaseLodingWindow
         base.Loop();
         if (!tipsDurationLoaded)
             tipsDurationLoaded = TryLoadTipsDuration();
-        bool switchTips = AdvanceTipTime();
+        bool switchTips = UpdateTipTimeAndCheckIfOver();
         // Whether a store reviews the game is known only after the server's answer, when the bar is already visible.
         ShowBar(!GlobalContext.isAuditMode);
         if (GlobalContext.isAuditMode)
         {
-            LoopForAudit();
+            LoopDuringStoreReview();
             return;
         }
 
@@ -77,10 +77,10 @@ public sealed class ResWindow : BaseLodingWindow
     }
 
     /// <summary>Updates the window while a store reviews the game (an audit).</summary>
-    private void LoopForAudit()
+    private void LoopDuringStoreReview()
     {
-        // During a review, the texts don't mention updates, and the background images change. Loop hides the bar, but
-        // the bar still has its own progress here.
+        // During a review, the texts don't mention updates, and the background images change. The progress is updated
+        // although Loop hides the bar.
         ref GlobalContext.ProgressInfo info = ref GlobalContext.progressInfo;
         float progress = info.GetProgressByType(info.type);
         if (progress >= 1)

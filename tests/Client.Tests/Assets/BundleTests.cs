@@ -102,6 +102,7 @@ public sealed class BundleTests : PackedTest
         PublishAndStart();
         LoadBundles(HOUSE);
 
+        // The house has a child from this bundle.
         Replace(STONE);
 
         SceneObject house = ResourceHelper.LoadGoInstance("House/house.prefab")!;
@@ -130,6 +131,7 @@ public sealed class BundleTests : PackedTest
         // This also opens STONE, because HOUSE depends on it.
         LoadBundles(HOUSE);
 
+        // STONE is kept twice, but that counts as one use. So it closes as soon as it isn't kept any more.
         for (int change = 0; change < 2; change++)
         {
             Bundles.UnloadABExceptKeep([STONE]);

@@ -67,7 +67,7 @@ public sealed class DownloadTests : PackedTest
     /// The bundles that the client has requested from the server, sorted, because several are transferred at the same
     /// time.
     /// </summary>
-    private IEnumerable<string> RequestedBundles =>
+    private IEnumerable<string> SortedRequests =>
         mServer.RequestedPaths.Select(path => Path.GetFileNameWithoutExtension(path)!).Order();
 
     [Fact]
@@ -80,10 +80,11 @@ public sealed class DownloadTests : PackedTest
         long third = Downloads.DownLoadAbList([FAR2], downloadId: 0);
         Until(() => GetIds(KxEventType.OnAllAbListDownloaded).Count() == 3);
 
-        Assert.Equal([first, second, third], GetIds(KxEventType.OnAllAbListDownloaded));
+        // The first event reports that the files of a list are there, the second one that its bundles are loaded.
         Assert.Equal([first, second, third], GetIds(KxEventType.OnDownloadFileComplete));
+        Assert.Equal([first, second, third], GetIds(KxEventType.OnAllAbListDownloaded));
         // FAR4 depends on FAR3, and the package already has NEAR.
-        Assert.Equal([FAR1, FAR2, FAR3, FAR4], RequestedBundles);
+        Assert.Equal([FAR1, FAR2, FAR3, FAR4], SortedRequests);
         Assert.True(Bundles.IsAbLoaded(FAR4));
         Assert.True(Bundles.IsAbLoaded(NEAR));
         Assert.Equal("far 1", ResourceHelper.LoadTxt("Far1/far.txt"));
@@ -124,7 +125,7 @@ public sealed class DownloadTests : PackedTest
 
         Assert.Equal([20, 21], GetIds(KxEventType.OnDownloadFileComplete));
         // The scene depends on FAR3.
-        Assert.Equal([FAR3, MEADOW], RequestedBundles);
+        Assert.Equal([FAR3, MEADOW], SortedRequests);
     }
 
     [Fact]
@@ -142,7 +143,7 @@ public sealed class DownloadTests : PackedTest
 
         Assert.Equal([20, list], GetIds(KxEventType.OnDownloadFileComplete));
         // The scene depends on FAR3, so this file isn't requested again for the list.
-        Assert.Equal([FAR1, FAR3, MEADOW], RequestedBundles);
+        Assert.Equal([FAR1, FAR3, MEADOW], SortedRequests);
     }
 
     [Fact]
@@ -166,11 +167,11 @@ public sealed class DownloadTests : PackedTest
         Assert.Single(GetIds(KxEventType.OnAllAbListDownloaded));
         Assert.False(Downloads.IsDownloadingAllMissingABs());
         // Every bundle that the package lacks was requested, not only FAR2.
-        Assert.Equal(MISSING_BUNDLES, RequestedBundles.Distinct().Count());
+        Assert.Equal(MISSING_BUNDLES, SortedRequests.Distinct().Count());
     }
 
     [Fact]
-    public void The_end_of_the_whole_download_is_reported_also_if_a_list_brings_the_last_file()
+    public void The_download_of_all_missing_files_also_ends_if_a_requested_list_contains_the_last_ones()
     {
         bool isFinished = false;
         GlobalContext.eventDispatcher.Register(
@@ -196,7 +197,7 @@ public sealed class DownloadTests : PackedTest
         // The workers would start after 60 frames.
         Step(100);
 
-        Assert.Empty(RequestedBundles);
+        Assert.Empty(SortedRequests);
 
         // The download is paused, so it can be resumed.
         Downloads.RecoverDownloadMissingABs();
@@ -254,7 +255,7 @@ public sealed class DownloadTests : PackedTest
         {
             Step(frames: 1, seconds: 0.08f);
             // Ignore other files: a client of another test may still look for a server that had the same port before.
-            int requestCount = RequestedBundles.Count(bundle => bundle == FAR1);
+            int requestCount = SortedRequests.Count(bundle => bundle == FAR1);
             if (requestCount > requestTimes.Count)
                 requestTimes.Add(Time.RealNow);
             return isDone();
@@ -280,7 +281,7 @@ public sealed class DownloadTests : PackedTest
         // The response is slow, so the old version is still being downloaded when the new one replaces it below.
         mServer.Faults.Add(new WebFault(WebFaultKind.Slow, "far1", Times: 1));
         Downloads.DownloadMissingABs(downId: 0);
-        Until(() => RequestedBundles.Contains(FAR1));
+        Until(() => SortedRequests.Contains(FAR1));
 
         ReplaceMissingFile(oldFile, newFile);
         Downloads.DownloadMissingABs(downId: 0);
@@ -300,6 +301,7 @@ public sealed class DownloadTests : PackedTest
         VersionFile.FileInfoStruct file = Versions.GetFileVerInfo(FAR1)!;
         StartDownload(9, [file]);
         Step();
+        // This is a copy, because ProgressInfo is a struct.
         GlobalContext.ProgressInfo shown = GlobalContext.progressInfo;
 
         // The download ends on another thread while no frame passes.

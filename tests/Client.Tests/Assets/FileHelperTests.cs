@@ -41,7 +41,7 @@ public sealed class FileHelperTests : IDisposable
     [InlineData("/etc/passwd")]
     [InlineData("C:/a")]
     [InlineData("")]
-    public void A_name_that_leads_out_of_its_folder_is_refused(string name) =>
+    public void A_name_that_is_empty_or_leads_out_of_its_folder_is_refused(string name) =>
         Assert.Throws<InvalidDataException>(() => CommonHelper.GetPathBelow(mFolder, name));
 
     [Fact]

@@ -77,6 +77,7 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal(1, progress[^1]);
     }
 
+    /// <summary>The client refuses an update without texts only if the game had some before.</summary>
     [Fact]
     public void A_game_whose_package_has_no_texts_can_update()
     {
@@ -103,7 +104,7 @@ public sealed class HotUpdateTests : WorldTest
         mGame.Publish(3);
 
         // The login window has opened, and the player logs in again.
-        GlobalContext.verMgr.EndStart(hasEnteredScene: false);
+        GlobalContext.verMgr.OnFirstWindowOpened(hasEnteredScene: false);
         LoginAgainUntilVersion(3);
 
         Assert.Equal("part 3 of version 3", ResourceHelper.LoadTxt("Part3/part.txt"));
@@ -149,6 +150,7 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal("part 3 of version 1", ResourceHelper.LoadTxt("Part3/part.txt"));
 
         Restart();
+        // In version 2, a long filling is before this text.
         Assert.EndsWith("part 3 of version 2", ResourceHelper.LoadTxt("Part3/part.txt"));
     }
 
@@ -252,7 +254,7 @@ public sealed class HotUpdateTests : WorldTest
         ExpectErrorWithQuestion("signature");
         mGame.PublishVersion1AsVersion2(signedVersion);
         GlobalContext.Init(ContextType.Start);
-        // The record is in the folder in which updates are unpacked.
+        // The update is unpacked in the folder of this record, so the record must be the only file there at the end.
         File.WriteAllText(RecordOfDownloads, "");
 
         GlobalContext.chainNodeMgr.Run();
@@ -260,7 +262,7 @@ public sealed class HotUpdateTests : WorldTest
 
         Assert.Equal(isAccepted, GlobalContext.progressInfo.error is null);
         Assert.Equal(isAccepted, Errors.Count == 0);
-        // The archive contains files that don't belong into it. None of them may stay beside the record.
+        // The archive contains files that don't belong into it.
         string onlyFile = Assert.Single(CommonHelper.GetAllFileFullPaths(GlobalContext.appMgr.updatePath));
         Assert.Equal("files_updated.txt", Path.GetFileName(onlyFile));
     }
@@ -321,6 +323,7 @@ public sealed class HotUpdateTests : WorldTest
         StartClient();
         AssertVersion2IsInUse();
         mGame.WriteVersion1Content();
+        // Version 2 has added this folder.
         Directory.Delete(Path.Combine(mGame.ContentFolder, "resources/New"), recursive: true);
         mGame.Publish(3);
 
@@ -425,6 +428,7 @@ public sealed class HotUpdateTests : WorldTest
         Assert.Equal("", ResourceHelper.LoadTxt("Part3/part.txt"));
         // Nobody answers the question about the damage, so the client logs in again by itself.
         Until(() => Scenes.ActiveName == "loading" && !GlobalContext.chainNodeMgr.activeNodes.Any(), "the new login");
+        // In the game, the script of the loading scene starts the steps of the login. This test has no such script.
         GlobalContext.chainNodeMgr.Run();
         Until(() => GetDownloadedFiles().Any(), "the download");
         WaitForLoginBundles();

@@ -64,6 +64,7 @@ public sealed class VersionTests : PackedTest
         VersionFile.FileInfoStruct file = CreateDownload("a", mOldMd5);
         Versions.UpdateFileRecordInSd(file);
 
+        // The client calls this method after a failed download.
         Versions.DeleteFileRecordInSd(file);
         Assert.Equal(1, Versions.GetMissingABsCount());
         Assert.Equal(FILE_SIZE, Versions.GetAfterUpdateSize());
@@ -79,6 +80,7 @@ public sealed class VersionTests : PackedTest
     {
         Versions.UpdateFileRecordInSd(CreateDownload("a", mOldMd5));
 
+        // The client calls this method after a failed download.
         Versions.DeleteFileRecordInSd(new VersionFile.FileInfoStruct { name = "a", md5 = mNewMd5 });
 
         Assert.Equal(0, Versions.GetMissingABsCount());

@@ -163,13 +163,17 @@ public sealed class WrongUpdateTests : WorldTest
         }
     }
 
-    /// <summary>The game already uses the downloaded files of such a version, together with the last complete version.</summary>
+    /// <summary>
+    /// The client asks whether to use a failed version again. An incomplete version can have failed, too, because the game
+    /// already uses those of its files that were downloaded.
+    /// </summary>
     [Fact]
-    public void An_offline_player_is_also_asked_if_the_failed_version_still_had_files_to_download()
+    public void An_offline_player_is_also_asked_about_a_failed_version_that_is_incomplete()
     {
         ExpectErrors();
         InstallValidUpdate();
         mVersion++;
+        // The server doesn't have the background file, so this version stays incomplete.
         mGame.PublishAlteredVersion(mVersion, Change(CONFIG, """{ "langId": "en", "news": 1 }"""), AddBackgroundFile);
         StartClient(isOffline: false);
         Until(HasLoginWindow, "the incomplete update");
@@ -200,6 +204,7 @@ public sealed class WrongUpdateTests : WorldTest
     {
         ExpectErrors();
         InstallValidUpdate();
+        // Without its last server list, the client has to download one. The step "InitLua" waits for that.
         File.Delete(Path.Combine(mGame.DataFolder, "persistent/Downloaded/server.json"));
         mGame.Server.Faults.Add(new WebFault(WebFaultKind.NoAnswer, "static/server"));
 
@@ -317,7 +322,7 @@ public sealed class WrongUpdateTests : WorldTest
     }
 
     /// <summary>Tells the client that the player has entered a scene, so the version in use works.</summary>
-    private static void EnterScene() => GlobalContext.verMgr.EndStart(hasEnteredScene: true);
+    private static void EnterScene() => GlobalContext.verMgr.OnFirstWindowOpened(hasEnteredScene: true);
 
     private void StartClient(bool isOffline)
     {

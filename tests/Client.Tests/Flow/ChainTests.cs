@@ -138,6 +138,7 @@ public sealed class ChainTests : ClientTest
     public void Steps_from_before_a_relogin_receive_no_more_events()
     {
         DefineStep("a", isDoneAtOnce: false);
+        // A relogin starts this step. The usual one would open the loading scene.
         DefineStep(NodeDefine.LoginOutGame);
         StartNode("a");
         Step();
@@ -146,6 +147,7 @@ public sealed class ChainTests : ClientTest
         mChains.Relogin();
         StartNode("a");
         Step();
+        // Each test step counts the events of this type.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnUpdateFileComplete, 0);
 
         Assert.Equal(1, GetStep("a").EventCount);

@@ -63,29 +63,29 @@ public sealed class LoadingWindowTests : ClientTest
     [Fact]
     public void A_download_fills_only_a_part_of_the_remaining_bar_and_never_moves_it_back()
     {
-        // At the start of the download, half of the bar is filled.
-        GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: 0.5f);
+        const float START = 0.5f;
+        // A download fills three quarters of the remaining bar. The rest is for the steps after it.
+        const float DOWNLOAD_LENGTH = 0.75f * (1 - START);
+        GlobalContext.progressInfo.Set("load", progress: 0, ProgressType.LoadRes, nextProgress: START);
         for (int i = 0; i < 100; i++)
             mWindow.MoveBar();
         GlobalContext.progressInfo.Set("update", progress: 0, ProgressType.DownloadRes, nextProgress: 1);
-        Assert.Equal(0.5f, mWindow.MoveBar(), 0.001f);
+        Assert.Equal(START, mWindow.MoveBar(), 0.001f);
 
-        // Half of the download fills less than half of the remaining bar.
         GlobalContext.progressInfo.progress = 0.5f;
         float halfDownloaded = mWindow.MoveBar();
-        Assert.InRange(halfDownloaded, 0.6f, 0.75f);
+        Assert.Equal(START + 0.5f * DOWNLOAD_LENGTH, halfDownloaded, 0.001f);
 
         // The download begins again.
         GlobalContext.progressInfo.progress = 0.1f;
         Assert.Equal(halfDownloaded, mWindow.MoveBar());
 
-        // Some room is left for the steps after the download.
         GlobalContext.progressInfo.progress = 1;
         float fullyDownloaded = mWindow.MoveBar();
-        Assert.InRange(fullyDownloaded, halfDownloaded, 0.95f);
+        Assert.Equal(START + DOWNLOAD_LENGTH, fullyDownloaded, 0.001f);
 
-        // The next step would end before the current position of the bar.
-        GlobalContext.progressInfo.Set("load", progress: 1, ProgressType.LoadRes, nextProgress: 0.6f);
+        // The bar has already passed the end of the next step, so it stays until a later step.
+        GlobalContext.progressInfo.Set("load", progress: 1, ProgressType.LoadRes, nextProgress: START);
         Assert.Equal(fullyDownloaded, mWindow.MoveBar());
         GlobalContext.progressInfo.nextProgress = 1;
         Assert.InRange(mWindow.MoveBar(), fullyDownloaded, 1);

@@ -29,10 +29,10 @@ public sealed class ServerInfoTests : ClientTest
         Assert.Equal("https://a.example/7", App.GetAppUpdatedUrl("publish"));
     }
 
-    /// <summary>The server requires the version 7.</summary>
+    /// <summary>The server requires the version 7, and this client's channel is "publish".</summary>
     [Theory]
     [InlineData("""{ "appVersion": 6, "url": { "publish": "https://a.example/6" } }""")]
-    [InlineData("""{ "appVersion": 7, "url": { "other": "https://a.example/7" } }""")]
+    [InlineData("""{ "appVersion": 7, "url": { "north": "https://a.example/7" } }""")]
     [InlineData("""{ "appVersion": 7, "url": "https://a.example/7" }""")]
     [InlineData("""[]""")]
     [InlineData("""null""")]
@@ -43,9 +43,10 @@ public sealed class ServerInfoTests : ClientTest
         Assert.Null(App.GetAppUpdatedUrl("publish"));
     }
 
+    /// <summary>This client's channel is "publish".</summary>
     [Theory]
-    [InlineData("""{ "channel": ["x", "publish"] }""", true)]
-    [InlineData("""{ "channel": ["x"] }""", false)]
+    [InlineData("""{ "channel": ["north", "publish"] }""", true)]
+    [InlineData("""{ "channel": ["north"] }""", false)]
     [InlineData("""{ "channel": "publish" }""", false)]
     [InlineData("3", false)]
     public void The_audit_mode_applies_only_to_the_listed_channels(string auditSpecial, bool isAuditMode)

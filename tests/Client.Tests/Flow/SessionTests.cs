@@ -113,11 +113,12 @@ public sealed class SessionTests : ClientTest
     [Fact]
     public void The_scene_can_not_be_changed_during_a_login_or_a_reconnect()
     {
-        // The test loads no schemas, so the request fails.
+        // The test loads no schemas, so the request of a change that begins can't be sent.
         ExpectErrors("request proto failure: tryScene");
         Assert.False(TryChangeScene());
 
         EnterGame();
+        // Entering the game has begun a change itself, so end that one first.
         GlobalContext.flowManager.Stop();
         Assert.True(TryChangeScene());
 

@@ -10,6 +10,7 @@ public sealed class DoLoginFlowNode() : PNode(NodeDefine.DoLoginFlow)
         // Wait until the login has ended.
         if (GlobalContext.loginManager.isRunning || !TryBeginWork())
             return;
+        // The login has failed.
         if (!GlobalContext.loginManager.isLogicLogined)
         {
             GlobalContext.appMgr.Relogin(bReset: true);

@@ -1,3 +1,5 @@
+using Kestrun.Game;
+
 namespace Kestrun.Node;
 
 /// <summary>Downloads the files of the scene that are still missing.</summary>
@@ -15,7 +17,7 @@ public sealed class DownLoadSceneNode() : PNode(NodeDefine.DownLoadScene)
     {
         if (!TryBeginWork())
             return;
-        mUid = GlobalContext.downloadMgr.GetDownloadId(downloadId: 0);
+        mUid = GlobalContext.downloadMgr.GetDownloadId(HttpDownloadMgr.NEW_ID);
         string scene = GlobalContext.sceneManager.GetSceneData().sceneName ?? "";
         KxCoroutine.Execute(GlobalContext.downloadMgr.DownloadSceneAB(mUid, scene));
     }

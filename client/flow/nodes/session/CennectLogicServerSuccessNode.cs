@@ -27,6 +27,7 @@ public sealed class CennectLogicServerSuccessNode() : PNode(NodeDefine.CennectLo
 
         if (GlobalContext.loginManager.isLogicLogined)
         {
+            // The reconnect was successful, so the scene can continue.
             GlobalContext.eventDispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, true);
             Done();
         }

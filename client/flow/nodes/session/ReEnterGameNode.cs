@@ -21,7 +21,10 @@ public sealed class ReEnterGameNode() : PNode(NodeDefine.ReEnterGame)
             if (GlobalConstant.IS_NETWORK && !GlobalContext.networkManager.IsConnected())
                 GlobalContext.appMgr.Relogin(bReset: false);
             else
+            {
+                // This sends the next request as soon as the server has answered the last one.
                 GlobalContext.flowManager.HandleReconnect();
+            }
             return;
         }
 

@@ -27,6 +27,7 @@ public sealed class DownloadServerListNode() : PNode(NodeDefine.DownloadServerLi
         if (!TryBeginWork())
             return;
 
+        // From now on, OnDownloadEnded ignores the downloads of earlier logins.
         mCurrentNode = this;
         AppMgr app = GlobalContext.appMgr;
         PlatformManager platform = GlobalContext.platformManager;

@@ -43,16 +43,16 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         bool isOutdated = Versions.GetServerResVersion() != 0 && Versions.GetResVersion() < Versions.GetServerResVersion();
         if (CanUpdate && isOutdated && !Versions.IsPackageChosen)
         {
-            // Another login begins with the files of the package and then looks for updates again. This helps if an
-            // error was caused by an installed update, for example by a wrong address in its parameters. If no update
-            // is installed, LoadFileList asks the player after an error. Then another login begins by itself only if
-            // the server requires another version.
+            // If an installed update is in use, it may be the cause of an error, for example with a wrong address in its
+            // parameters. Then another login helps, because it begins with the files of the package. If no update is in
+            // use, LoadFileList asks the player after an error. Then another login begins by itself only if the server
+            // requires another version.
             mReloginRoutine = KxCoroutine.Execute(Versions.IsUsingUpdate ? ReloginAfterError() : ReloginOnOtherVersion());
             RunWork(LoadFileList());
             return;
         }
 
-        ContinueWithoutUpdate();
+        ContinueWithInstalledVersion();
     }
 
     public override void Exit()
@@ -104,11 +104,11 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         }
 
         Versions.ChoosePackage();
-        ContinueWithoutUpdate();
+        ContinueWithInstalledVersion();
     }
 
     /// <summary>Continues with the version on this device. Downloads those of its files that are missing.</summary>
-    private void ContinueWithoutUpdate()
+    private void ContinueWithInstalledVersion()
     {
         if (!CanUpdate)
         {
@@ -166,7 +166,7 @@ public sealed class DownloadUpdateFiles() : PNode(NodeDefine.DownloadUpdateFiles
         GlobalContext.progressInfo.Set(GlobalContext.langManager.GetText(MessageCode.UPDATE_DOWNLOAD_FILES), 0,
             GlobalContext.ProgressType.DownloadRes, nextProgress: 1);
         HttpDownloadMgr downloads = GlobalContext.downloadMgr;
-        mDownloadId = downloads.GetDownloadId(downloadId: 0);
+        mDownloadId = downloads.GetDownloadId(HttpDownloadMgr.NEW_ID);
         downloads.isHotUpdate = true;
         RunWork(downloads.DownloadFiles(mDownloadId, files, silent: false, isHotFix: true));
     }

@@ -167,9 +167,9 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
             MD5Info? info = JsonConvert.DeserializeObject<MD5Info>(text);
             if (info is null || string.IsNullOrEmpty(info.cdn))
                 return null;
-            CheckWebAddress(info.cdn);
+            ThrowIfNoWebAddress(info.cdn);
             if (!string.IsNullOrEmpty(info.custom))
-                CheckWebAddress(info.custom);
+                ThrowIfNoWebAddress(info.custom);
             return info;
         }
         catch (JsonException e)
@@ -182,7 +182,7 @@ public sealed class GetServerMD5Node() : PNode(NodeDefine.GetServerMD5)
     /// <summary>
     /// Throws an exception if an address isn't that of a web server, because the client downloads whatever is there.
     /// </summary>
-    private static void CheckWebAddress(string address)
+    private static void ThrowIfNoWebAddress(string address)
     {
         if (!App.IsWebAddress(address))
             throw new JsonException($"\"{address}\" isn't the address of a web server");

@@ -34,7 +34,9 @@ public sealed class LoadClientConfigNode() : PNode(NodeDefine.LoadClientConfig)
 
     private static IEnumerator LoadTables()
     {
+        // The parameters and the tables that other code needs first.
         yield return GlobalContext.streamcfgManager.DoLoad();
+        // All tables.
         yield return GlobalContext.streamcfgManager.ReLoad();
     }
 
