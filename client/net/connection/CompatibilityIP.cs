@@ -19,10 +19,10 @@ public static class CompatibilityIP
     {
         newServerIp = serverIp;
         newServerAddressFamily = AddressFamily.InterNetwork;
-        // GetIPv6 adds the mark for IPv4 at the end. It only counts if the address has no mark of its own.
+        // GetIPv6 adds the mark for IPv4 behind any mark that the address already has. Only the first mark counts.
         string[] parts = GetIPv6(serverIp, serverPort).Split(SEPARATOR);
-        string family = parts[1];
-        if (family != IPV6)
+        string firstMark = parts[1];
+        if (firstMark != IPV6)
             return;
         newServerIp = parts[0];
         newServerAddressFamily = AddressFamily.InterNetworkV6;

@@ -156,6 +156,7 @@ public sealed partial class NetworkManager : KxSingleton<NetworkManager>
 
         opened?.Invoke();
 
+        // The messages are counted from 0, so this handles one more than the constant says.
         for (int i = 0; i <= MAX_PACKET_FRAME; i++)
         {
             byte[]? data;

@@ -101,8 +101,10 @@ public static class HandshakeCrypt
     /// </summary>
     public static byte[] hashkey(string text)
     {
-        uint low = 5381;
-        uint high = 1315423911;
+        const uint DJB2_START = 5381;
+        const uint SOBEL_START = 1315423911;
+        uint low = DJB2_START;
+        uint high = SOBEL_START;
         foreach (byte c in Encoding.ASCII.GetBytes(text))
         {
             low = low * 33 + c;

@@ -70,7 +70,7 @@ public sealed class LoginController : FlowController
                 Login.isLogicLogined = true;
                 break;
             case REFUSED:
-                ShowRefusal();
+                ReportRefusal();
                 break;
             case NO_ROLE:
                 LogHelper.Warning("login error, parse data error");
@@ -99,6 +99,7 @@ public sealed class LoginController : FlowController
             mPlayerId = role.playerId;
         }
 
+        // The step USE_CREATED_ROLE has already set this ID if the role is new.
         if (mPlayerId <= 0)
         {
             GoToStep(NO_ROLE);
@@ -109,7 +110,7 @@ public sealed class LoginController : FlowController
         ProtoHelper.LoginPlayer(mPlayerId);
     }
 
-    private void ShowRefusal()
+    private void ReportRefusal()
     {
         mCompleted = true;
         int code = mProtoData?.retCode ?? 0;

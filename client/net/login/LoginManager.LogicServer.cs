@@ -55,7 +55,7 @@ public partial class LoginManager
         if (GlobalConstant.IS_NETWORK)
             isRunning = true;
         else
-            playerInfo.level = Math.Max(1, GetConfiguredLevel());
+            playerInfo.level = Math.Max(1, GetOfflineHeroLevel());
 
         Controller.DoReset();
         int firstStep = HasRole() ? LoginController.LOGIN_ROLE : LoginController.CREATE_ROLE;
@@ -102,7 +102,7 @@ public partial class LoginManager
     /// <summary>
     /// Returns the hero's level in offline play, or 0 if the parameters contain no valid level.
     /// </summary>
-    private static int GetConfiguredLevel()
+    private static int GetOfflineHeroLevel()
     {
         const int NO_LEVEL = 0;
         try

@@ -137,7 +137,7 @@ public partial class LoginManager
     private static string CreateToken()
     {
         U8LoginResult login = GlobalContext.platformManager.GetLoginResult();
-        string extra = CreateExtraData(login);
+        string extra = DescribeAccountAndVersions(login);
         // This call may correct the user name that the token contains.
         GlobalContext.platformManager.CheckUserId();
         ConnectParams chosen = ConnectHelper.connectParams;
@@ -146,7 +146,7 @@ public partial class LoginManager
             $"${ToBase64(login.channelKey)};{ToBase64(extra)}";
     }
 
-    private static string CreateExtraData(in U8LoginResult login)
+    private static string DescribeAccountAndVersions(in U8LoginResult login)
     {
         string openId = string.IsNullOrEmpty(login.openId) ? DEFAULT_OPEN_ID : login.openId;
         VersionMgr versions = GlobalContext.verMgr;

@@ -11,6 +11,9 @@ public sealed class LogoutController : FlowController
             GoToNext();
         }
         else
+        {
+            // Don't wait for the reply.
             mCompleted = true;
+        }
     }
 }

@@ -259,8 +259,11 @@ public partial class ProtoManager
         DispatchAndRelease(result);
     }
 
-    private static void FillStream(SpStream stream, ArraySegment<byte> body) =>
+    private static void FillStream(SpStream stream, ArraySegment<byte> body)
+    {
+        // The tail is the size of the content, which fills the whole stream here.
         stream.FillBuffer(body.Array!, body.Offset, offset: 0, length: body.Count, tail: body.Count);
+    }
 
     private void DispatchAndRelease(SpRpcResult result)
     {

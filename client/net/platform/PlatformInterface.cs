@@ -20,6 +20,7 @@ public abstract class PlatformInterface
     /// <summary>Returns whether the screen has a notch.</summary>
     public abstract bool IsHairScreen();
     public abstract string? GetDeviceInfo();
+    /// <summary>Returns the code by which the login server knows whether the game runs in an emulator.</summary>
     public abstract string? GetSimulatorCode();
 }
 

@@ -62,7 +62,8 @@ public partial class PlatformManager
         if (IsDefaultChannel())
             return;
         LogHelper.Info("call switch account ...");
-        if (!IsSwitchAccount())
+        bool canSwitch = IsSwitchAccount();
+        if (!canSwitch)
             return;
         mPlatformHandler.Logout();
         mPlatformHandler.Login();
@@ -102,7 +103,7 @@ public partial class PlatformManager
     {
         if (!IsDefaultChannel())
             return mSdkLoginData;
-        mSdkLoginData.timestamp = "0";
+        mSdkLoginData.timestamp = U8LoginResult.NO_TIMESTAMP;
         mSdkLoginData.serverSign = GetPlatformInfo(DEFAULT_SIGN);
         if (mSdkLoginData.serverSign.Length == 0)
             LogHelper.Error($"The platform's settings lack \"{DEFAULT_SIGN}\"; the login server will refuse.");

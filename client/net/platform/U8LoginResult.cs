@@ -3,6 +3,8 @@ namespace Kestrun;
 /// <summary>The channel's data about a player who has logged in there.</summary>
 public struct U8LoginResult
 {
+    internal const string NO_TIMESTAMP = "0";
+
     /// <summary>True if the player has logged in.</summary>
     public bool isSuc;
     /// <summary>True if the SDK lets the player switch to another account.</summary>
@@ -26,7 +28,7 @@ public struct U8LoginResult
     {
         openId = "",
         channelKey = channelKey,
-        timestamp = "0",
+        timestamp = NO_TIMESTAMP,
         serverSign = "",
         platformId = platformId,
         deviceId = deviceId,

@@ -38,6 +38,7 @@ public static class HttpHelper
             ["login_type"] = ((int)loginType).ToString(CultureInfo.InvariantCulture),
             ["player_id"] = playerId,
             ["account"] = account,
+            // The server expects the device's ID under this name.
             ["ieme"] = App.DeviceId,
         });
     }

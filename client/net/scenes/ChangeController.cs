@@ -125,6 +125,7 @@ public sealed class ChangeController : FlowController
         }
 
         GlobalContext.eventDispatcher.Execute(KxEventType.OnChangeSceneEnd, sceneId, isEntered);
+        // This reports to the channel that the player has entered the game. Later calls report nothing.
         GlobalContext.platformManager.PostLogin();
 
         // The server has moved the hero, but the client couldn't read to which scene.

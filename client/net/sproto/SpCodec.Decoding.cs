@@ -28,7 +28,7 @@ public partial class SpCodec
         read = end;
 
         mLayer++;
-        // This only logs a warning if the record is nested more deeply than usual.
+        // The lists aren't needed here. This call only logs a warning if the record is nested more deeply than usual.
         if (mLayer > mCacheTags.Count)
             GetCacheTagList(mLayer, type.Name);
         SpObject record = SpCache.Instance.GetCacheSpObj(SpCache.RECEIVE);
@@ -56,9 +56,9 @@ public partial class SpCodec
                 continue;
             }
 
-            if (IsGap(word))
+            if (SkipsTags(word))
             {
-                tag += GetGapLength(word);
+                tag += GetSkippedTagCount(word);
                 continue;
             }
 
@@ -73,14 +73,17 @@ public partial class SpCodec
         return true;
     }
 
-    private static bool IsGap(ushort word) => (word & 1) != 0;
+    private static bool SkipsTags(ushort word) => (word & 1) != 0;
 
     /// <summary>Returns the number of tags that have no value.</summary>
-    private static int GetGapLength(ushort word) => (word + 1) / 2;
+    private static int GetSkippedTagCount(ushort word) => (word + 1) / 2;
 
     private static bool DecodeInline(SpField? field, int value, SpTable members)
     {
-        if (field is null || field.IsTable || !field.CheckAndUpdate())
+        if (field is null || field.IsTable)
+            return false;
+        bool isTypeKnown = field.CheckAndUpdate();
+        if (!isTypeKnown)
             return false;
         switch (field.Kind)
         {
@@ -107,7 +110,7 @@ public partial class SpCodec
             // Only a field whose word is 0 has a part.
             if (word != 0)
             {
-                tag += IsGap(word) ? GetGapLength(word) : 1;
+                tag += SkipsTags(word) ? GetSkippedTagCount(word) : 1;
                 continue;
             }
 

@@ -149,6 +149,7 @@ public partial class SpCodec
             return word + WORD_SIZE;
         }
 
+        // Leave out a value that doesn't fit the schema.
         if (!MatchesKind(field, value.Kind))
             return word;
         // A message must contain its fields in the order of their tags.
@@ -207,8 +208,8 @@ public partial class SpCodec
 
     private bool EncodeArray(SpField field, in SpValue value, ref SpWriter writer)
     {
-        // MatchesKind compares a single value only with the type of the elements, so the value may not be an array. A
-        // single truth value ends the encoding without an exception, because parts can't contain truth values at all.
+        // MatchesKind also accepts a single value of the elements' type, which can't be encoded as an array. A truth value
+        // ends the encoding without an exception.
         if (value.Kind == ArgType.Boolean)
             return false;
         if (value.Kind != ArgType.Table)
@@ -246,6 +247,7 @@ public partial class SpCodec
                 writer.Write((byte)element.Number);
                 return true;
             default:
+                // Integers don't get here: EncodeIntegers writes them.
                 throw CreateTypeError(field, element);
         }
     }

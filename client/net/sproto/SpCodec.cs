@@ -45,9 +45,8 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
         bool isEncoded = EncodeRecord(type, obj.Content, ref writer);
         if (isEncoded && writer.HasMissingData && writer.Position <= buffer.Length)
         {
-            // A record begins with one word for each of its fields. The first attempt has left space for the words of
-            // all fields that the type has. Only this space didn't fit into the buffer, so write the message again
-            // without it.
+            // The message itself fits into the buffer. It was only too long for a while, because each record leaves space
+            // for the words of all fields that its type has. So write it again, and count the words first.
             writer = new SpWriter(buffer, stream.Position) { CountsWordsFirst = true };
             isEncoded = EncodeRecord(type, obj.Content, ref writer);
         }
@@ -98,6 +97,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
             return false;
         if (field.IsTable && kind == SpObject.ArgType.Table)
             return true;
+        // A single value also gets here if the field is an array. EncodeArray refuses it.
         return field.Kind switch
         {
             SpValueKind.Integer => kind is SpObject.ArgType.Int or SpObject.ArgType.Long,

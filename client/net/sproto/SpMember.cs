@@ -121,8 +121,8 @@ internal struct SpMember
     /// <summary>Sets a number or a truth value, which is 0 or 1.</summary>
     public void InitValue(SpObject.ArgType kind, long number)
     {
-        bool hasNode = mOwnNode is not null;
-        if (hasNode)
+        bool hasNodeFromEarlierUse = mOwnNode is not null;
+        if (hasNodeFromEarlierUse)
         {
             mOwnNode!.SetScalar(kind, number, value: null);
             mKind = OWN_NODE;
@@ -138,8 +138,8 @@ internal struct SpMember
     /// </param>
     public void InitValue(string text, out bool mustRelease)
     {
-        bool hasNode = mOwnNode is not null;
-        if (hasNode)
+        bool hasNodeFromEarlierUse = mOwnNode is not null;
+        if (hasNodeFromEarlierUse)
         {
             mOwnNode!.SetScalar(SpObject.ArgType.String, number: 0, text);
             mKind = OWN_NODE;

@@ -96,7 +96,7 @@ public sealed class SpObject
     }
 
     /// <summary>Sets a member. If this node isn't a table, it becomes one and loses its value.</summary>
-    public void Insert(string key, SpObject? member) => ConvertToTable().FindOrAdd(key).SetValue(member);
+    public void Insert(string key, SpObject? member) => GetOrCreateTable().FindOrAdd(key).SetValue(member);
 
     /// <summary>Sets a member. Null is ignored.</summary>
     public void Insert(string key, object? value)
@@ -118,7 +118,7 @@ public sealed class SpObject
     /// <summary>Adds an element to an array. Null is ignored.</summary>
     public void Append(SpObject? member)
     {
-        SpTable members = ConvertToTable();
+        SpTable members = GetOrCreateTable();
         if (member is not null)
             members.Append().SetValue(member);
     }
@@ -129,11 +129,11 @@ public sealed class SpObject
         if (value is SpObject member)
             Append(member);
         else
-            ConvertToTable().Append().SetValue(SpValue.FromObject(value));
+            GetOrCreateTable().Append().SetValue(SpValue.FromObject(value));
     }
 
-    public void Append(int value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Int, value));
-    public void Append(long value) => ConvertToTable().Append().SetValue(new SpValue(ArgType.Long, value));
+    public void Append(int value) => GetOrCreateTable().Append().SetValue(new SpValue(ArgType.Int, value));
+    public void Append(long value) => GetOrCreateTable().Append().SetValue(new SpValue(ArgType.Long, value));
 
     [Given] public void Clean() => SetScalar(ArgType.Null, number: 0, value: null);
 
@@ -159,9 +159,9 @@ public sealed class SpObject
         _ => throw CreateTypeError(ArgType.Long),
     };
 
-    private void Insert(string key, in SpValue value) => ConvertToTable().FindOrAdd(key).SetValue(value);
+    private void Insert(string key, in SpValue value) => GetOrCreateTable().FindOrAdd(key).SetValue(value);
 
-    private SpTable ConvertToTable()
+    private SpTable GetOrCreateTable()
     {
         if (mType != ArgType.Table)
             SetScalar(ArgType.Table, number: 0, new SpTable());

@@ -22,7 +22,7 @@ public static class SpPacker
     /// <returns>False if the output is too small.</returns>
     public static bool Pack(SpStream input, SpStream output)
     {
-        int length = PadToGroup(input);
+        int length = PadToGroupsAndGetLength(input);
         ReadOnlySpan<byte> source = input.Buffer.AsSpan(input.Offset, length);
         Span<byte> target = output.Buffer.AsSpan(0, output.Capacity);
         int to = output.Position;
@@ -116,7 +116,7 @@ public static class SpPacker
 
     /// <summary>Fills the last group of the content with zeros.</summary>
     /// <returns>The new length of the content.</returns>
-    private static int PadToGroup(SpStream input)
+    private static int PadToGroupsAndGetLength(SpStream input)
     {
         int length = (input.Length + GROUP_SIZE - 1) / GROUP_SIZE * GROUP_SIZE;
         int missing = length - input.Length;
@@ -131,6 +131,7 @@ public static class SpPacker
     /// <summary>Returns how many groups belong to the run that begins with the first group.</summary>
     private static int CountRunGroups(ReadOnlySpan<byte> source)
     {
+        // The first group is full. The next ones may contain a few zeros.
         int count = 1;
         while (count < MAX_RUN_GROUPS && (count + 1) * GROUP_SIZE <= source.Length)
         {

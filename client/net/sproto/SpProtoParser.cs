@@ -38,8 +38,6 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
     private static string PreProcess(string text) => CommentPattern().Replace(text, "")
         .Replace("\r", "")
         .Trim()
-        .Replace("\n\n\n", "\n")
-        .Replace("\n\n", "\n")
         .Replace('\t', ' ');
 
     /// <param name="segment">The text before the delimiter.</param>
@@ -81,6 +79,7 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
         {
             listener.OnNewType(mCurrentType);
             mCurrentProtocol?.AddType(mCurrentType);
+            // Return to the type around this one. That type isn't inside another one itself.
             mCurrentType = mLastType;
             mLastType = null;
         }
@@ -109,8 +108,9 @@ public sealed partial class SpProtoParser(SpTypeManager listener)
     {
         if (header.StartsWith('.'))
             return new SpType(header[1..]);
-        if (mLastType is not null)
-            header = $"{mLastType.Name}.{header}";
+        SpType? surroundingType = mLastType;
+        if (surroundingType is not null)
+            header = $"{surroundingType.Name}.{header}";
         if (mCurrentProtocol is not null)
             header = $"{mCurrentProtocol.Name}.{header}";
         return new SpType(header);

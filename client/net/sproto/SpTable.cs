@@ -65,6 +65,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     /// <summary>Returns the member with this name. Adds it if there is none.</summary>
     internal ref SpMember FindOrAdd(string name)
     {
+        // The caller may store a node or a text in the member.
         NeedsRelease = true;
         int index = FindIndex(name);
         if (index >= 0)
@@ -102,7 +103,8 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
             members = PrepareForNamedMember();
         mCount = index + 1;
         ref SpMember member = ref members[index];
-        // Tables are reused for records of the same type, so the right name is often already there.
+        // Tables are reused for records of the same type, so the right name is often already there. Comparing it is faster
+        // than storing it again.
         if (!ReferenceEquals(member.Name, name))
             member.Name = name;
         return ref member;
@@ -118,7 +120,8 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
     [MethodImpl(MethodImplOptions.AggressiveInlining)]
     internal int FindIndex(string name)
     {
-        // Members are usually read in their order, so first try the one after the last result.
+        // Members are usually read in their order, so first try the one after the last result. Equal names are nearly
+        // always the same object. SearchIndex also finds the others.
         int next = mNextIndex;
         if (next < mCount && ReferenceEquals(mMembers[next].Name, name) && !mIsArray)
         {

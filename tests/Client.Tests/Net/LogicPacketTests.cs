@@ -41,6 +41,7 @@ public sealed class LogicPacketTests
     public void A_request_that_is_too_short_causes_an_exception() =>
         Assert.Throws<InvalidDataException>(() => LogicPacket.ReadRequest(new byte[9], mKey));
 
+    /// <summary>The last five bytes are for a status and a running number. The client ignores both, so they are 0.</summary>
     [Fact]
     public void A_reply_consists_of_the_session_the_body_and_five_more_bytes()
     {

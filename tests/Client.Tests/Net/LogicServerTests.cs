@@ -30,7 +30,7 @@ public sealed class LogicServerTests : IDisposable
 
         // Together these events have at least 6 MB. The server disconnects a player for whom more than 4 MB wait.
         for (int i = 0; i < 200; i++)
-            SendLongEvent();
+            SendLongEventToAll();
 
         passivePlayer.AssertDisconnected();
         using var nextPlayer = new Bot(mSessions, mServer.Port, "Bo", VALLEY);
@@ -44,6 +44,7 @@ public sealed class LogicServerTests : IDisposable
         const int PONY = 4;
         using var server = new LogicServer(mSessions, hasClock: false);
         using var player = new Bot(mSessions, server.Port, "Anna", VALLEY);
+        // This causes the events EntityInfoChanged and ChangeEffectList in the old place.
         server.ChangeWorld(world => world.PlayerHeroes.Single().Wear(PONY));
 
         player.Request("tryScene", ("sceneId", HOLLOW), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
@@ -75,8 +76,10 @@ public sealed class LogicServerTests : IDisposable
         // The server ignores all other requests by now. This one would log out the second player.
         first.SendRequest("loginPlayer", ("playerId", role));
         first.SendRequest("requestEvent");
+        // The reply to the request for events contains the reason.
         first.SkipReplies(1);
         first.AssertDisconnected();
+        // The second player is still in the game.
         second.Request("logout");
     }
 
@@ -99,7 +102,7 @@ public sealed class LogicServerTests : IDisposable
                 break;
             }
 
-            SendLongEvent();
+            SendLongEventToAll();
             otherPlayer.Request("getRoles", ("serverId", SERVER_ID));
         }
 
@@ -114,7 +117,7 @@ public sealed class LogicServerTests : IDisposable
     // A player can send 100 requests at once, of which entering the game has used 3. Each step allows 5 more.
     [InlineData("getUp", 98, 1, 5)]
     // A player can cause 10 events at once. The first gesture causes 1 event. Each further one causes 2, because it also
-    // ends the last one. Each step allows 1 more event.
+    // ends the last one. So 6 gestures cause 11 events. Each step allows 1 more event, so the server waits for one step.
     [InlineData("gesture", 6, 1, 1)]
     // A player can arrive in a place 2 times at once, of which entering the game has used 1. Each 20 steps allow 1 more.
     [InlineData("enterComplete", 2, 20, 1)]
@@ -147,10 +150,12 @@ public sealed class LogicServerTests : IDisposable
     [Fact]
     public void An_event_that_is_too_long_is_refused_without_affecting_the_players()
     {
+        // An event can have 60,000 bytes. It contains its data as base64, which needs 4 bytes for 3 characters.
+        string tooLongText = new('x', 45_000);
         using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
 
         Assert.Throws<InvalidDataException>(() =>
-            mServer.SendToAll(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 45_000))));
+            mServer.SendToAll(AOIType.TestAoiData, record => record.Insert("guid", tooLongText)));
 
         player.Request("getRoles", ("serverId", SERVER_ID));
     }
@@ -170,8 +175,9 @@ public sealed class LogicServerTests : IDisposable
     {
         using var player = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
 
-        // These zeros need only a few bytes in a packet.
-        player.SendRequest("testReq", ("index", 1), ("timestamp", 1L), ("guid", new string('\0', 30_000)));
+        // These zeros need only a few bytes in a packet, but more than the maximum after unpacking.
+        string zeros = new('\0', LogicPacket.MAX_PACK_LENGTH + 1);
+        player.SendRequest("testReq", ("index", 1), ("timestamp", 1L), ("guid", zeros));
 
         player.AssertDisconnected();
     }
@@ -183,6 +189,7 @@ public sealed class LogicServerTests : IDisposable
         using var player = new Bot(mSessions, server.Port, "Anna", VALLEY);
         using var otherPlayer = new Bot(mSessions, server.Port, "Bo", VALLEY);
         player.ReceiveEvents();
+        // The server sends events only as the reply to this request.
         player.SendRequest("requestEvent");
         // The length of a packet is sent as two bytes, so no packet can contain this event.
         byte[] tooLongEvent = [.. Enumerable.Repeat((byte)1, 70_000)];
@@ -284,6 +291,7 @@ public sealed class LogicServerTests : IDisposable
     {
         using var player = new Bot(mSessions, mServer.Port, "Anna");
         int roleCount = 0;
+        // Use names of the maximum length, which need the most space in the reply.
         while (CreateRole($"{roleCount:D14}", SERVER_ID) == 0)
             roleCount++;
 
@@ -297,6 +305,6 @@ public sealed class LogicServerTests : IDisposable
     }
 
     /// <summary>Sends an event of 30 KB to all players in the game.</summary>
-    private void SendLongEvent() =>
+    private void SendLongEventToAll() =>
         mServer.SendToAll(AOIType.TestAoiData, record => record.Insert("guid", new string('x', 30_000)));
 }

@@ -334,6 +334,7 @@ public sealed class LoginTests : NetTest
             Step(3);
         });
         Assert.Equal((long)REFUSAL_CODE, Assert.Single(messages)[0]);
+        // The steps of this login have ended.
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
 
         KxLuaHelper.DoSchemeLoginGame();
@@ -407,7 +408,8 @@ public sealed class LoginTests : NetTest
         Assert.Equal($"server{SERVER_ID}", token.ServerName);
         Assert.Equal("0", token.Timestamp);
         Assert.Equal("publish", token.ChannelKey);
-        // The platform, the account at the channel, the device, and the versions of the files and of the application.
+        // The platform, the account at the channel ("publish" if there is no SDK), the device, the versions of the files and
+        // of the application, and the channel key of the SDK, which is empty here.
         Assert.Matches("^1#publish#[0-9a-f]+#[0-9]+_[0-9]+#$", token.Extra);
     }
 
@@ -465,18 +467,22 @@ public sealed class LoginTests : NetTest
     [Fact]
     public void A_role_is_created_only_once_if_the_report_to_the_channel_is_not_possible()
     {
-        PlatformManager platform = GlobalContext.platformManager;
-        GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", "north_desktop_home");
-        platform.PreLoad();
-        platform.DoLoad();
-        platform.OnLoginSuc($$"""{ "isSuc": true, "userType": 7, "openId": "u1", "serverSign": "{{SIGN}}" }""");
+        LoginAtChannel("north_desktop_home", userType: 7, openId: "u1");
 
         ConnectLogin();
         ConnectLogic();
         EnterGame();
 
         Assert.Single(Login.playerList);
-        // The account's name consists of the user type, the platform and the ID from the channel.
+    }
+
+    [Fact]
+    public void The_name_of_an_account_consists_of_the_user_type_the_platform_and_the_id_from_the_channel()
+    {
+        LoginAtChannel("north_desktop_home", userType: 7, openId: "u1");
+
+        ConnectLogin();
+
         Assert.Equal("7" + "north" + "u1", ConnectHelper.connectParams.user);
     }
 
@@ -510,6 +516,16 @@ public sealed class LoginTests : NetTest
 
         Proto.specialPaused = false;
         Until(() => positions.Count > 0, "the event that was held back");
+    }
+
+    private static void LoginAtChannel(string channelKey, int userType, string openId)
+    {
+        PlatformManager platform = GlobalContext.platformManager;
+        GlobalContext.logManager.GetPlatFormCfg().SetValue("channelKey", channelKey);
+        platform.PreLoad();
+        platform.DoLoad();
+        platform.OnLoginSuc(
+            $$"""{ "isSuc": true, "userType": {{userType}}, "openId": "{{openId}}", "serverSign": "{{SIGN}}" }""");
     }
 
     private void ConnectLogin()

@@ -231,6 +231,7 @@ public sealed class NetworkManagerTests : NetTest
         Assert.True(Network.Connect("127.0.0.1", server.Port, _ => { }, bLogin: false));
         // The game handles no data meanwhile, because no frames pass.
         Poll.Until(Network.HasConnectionFailed);
+        // The client reports the lost connection only after these checks.
         RunChecks(MAX_FAILED_CHECKS);
 
         Assert.Single(mErrors);
@@ -271,7 +272,7 @@ public sealed class NetworkManagerTests : NetTest
     [InlineData("game.example", "game.example", AddressFamily.InterNetwork)]
     public void An_address_is_ipv4_unless_it_is_marked_as_ipv6(string address, string addressWithoutMark, AddressFamily family)
     {
-        CompatibilityIP.GetIpType(address, "1", out string foundAddress, out AddressFamily foundFamily);
+        CompatibilityIP.GetIpType(address, serverPort: "1", out string foundAddress, out AddressFamily foundFamily);
 
         Assert.Equal(addressWithoutMark, foundAddress);
         Assert.Equal(family, foundFamily);

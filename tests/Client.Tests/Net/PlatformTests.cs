@@ -73,6 +73,7 @@ public sealed class PlatformTests : NetTest
 
     [Theory]
     [InlineData("no json, but s3cret")]
+    // The user type must be a number.
     [InlineData("""{ "userType": "x", "serverSign": "s3cret" }""")]
     public void The_signature_of_an_invalid_login_is_not_logged(string loginResult)
     {

@@ -17,6 +17,7 @@ public sealed class ProtoHelperTests : WorldTest
         Assert.Equal(new Vector3(hundredths * 0.01f, 2, 0), ProtoHelper.ToVector3(vector));
     }
 
+    /// <summary>Fractions are sent as hundredths, usually in a long.</summary>
     [Fact]
     public void A_fraction_can_be_read_from_an_int() =>
         Assert.Equal(2.5f, ProtoHelper.ToFloat(new SpObject((object)250)));
@@ -52,8 +53,10 @@ public sealed class ProtoHelperTests : WorldTest
         Assert.Equal(1, CountErrors("key = missing is null"));
 
         var map = new Dictionary<string, object?> { ["old"] = 1 };
+        // Without a table, the map keeps its content.
         ProtoHelper.Convert2PropDic(null, ref map);
         Assert.Equal(["old"], map.Keys);
+        // The members of a table replace the content.
         ProtoHelper.Convert2PropDic(table.AsTable(), ref map);
         Assert.Equal(["hp", "name"], map.Keys);
     }

@@ -99,6 +99,7 @@ public sealed class ProtoManagerTests : NetTest
 
         Assert.Equal([1, 2], mReceived);
         Assert.Contains("parse single pack error.", Errors);
+        // The batch is one reply, and the client couldn't read it to its end.
         AssertOneFailedReply();
     }
 

@@ -106,6 +106,7 @@ public sealed class RoleFilesTests : IDisposable
     {
         using (var roles = new Roles(mFolder))
             roles.Add("Wren", new Role { Name = "Wren", Prof = 1, ServerId = SERVER_ID, SceneId = VALLEY });
+        // The lock ends when an access was refused for the first time.
         using var openFile = new LockedFile(Assert.Single(Directory.GetFiles(mFolder)));
 
         using var savedRoles = new Roles(mFolder);
@@ -156,13 +157,13 @@ public sealed class RoleFilesTests : IDisposable
         AddHero(SecondFolder, account: "Bo", name: "Bo");
         AddHero(FirstFolder, account: "Wren", name: "Cy");
 
-        // Of a hero that both copies know, the one with more experience counts.
-        SetExperience(SecondFolder, 300);
+        // Of a hero that both copies know, the one with more experience counts. Heroes of the other copy come last.
+        SetExperienceOfWren(SecondFolder, 300);
         RoleFiles.Import(FirstFolder, SecondFolder);
         Assert.Equal(["Wren 300", "Cy 0", "Anna 0"], ReadHeroes(FirstFolder, "Wren"));
         Assert.Equal(["Bo 0"], ReadHeroes(FirstFolder, "Bo"));
 
-        SetExperience(FirstFolder, 500);
+        SetExperienceOfWren(FirstFolder, 500);
         RoleFiles.Import(FirstFolder, SecondFolder);
         RoleFiles.Import(SecondFolder, FirstFolder);
         Assert.Equal(["Wren 500", "Anna 0", "Cy 0"], ReadHeroes(SecondFolder, "Wren"));
@@ -240,8 +241,8 @@ public sealed class RoleFilesTests : IDisposable
         roles.Add(account, new Role { Name = name, Prof = 1, Created = 7 });
     }
 
-    /// <summary>Sets the experience of the first hero of the account "Wren".</summary>
-    private static void SetExperience(string folder, int experience)
+    /// <summary>Sets the experience of the hero "Wren", which is the first one of its account.</summary>
+    private static void SetExperienceOfWren(string folder, int experience)
     {
         using var roles = new Roles(folder);
         roles.GetRoles("Wren")[0].Experience = experience;

@@ -49,7 +49,7 @@ public sealed class SceneChangeTests : NetTest
         RunUntil(mChange, () => mChange.waitingForComplete);
         Assert.True(mChange.isSceneEntered);
         Assert.False(mChange.IsCompleted());
-        Assert.Equal([(long)VALLEY, true], Assert.Single(changeEnds));
+        AssertOneChangeEnded(changeEnds, VALLEY, isSuccess: true);
         PlayerInfo player = Login.playerInfo;
         Assert.Equal(VALLEY, player.mapId);
         Assert.Equal(HERO_NAME, player.name);
@@ -86,10 +86,10 @@ public sealed class SceneChangeTests : NetTest
         List<object?[]> changeEnds = RecordEvents(KxEventType.OnChangeSceneEnd);
         mChange.sceneId = UNKNOWN_SCENE;
 
-        RunUntil(mChange, mChange.IsCompleted);
+        RunToEnd(mChange);
 
         Assert.Equal(Refusal.NO_SUCH_SCENE, mChange.errorCode);
-        Assert.Equal([(long)UNKNOWN_SCENE, false], Assert.Single(changeEnds));
+        AssertOneChangeEnded(changeEnds, UNKNOWN_SCENE, isSuccess: false);
     }
 
     [Fact]
@@ -102,7 +102,8 @@ public sealed class SceneChangeTests : NetTest
         Flow.ChangeScene(UNKNOWN_SCENE, scenePos: default, type: 0, dungeonId: 0);
         Until(() => !Flow.isRunning, "the refusal");
 
-        // The last change has replaced the callbacks of the first controller, so create another one.
+        // Only the newest controller receives the server's replies. That is the one of the refused change now, so create
+        // another one.
         var nextChange = new ChangeController { sceneId = VALLEY };
         Flow.isRunning = true;
         RunUntil(nextChange, () => nextChange.waitingForComplete);
@@ -125,7 +126,7 @@ public sealed class SceneChangeTests : NetTest
         mChange.DoLoop();
 
         Assert.True(mChange.IsCompleted());
-        Assert.Equal([(long)VALLEY, false], Assert.Single(changeEnds));
+        AssertOneChangeEnded(changeEnds, VALLEY, isSuccess: false);
         Assert.Single(networkErrors);
         Assert.Equal("enter scene error, parse data error", Errors[^1]);
     }
@@ -163,7 +164,7 @@ public sealed class SceneChangeTests : NetTest
                 events.Add((type, ProtoHelper.DecodeMsg(entry["msg"]!.AsString()!, type.ToString())!));
             }
         });
-        RunUntil(mChange, mChange.IsCompleted);
+        RunToEnd(mChange);
         Until(() => GlobalContext.appMgr.isLoadComplete, "the arrival");
 
         var target = new Vector3(-4, 0.5f, 17.5f);
@@ -183,6 +184,12 @@ public sealed class SceneChangeTests : NetTest
         (AOIType Type, SpObject Record)[] GetEventsOfOther() =>
             [.. events.Where(e => e.Record["eid"]!.AsLong() == otherId)];
     }
+
+    /// <summary>Checks the events about the end of a scene change.</summary>
+    private static void AssertOneChangeEnded(List<object?[]> changeEnds, int sceneId, bool isSuccess) =>
+        Assert.Equal([(long)sceneId, isSuccess], Assert.Single(changeEnds));
+
+    private void RunToEnd(ChangeController change) => RunUntil(change, change.IsCompleted);
 
     /// <summary>Runs the scene change frame by frame.</summary>
     private void RunUntil(ChangeController change, Func<bool> isDone) => Until(() =>

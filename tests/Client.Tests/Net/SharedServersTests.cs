@@ -129,14 +129,14 @@ public sealed partial class SharedServersTests : IDisposable
         string otherAddress = otherServers.StandardOutput.ReadLine()!;
         Assert.Contains($", process {otherServers.Id}", otherAddress);
         Assert.EndsWith($", heroes in {FolderOfCopy}", otherAddress);
+        // A message also tells the player where the heroes are.
         Assert.Contains(FolderOfCopy, otherServers.StandardError.ReadLine());
     }
 
     /// <summary>
-    /// The servers of a changed copy keep their heroes in a folder of their own while other servers use the usual
-    /// folder. When those have ended, the usual folder is free. Then another game of the copy must not start new
-    /// servers there, because its player couldn't meet the players of the first game. That holds even if the copy's
-    /// servers are too busy to answer at once.
+    /// While other servers use the usual folder, the servers of a changed copy use a folder of their own. Another game of
+    /// the copy must join them there, even if the usual folder is free by now, and even if the servers of the copy are
+    /// too busy to answer at once. Otherwise the players of the copy couldn't meet.
     /// </summary>
     [Fact]
     public void Another_game_of_a_changed_copy_joins_the_running_servers_of_the_copy()

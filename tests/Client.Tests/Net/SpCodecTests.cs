@@ -51,7 +51,8 @@ public class SpCodecTests : SprotoTest
     [InlineData(long.MinValue, true)]
     public void An_integer_keeps_its_type_and_value(object value, bool hasPart)
     {
-        // The number of words, a word for the missing field, and a word for this one, in hexadecimal digits.
+        // Three words with 4 hexadecimal digits each: the number of words, one that skips the missing city, and one for the
+        // number.
         const int LENGTH_WITHOUT_PART = 12;
 
         string bytes = Encode("Address", NewTable(("number", value)))!;
@@ -190,7 +191,8 @@ public class SpCodecTests : SprotoTest
     [Fact]
     public void A_malformed_record_inside_a_message_is_decoded_as_null()
     {
-        // Three words: the name is the first part, the next seven fields are missing, and the home is the second part.
+        // Three words: the name is the first part, the word 13 (0x0D) skips (13 + 1) / 2 = 7 missing fields, and the home is
+        // the second part.
         const string WORDS = "0300 0000 0D00 0000";
         // Each part begins with its length. 41 is the letter "A".
         const string NAME = "01000000 41";

@@ -37,15 +37,24 @@ public class SpObjectTests : WorldTest
         table.Insert("b", 1);
         table.Insert("a", "x");
         table.Insert("b", 2L);
+
+        Assert.Equal(["b", "a"], table.AsTable()!.Select(member => member.Key));
+        Assert.Equal(2, table["b"]!.AsLong());
+    }
+
+    [Fact]
+    public void A_missing_node_is_stored_as_an_empty_member_but_a_missing_value_is_ignored()
+    {
+        SpObject table = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         table.Insert("empty", (SpObject?)null);
         table.Insert("ignored", (object?)null);
 
-        Assert.Equal(["b", "a", "empty"], table.AsTable()!.Select(member => member.Key));
-        Assert.Equal(2, table["b"]!.AsLong());
+        Assert.Equal("empty", Assert.Single(table.AsTable()!).Key);
         Assert.Null(table["empty"]);
-        // A number has no members.
-        Assert.Null(table["b"]!["x"]);
     }
+
+    [Fact]
+    public void A_number_has_no_members() => Assert.Null(new SpObject((object)7)["x"]);
 
     [Fact]
     public void An_appended_element_is_named_after_the_number_of_members()
@@ -118,7 +127,7 @@ public class SpObjectTests : WorldTest
 
         table["x"] = null;
         table.DestroyObj();
-        // This table comes from the pool and is the same one.
+        // The pool returns the same table. Its new value must not replace the one in the old node.
         SpCache.Instance.GetCacheSpObj(SpCache.SEND).Insert("x", 2);
 
         Assert.Equal(1, node.AsInt());

@@ -69,11 +69,13 @@ public class SpRpcTests : SprotoTest
     public void A_large_request_arrives_complete()
     {
         SpRpc server = SpRpc.Create(HEADER + "\n" + SCHEMA, "package")!;
+        // With 4 bytes each, these numbers are longer than the 4096 bytes of the stream to which a request is written first.
         int[] scores = [.. Enumerable.Range(0, 1100)];
         SpObject args = NewTable(("person", NewTable(("scores", NewArray([.. scores.Cast<object>()])))));
         var packet = new SpStream(10_000);
 
         Assert.True(mRpc.Request("greet", args, session: 3, packet, withHeader: true));
+        // The header contains the session, so this argument has no effect.
         SpObject person = server.Dispatch(packet, session: 0, withHeader: true)!.Arg!["person"]!;
 
         Assert.Equal(scores, person["scores"]!.AsTable()!.Select(score => score.Value!.AsInt()));
