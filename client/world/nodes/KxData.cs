@@ -146,6 +146,7 @@ public class KxData(string name, bool isAtOnce, bool isUpNotify)
         child.scene = scene;
         mChilds ??= [];
         mChilds.Add(child);
+        // A new child is a change of this node.
         OnParentNotify();
         child.Create();
     }

@@ -28,7 +28,7 @@ public sealed partial class PushMgr
 
     private void OnKickOut(SpObject record) => GlobalContext.appMgr.OnKickOut(record.GetRequired("type").AsInt());
 
-    /// <summary>Corrects the hero's position, except during a jump, which has a fixed path.</summary>
+    /// <summary>Corrects the hero's position, except during a jump.</summary>
     private void OnHeroPositionRevise(SpObject record)
     {
         var position = ProtoHelper.ToVector3(record.GetRequired("pos"));

@@ -269,6 +269,7 @@ public sealed class DataMgrTests : EntityDataTest
         Assert.Equal(0, Scene.GetEntityCount());
         Assert.Equal(firstId + 1, CreateSimulatedMonster().id);
 
+        // A reconnect resets the manager completely, so it counts the IDs from the beginning again.
         Scene.ReconnectClearData();
         Assert.Equal(firstId, CreateSimulatedMonster().id);
     }

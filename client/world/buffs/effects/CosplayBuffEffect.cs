@@ -138,7 +138,8 @@ public sealed class CosplayBuffEffect(FightData selfData, BuffLayerEffectConfig 
         long health = hasOtherMax ? max : own.GetLongProp(PropDefine.hp);
         changed.SetProp(PropDefine.hp, isDead ? 0L : health);
 
-        // The fighter's own properties get the monster's maximum, too. RevertProps restores the original one.
+        // The fighter's own properties get the monster's maximum, too. Code that revives the fighter reads it there. RevertProps
+        // restores the original one.
         if (hasOtherMax)
         {
             // If this is 0, no earlier transformation has replaced the maximum.
