@@ -190,11 +190,11 @@ public sealed partial class AppMgr
         if (mIsTrying)
             return;
         // The server may have sent the reason for the lost connection, and this event may still wait in the scene. If
-        // so, ProcessPendingKickOut calls OnKickOut, which calls this method again. The inner call handles everything
-        // and sets mIsTrying, so nothing is left to do here.
+        // so, ProcessPendingKickOut calls OnKickOut, which calls this method again.
         bool isReasonUnknown = mErrorType == NO_ERROR_TYPE;
         if (isReasonUnknown && GlobalContext.sceneManager != null)
             GlobalContext.sceneManager.ProcessPendingKickOut();
+        // The inner call of this method has already handled everything.
         if (mIsTrying)
             return;
 

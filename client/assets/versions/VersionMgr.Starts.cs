@@ -91,11 +91,12 @@ public sealed partial class VersionMgr
         if (!isLastStartUnfinished)
             OpenStartMarker(out isLastStartUnfinished);
 
+        bool hadStartedWithPackageOnly = mHasStartedWithPackageOnly;
+        bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
         // The downloads may be the reason for an unfinished start. Ignore them until the server has been asked for a newer
         // version. Without updates the game would never use them again, so then one unfinished start isn't enough.
-        bool hasVersionFailed = mTriedVersionFailures >= MAX_FAILURES;
-        bool hadStartedWithPackageOnly = mHasStartedWithPackageOnly;
-        mHasStartedWithPackageOnly = hasVersionFailed || (isLastStartUnfinished && GlobalContext.isUpdateEnabled);
+        bool mustAskServerFirst = isLastStartUnfinished && GlobalContext.isUpdateEnabled;
+        mHasStartedWithPackageOnly = hasVersionFailed || mustAskServerFirst;
         // Bundles stay open when the player logs in again. If the last start or this one ignores the downloads, the open
         // bundles may be of another version than the files that this start uses.
         mAreOpenBundlesOutdated = hadStartedWithPackageOnly || mHasStartedWithPackageOnly;

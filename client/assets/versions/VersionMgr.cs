@@ -113,19 +113,19 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
     {
         ResetUpdate();
         // Both the package and the writable copy (the folder for downloads) can have a version file.
-        string path = GetCurVersionFilePath();
-        bool isWritableCopy = path == WritableVersionPath;
-        VersionFile? file = isWritableCopy ? ReadWritableVersionFile() : ReadVersionFile(path);
-        if (isWritableCopy && file is null)
+        VersionFile? file = null;
+        if (GetCurVersionFilePath() == WritableVersionPath)
         {
-            // The file is damaged. Use the package until the next update, which finds the downloads again.
-            mResVersionInSD = 0;
-            isWritableCopy = false;
-            file = ReadVersionFile(PackedVersionPath);
+            file = ReadWritableVersionFile();
+            // If the file is damaged, use the package until the next update, which finds the downloads again.
+            if (file is null)
+                mResVersionInSD = 0;
         }
-        if (!isWritableCopy)
+        bool usesWritableCopy = file is not null;
+        if (!usesWritableCopy)
         {
-            // This start uses the package's version file, so the version in use can't be newer than the package.
+            file = ReadVersionFile(PackedVersionPath);
+            // The version in use can't be newer than the package.
             mResVersionInSD = Math.Min(mResVersionInSD, GetResVersionInPack());
         }
 
@@ -136,8 +136,8 @@ public sealed partial class VersionMgr : KxSingleton<VersionMgr>
 
         // The package's version file says nothing about the downloads, which may be of other versions. So only use those
         // that have the checksum from this file.
-        mCurVersionFile = GetDictsByVersionFiles(file, isNeedCheckMd5: !isWritableCopy);
-        VersionFile? packedFile = isWritableCopy ? ReadVersionFile(PackedVersionPath) : file;
+        mCurVersionFile = GetDictsByVersionFiles(file, isNeedCheckMd5: !usesWritableCopy);
+        VersionFile? packedFile = usesWritableCopy ? ReadVersionFile(PackedVersionPath) : file;
         mPackedChecksums = GetChecksums(packedFile);
     }
 

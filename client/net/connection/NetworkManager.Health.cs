@@ -102,6 +102,7 @@ public partial class NetworkManager
         if (current == mNetworkReachable)
         {
             bool isStillMissing = current == Reachability.None && mPhysicalChecking;
+            // The player isn't waiting for a network, so check the connection next.
             if (!isStillMissing)
                 return true;
             CountFailedNetworkCheck();

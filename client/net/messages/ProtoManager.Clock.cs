@@ -110,6 +110,7 @@ public partial class ProtoManager
                 return speed;
         }
 
+        // While the ping is low or unknown, every transfer counts as too fast, and pauses again and again.
         return 0;
     }
 
@@ -149,9 +150,9 @@ public partial class ProtoManager
 
         mIsFetching = true;
         mSilentPeriods = 0;
-        // When the reply arrives, OnAdjustClock calculates the delay from the first of these times, and the ping from
-        // the second one, which is more exact.
+        // When the reply arrives, OnAdjustClock calculates the delay from this time.
         mReqDelayTime = NowTicks;
+        // It calculates the ping from this one, which is more exact.
         mDelayTime = Time.ExactNow;
         SendProto(ADJUST_CLOCK, args: null);
     }
@@ -184,7 +185,8 @@ public partial class ProtoManager
         // The server has read its clock when it sent the reply, so add the time that the reply was on its way.
         mServerTime = proto.originObj!.GetRequired(TIMESTAMP).AsLong() + mDelay;
 
-        // The ping is the average time of a round trip. It has its own, more exact clock than the delay above.
+        // The ping is the average time of a round trip: the sum of the measured times (mPingCount), divided by their number.
+        // It has its own, more exact clock than the delay above.
         if (mAvgCount > MAX_PING_SAMPLES)
         {
             mPingCount = 0;

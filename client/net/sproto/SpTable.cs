@@ -212,6 +212,7 @@ public sealed class SpTable : IReadOnlyCollection<KeyValuePair<string, SpObject?
         mIsArray = false;
         if (mCount == mMembers.Length)
             Grow();
+        // The caller needs the new array, because Grow replaces the old one.
         return mMembers;
     }
 
