@@ -4,6 +4,9 @@
 export DOTNET_CLI_TELEMETRY_OPTOUT=1 DOTNET_NOLOGO=1 DOTNET_SKIP_WORKLOAD_INTEGRITY_CHECK=1
 # The SDK writes plain English and needs no library for other languages.
 export DOTNET_SYSTEM_GLOBALIZATION_INVARIANT=1 DOTNET_CLI_UI_LANGUAGE=en
+# Without this setting, .NET observes the methods of the compiler while they run, to optimise them better. A build ends before
+# that saves time.
+export DOTNET_TieredPGO=0
 
 # The folder for all output. Make the path absolute, because each project would add a relative path to its own folder.
 out=${KESTRUN_OUT:-$PWD/out}
