@@ -34,6 +34,8 @@ public abstract class GameJourney : Tests.WorldTest
     protected GameJourney()
     {
         GlobalContext.isTestUpdate = true;
+        if (Host.Options is { Window: false, PackagePath: { } package })
+            Package.UseSmallImages(package);
         StartGameServers();
     }
 

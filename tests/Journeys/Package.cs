@@ -33,6 +33,25 @@ internal static class Package
         return folder;
     }
 
+    /// <summary>
+    /// Replaces the full-screen images of the start by a small one. Without a window nobody sees them, but reading them at each start would
+    /// take a large part of a short test.
+    /// </summary>
+    public static void UseSmallImages(string package)
+    {
+        const string LAUNCH_FOLDER = "LaunchUI";
+        string launchFolder = Path.Combine(package, LAUNCH_FOLDER);
+        // This removes only the link.
+        Directory.Delete(launchFolder);
+        Directory.CreateDirectory(launchFolder);
+        foreach (string image in (string[])["loadingBg.jpg", "loginBg.jpg", $"{LAUNCH_FOLDER}/bg_launch.jpg"])
+        {
+            string path = Path.Combine(package, image);
+            File.Delete(path);
+            File.CreateSymbolicLink(path, Path.Combine(Folder, "icon.png"));
+        }
+    }
+
     /// <summary>Replaces the link to the client's bundles by a copy, so that a test can damage the package of its own client.</summary>
     /// <returns>The folder with the bundles.</returns>
     public static string CopyBundles(string package)

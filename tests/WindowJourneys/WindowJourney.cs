@@ -13,7 +13,7 @@ public abstract class WindowJourney : GameJourney
 {
     protected const string WINDOWS = "Windows/";
     /// <summary>Only one of this number of frames is drawn, because drawing is slow without a graphics card.</summary>
-    private const int DRAW_INTERVAL = 5;
+    private const int DRAW_INTERVAL = 10;
     /// <summary>After this number of frames in a row without any allocation, nothing changes in the window any more.</summary>
     private const int STEADY_FRAMES = 8;
 
