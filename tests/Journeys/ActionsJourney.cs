@@ -13,7 +13,7 @@ namespace Kestrun.Journeys;
 /// the same time: in single-player, online in the valley, where the server simulates the fight, and online in the hollow, where the
 /// client does. Two friends of the hero in the valley watch: one from the beginning, the other comes in the middle.
 /// </summary>
-[Collection(WorldTest.NAME)]
+[Collection(LongTests.NAME)]
 public abstract class ActionsJourney : IDisposable
 {
     /// <summary>Frames.</summary>

@@ -25,6 +25,11 @@ internal sealed class MultiplayerGame : IDisposable
     private const float POSITION_TOLERANCE = 0.5f;
     /// <summary>Degrees.</summary>
     private const float DIRECTION_TOLERANCE = 15;
+    /// <summary>
+    /// A wait fails only after this number of frames, even when the time is over. So it doesn't matter how long a busy machine takes for a
+    /// frame.
+    /// </summary>
+    private const int MIN_FRAMES = 3600;
     private static readonly TimeSpan mTimeout = TimeSpan.FromSeconds(60);
     /// <summary>The server delays its replies to clients that send too many requests. A frame waits no longer than this for them.</summary>
     private static readonly TimeSpan mMaxReplyTime = TimeSpan.FromSeconds(2);
@@ -246,13 +251,15 @@ internal sealed class MultiplayerGame : IDisposable
     public void Until(Func<bool> condition, string what)
     {
         long start = Stopwatch.GetTimestamp();
+        int frames = 0;
         while (!condition())
         {
             Step();
+            frames++;
             GameClient? failed = mClients.Find(client => client.Errors != "");
             if (failed is not null)
                 throw new InvalidOperationException($"While {failed.Name} waited for {what}: {failed.Errors}");
-            if (Stopwatch.GetElapsedTime(start) > mTimeout)
+            if (frames >= MIN_FRAMES && Stopwatch.GetElapsedTime(start) > mTimeout)
                 throw new TimeoutException($"still waiting for {what}");
             Thread.Yield();
         }
