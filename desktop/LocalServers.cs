@@ -65,6 +65,7 @@ internal sealed partial class LocalServers : Behaviour
                 command = servers.Command;
                 Log.Warning("The local servers have ended.");
                 endTimes.Enqueue(Time.RealNow);
+                // Restart the servers at once, unless they have ended too often in a short time.
                 mustWaitForRequest = false;
                 if (endTimes.Count > MAX_QUICK_ENDS)
                 {
@@ -72,7 +73,7 @@ internal sealed partial class LocalServers : Behaviour
                     mustWaitForRequest = Time.RealNow - oldestEndTime <= QUICK_END_SECONDS;
                 }
             }
-            // After too many ends, or a failed start, wait until the game requests the servers.
+            // After too many quick ends, or a failed start, wait until the game requests the servers.
             while (mustWaitForRequest && !platform.areLocalServersRequested)
                 yield return null;
             start = StartAsync(command);

@@ -27,7 +27,7 @@ internal sealed class WindowStateSaver : Behaviour
     public static void RestoreAndWatch()
     {
         if (!HasSavedPlace)
-            Screen.Enlarge();
+            Screen.EnlargeByDisplayScale();
         Restore();
 
         var sceneObject = new SceneObject(nameof(WindowStateSaver));

@@ -79,6 +79,7 @@ public partial class LuaMachine
         if (Native.lua_type(L, table) == LuaKind.Table)
         {
             bool hasMetatable = Native.lua_getmetatable(L, table) != 0;
+            // Without a metatable, storing the value can't call any script code, so it needs no protected call.
             if (!hasMetatable)
             {
                 Native.lua_rawset(L, table);
@@ -89,6 +90,7 @@ public partial class LuaMachine
             Native.Pop(L, 1);
         }
 
+        // Call assign(table, key, value) in binding.lua.
         Native.lua_rawgeti(L, Native.REGISTRY, mAssign);
         Native.lua_pushvalue(L, table);
         // Move the function and its first argument below the key and the value.

@@ -45,7 +45,7 @@ public readonly ref struct TableWriter
             return false;
         Values.PushText(mState, key);
         Values.PushObject(mState, value);
-        return Assign(mMachine);
+        return StoreFromStack(mMachine);
     }
 
     /// <summary>Does the same as <see cref="Write"/>, but allocates no memory for the number.</summary>
@@ -55,7 +55,7 @@ public readonly ref struct TableWriter
             return false;
         Values.PushText(mState, key);
         Native.lua_pushnumber(mState, value);
-        return Assign(mMachine);
+        return StoreFromStack(mMachine);
     }
 
     public void Dispose()
@@ -64,7 +64,7 @@ public readonly ref struct TableWriter
             Native.lua_settop(mState, mTableIndex - 1);
     }
 
-    private bool Assign(LuaMachine machine)
+    private bool StoreFromStack(LuaMachine machine)
     {
         bool isStored = machine.Assign(mState, mTableIndex);
         if (isStored)

@@ -57,7 +57,7 @@ public sealed class LoadingScript : ScriptBehaviour
                 return;
             }
 
-            string? unreadableSettings = mHasShownSettingsLoss ? null : Prefs.Aside;
+            string? unreadableSettings = mHasShownSettingsLoss ? null : Prefs.DamagedFilePath;
             if (unreadableSettings is not null)
             {
                 mHasShownSettingsLoss = true;

@@ -134,7 +134,7 @@ public sealed class AnimationPlayer : Behaviour, IEnumerable<AnimationState>
         mHasPose = true;
         if (FindUnblendedState() is { } single)
         {
-            single.SetNodes(mPose, Transform);
+            single.ApplyWithoutBlending(mPose, Transform);
             return;
         }
         // Begin with the highest layer, because each layer only gets the weight that those above it leave.

@@ -24,7 +24,7 @@ public sealed class AnimationState
     /// it.
     /// </summary>
     private Transform?[] mNodes = [];
-    /// <summary>For each track: true if <see cref="SetNodes"/> has just changed its node.</summary>
+    /// <summary>For each track: true if <see cref="ApplyWithoutBlending"/> has just changed its node.</summary>
     private bool[] mHasMoved = [];
     /// <summary>True if the arrays above are up to date.</summary>
     private bool mIsBound;
@@ -167,7 +167,7 @@ public sealed class AnimationState
     }
 
     /// <summary>Sets the nodes directly, without blending. Only correct if no other clip plays.</summary>
-    internal void SetNodes(Pose pose, Transform root)
+    internal void ApplyWithoutBlending(Pose pose, Transform root)
     {
         if (!mIsBound)
             Bind(pose, root);
@@ -218,7 +218,7 @@ public sealed class AnimationState
                 path = tracks[i].Path;
                 node = root.Find(path);
             }
-            if (node is not null && IsInMixing(node))
+            if (node is not null && CanMove(node))
             {
                 mNodes[i] = node;
                 mChannels[i] = pose.GetOrAddChannel(node, tracks[i].Kind);
@@ -233,7 +233,7 @@ public sealed class AnimationState
     }
 
     /// <summary>Returns true if the clip may move a node; see <see cref="AddMixing"/>.</summary>
-    private bool IsInMixing(Transform node)
+    private bool CanMove(Transform node)
     {
         foreach (Transform mixingNode in mMixingNodes)
             if (node.IsChildOf(mixingNode))

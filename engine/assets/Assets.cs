@@ -17,7 +17,7 @@ public static class Assets
             bundle.WeakenReferences();
         GC.Collect();
         foreach (Bundle bundle in Bundle.AllOpen)
-            bundle.RestoreReferences();
+            bundle.RestoreStrongReferences();
     }
 
     /// <summary>

@@ -179,7 +179,7 @@ public sealed class Bundle : EngineObject
 
     /// <summary>
     /// Replaces the references to the assets with weak ones, so that the garbage collector can free those that nothing
-    /// else uses. <see cref="RestoreReferences"/> must be called afterwards to keep the remaining assets.
+    /// else uses. <see cref="RestoreStrongReferences"/> must be called afterwards to keep the remaining assets.
     /// </summary>
     internal void WeakenReferences()
     {
@@ -190,7 +190,7 @@ public sealed class Bundle : EngineObject
             mAssets.Remove(name);
     }
 
-    internal void RestoreReferences()
+    internal void RestoreStrongReferences()
     {
         foreach ((string name, WeakReference<AssetFile> reference) in mWeakAssets)
             if (reference.TryGetTarget(out AssetFile? file) && file.IsComplete)

@@ -46,6 +46,7 @@ internal static class Crc32
                 sum = (sum & 1) != 0 ? (sum >> 1) ^ POLYNOMIAL : sum >> 1;
             table[value] = sum;
         }
+        // Each further part of the table is for a byte that is followed by one more byte of the same step.
         for (int i = 256; i < table.Length; i++)
             table[i] = table[(byte)table[i - 256]] ^ (table[i - 256] >> 8);
         return table;

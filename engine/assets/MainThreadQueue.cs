@@ -25,6 +25,7 @@ internal static class MainThreadQueue
     /// <param name="finish">Receives the result of the work, or the exception that ended it.</param>
     public static void RunInBackground<T>(Func<T> work, Action<T?, Exception?> finish)
     {
+        // Even if the work ends quickly, RunPending calls "finish" only after this frame.
         int frame = Time.Frame;
         // If the host ends before the work does, the result goes into this old queue, which is no longer processed.
         ConcurrentQueue<(int, Action)> queue = mQueue;

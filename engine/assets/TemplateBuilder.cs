@@ -44,6 +44,7 @@ internal sealed class TemplateBuilder
         if (path == "")
             return new SceneObject(name);
         var template = mSource.Find(path, typeof(Template)) as Template;
+        // Find has reported that the template is missing.
         if (template is null)
             return new SceneObject(name);
         SceneObject copy = template.Instantiate();

@@ -66,6 +66,7 @@ public sealed class TrailRenderer : EffectRenderer
         foreach (ref BandPoint point in path)
             point.Progress = 1 - point.Progress;
         DrawShape shape = Style.CreateStrip(path, camera, list);
+        // Change the positions back to ages.
         foreach (ref BandPoint point in path)
             point.Progress = 1 - point.Progress;
         list.Add(shape, Bounds.Center, material, Order);

@@ -111,7 +111,7 @@ internal static class FrameOrder
             slowFrames.Run(mFrame);
     }
 
-    public static void RunMinimized() => Run(mMinimizedFrame);
+    public static void RunMinimizedFrame() => Run(mMinimizedFrame);
     public static void ResetEngine() => Run(mResets);
 
     private static void Run(Action[] steps)

@@ -98,7 +98,7 @@ public sealed class Host : IDisposable
             float elapsed = (float)(start - previousStart);
             previousStart = start;
             if (Behaviours.ArePaused && !App.RunInBackground)
-                FrameOrder.RunMinimized();
+                FrameOrder.RunMinimizedFrame();
             else
                 RunFrame(elapsed, Math.Min(elapsed, MAX_FRAME_TIME));
 
@@ -159,7 +159,7 @@ public sealed class Host : IDisposable
             if (remaining <= 0)
                 return;
             // Wake up a little early, and wait for the rest of the time in a loop. While the image doesn't change, a late
-            // frame isn't noticeable, so sleep the whole time.
+            // frame isn't noticeable, so sleep the whole time, even if the remaining time is shorter than any sleep.
             double sleep = WindowImage.IsUnchanged ? Math.Max(remaining, MIN_SLEEP) : remaining - SLEEP_MARGIN;
             // Wake up often to check for clicks. The paused game doesn't need them.
             if (!Behaviours.ArePaused)

@@ -93,6 +93,7 @@ public sealed class Routine
             if (hasYielded)
             {
                 bool mustWait = TryBeginWait(iterator.Current);
+                // Without a wait, the next step follows in the same frame.
                 return !mustWait;
             }
         }

@@ -13,9 +13,11 @@ internal static class WindowImage
     /// </summary>
     private const double REDRAW_INTERVAL = 1;
 
+    /// <summary>Stands for the hash of an image that can change at any time.</summary>
+    private const int ALWAYS_CHANGING = 0;
+
     /// <summary>
-    /// A hash of everything that determines the image in the window; 0 if the image can change while the hash stays the
-    /// same.
+    /// A hash of everything that determines the image in the window, or <see cref="ALWAYS_CHANGING"/>.
     /// </summary>
     private static int mLookHash;
     /// <summary>The value of <see cref="Gpu.DrawCalls"/> after the last image was drawn.</summary>
@@ -43,7 +45,7 @@ internal static class WindowImage
             return;
         }
         int lookHash = GetLookHash();
-        bool looksTheSame = lookHash != 0 && lookHash == mLookHash;
+        bool looksTheSame = lookHash != ALWAYS_CHANGING && lookHash == mLookHash;
         bool isFresh = Time.RealNow - mDrawnAt < REDRAW_INTERVAL;
         // If there were more draw calls since the last image, other code has drawn something, perhaps into the window.
         IsUnchanged = looksTheSame && isFresh && Gpu.DrawCalls == mDrawCalls;
@@ -69,7 +71,7 @@ internal static class WindowImage
 
     public static void Reset()
     {
-        mLookHash = 0;
+        mLookHash = ALWAYS_CHANGING;
         IsUnchanged = false;
         DrawInterval = 1;
     }
@@ -83,20 +85,20 @@ internal static class WindowImage
     }
 
     /// <summary>
-    /// Returns a hash of everything that decides how the image looks; 0 if the image may change at any time.
+    /// Returns a hash of everything that decides how the image looks, or <see cref="ALWAYS_CHANGING"/>.
     /// </summary>
     private static int GetLookHash()
     {
         if (!Gpu.IsReady || Behaviours.HaveDrawingHooks)
-            return 0;
+            return ALWAYS_CHANGING;
         var hash = new HashCode();
         hash.Add(Input.HasFocus);
         bool areCamerasAdded = CameraRenderer.TryAddToFrameHash(ref hash);
         if (!areCamerasAdded)
-            return 0;
+            return ALWAYS_CHANGING;
         bool areCanvasesAdded = CanvasSystem.TryAddToFrameHash(ref hash);
         if (!areCanvasesAdded)
-            return 0;
-        return hash.ToHashCode() | 1; // Never 0, which would mean that the image may change at any time.
+            return ALWAYS_CHANGING;
+        return hash.ToHashCode() | 1; // Never 0, which stands for ALWAYS_CHANGING.
     }
 }

@@ -185,7 +185,8 @@ public sealed class Camera : Behaviour
     /// <summary>Converts viewport coordinates to a point in world space; see <see cref="WorldToViewport"/>.</summary>
     public Vector3 ViewportToWorld(Vector3 viewport)
     {
-        // Undo the projection: the viewport coordinates and the distance determine x and y in the camera's space.
+        // Undo the projection. It divides x * M11 + z * M31 + M41 by w to get a coordinate between -1 and 1, so solve this
+        // for x, and likewise for y.
         Matrix4x4 p = Projection;
         float z = -viewport.Z;
         float w = z * p.M34 + p.M44;

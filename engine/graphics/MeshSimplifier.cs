@@ -89,10 +89,10 @@ internal sealed class MeshSimplifier
                 place = i;
             mPlaces[i] = place;
         }
-        RemoveFlatTriangles();
+        RemoveTrianglesWithoutArea();
         IndexTrianglesByPlace();
         for (int t = 0; t < mTriangleCount; t++)
-            AddPlanes(t);
+            AddToQuadrics(t);
     }
 
     /// <summary>
@@ -105,7 +105,7 @@ internal sealed class MeshSimplifier
         {
             previousCount = mTriangleCount;
             CollapseEdges(maxDeviation);
-            RemoveFlatTriangles();
+            RemoveTrianglesWithoutArea();
             IndexTrianglesByPlace();
         }
         while (mTriangleCount < previousCount * CONTINUE_BELOW);
@@ -134,6 +134,7 @@ internal sealed class MeshSimplifier
         {
             int place = mPlaces[from], target = mPlaces[to];
             // An earlier merge in this round has changed the shape around one of the places, so its costs are outdated.
+            // MoveCorners marks these places.
             if (mMustWait[place] || mMustWait[target])
                 continue;
             // If the places can be merged, this fills mMoves, which MoveCorners applies below.
@@ -252,7 +253,8 @@ internal sealed class MeshSimplifier
             if (to < 0)
                 continue;
             int knownTarget = FindMoveTarget(from);
-            if (knownTarget >= 0 && knownTarget != to)
+            bool needsTwoReplacements = knownTarget >= 0 && knownTarget != to;
+            if (needsTwoReplacements)
                 return false;
             if (knownTarget < 0)
                 mMoves.Add((from, to));
@@ -271,6 +273,7 @@ internal sealed class MeshSimplifier
             bool disappears = FindVertexAt(t, target) >= 0;
             if (disappears)
                 continue;
+            // The triangle's vertex at the old place needs a replacement at the new one.
             bool hasReplacement = FindMoveTarget(FindVertexAt(t, place)) >= 0;
             if (!hasReplacement || WouldCoverAnother(t, place, target))
                 return false;
@@ -339,7 +342,8 @@ internal sealed class MeshSimplifier
     /// </summary>
     private float GetDeviation(int place, int target)
     {
-        // Find the distance from the old position of the place to the nearest triangle of the new surface.
+        // Find the distance from the old position of the place to the nearest triangle of the new surface. Triangles that
+        // have a corner at each of the two places disappear.
         Vector3 from = mPositions[place], to = mPositions[target];
         float nearest = Vector3.DistanceSquared(from, to);
         foreach (int t in GetTrianglesAround(place))
@@ -414,7 +418,7 @@ internal sealed class MeshSimplifier
     }
 
     /// <summary>Removes triangles that have no area, because two of their corners are at the same place.</summary>
-    private void RemoveFlatTriangles()
+    private void RemoveTrianglesWithoutArea()
     {
         int kept = 0;
         for (int t = 0; t < mTriangleCount; t++)
@@ -458,7 +462,7 @@ internal sealed class MeshSimplifier
     /// Adds the plane of a triangle to the quadrics of its corners. At each border, also adds a plane at a right angle
     /// to the triangle, so that the border stays where it is.
     /// </summary>
-    private void AddPlanes(int triangle)
+    private void AddToQuadrics(int triangle)
     {
         Vector3 normal = GetNormal(triangle);
         float area = normal.Length();

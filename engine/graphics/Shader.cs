@@ -21,7 +21,7 @@ public sealed class Shader : EngineObject
     /// <summary>
     /// The bits of the keywords that the engine enables by itself; 0 if the shader doesn't have the keyword. "PLAIN" is
     /// for materials without a main texture. <see cref="GetVertexLightBit"/> explains "FACETS" and "FINE", and <see
-    /// cref="ApplyLighting"/> explains "SUNLESS".
+    /// cref="GetVariantForLighting"/> explains "SUNLESS".
     /// </summary>
     private readonly uint mPlainBit, mFacetsBit, mFineBit, mSunlessBit;
 
@@ -141,8 +141,8 @@ public sealed class Shader : EngineObject
         bool hasShadows = (sceneFeatures & ShaderFeatures.SHADOWS) != 0;
         if (HasSunlessVariant && !hasShadows)
         {
-            GetProgram(pass, ApplyLighting(keywords, Lighting.Sunless) | sceneFeatures);
-            GetProgram(pass, ApplyLighting(keywords, Lighting.Dark) | sceneFeatures);
+            GetProgram(pass, GetVariantForLighting(keywords, Lighting.Sunless) | sceneFeatures);
+            GetProgram(pass, GetVariantForLighting(keywords, Lighting.Dark) | sceneFeatures);
         }
 
         if (Graphics.LightMaps.Length > 0)
@@ -210,10 +210,11 @@ public sealed class Shader : EngineObject
     /// Adds the keyword "SUNLESS" to a variant if the sun never reaches the place that is drawn. If no keyword of
     /// <see cref="KeywordAreas"/> applies there either, also removes these keywords.
     /// </summary>
-    internal uint ApplyLighting(uint variant, Lighting lighting) => lighting switch
+    internal uint GetVariantForLighting(uint variant, Lighting lighting) => lighting switch
     {
         Lighting.Sunless => variant | mSunlessBit,
-        // A dark part lies outside the boxes to which some keywords are limited, so it doesn't need these keywords.
+        // A dark part also lies outside the boxes to which some keywords are limited, such as the light of a lamp. So it
+        // doesn't need these keywords.
         Lighting.Dark => (variant | mSunlessBit) & ~KeywordAreas.GetMask(Keywords),
         _ => variant,
     };

@@ -320,6 +320,7 @@ public sealed class NavAgent : Behaviour
         NavWalker? walker = null;
         if (surface is not null)
             walker = NavMesh.CreateWalker(surface, position, MAX_MESH_DISTANCE);
+        // Remember the surface even if the agent isn't on it, to notice when the scene gets another one.
         mKnownSurface = (surface, surface?.Version ?? 0);
         if (walker is null)
         {

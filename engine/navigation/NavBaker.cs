@@ -121,6 +121,7 @@ public static class NavBaker
         float cornerAngle = turn / cornerCount;
         // The corners lie outside the arc, so that the lines between them touch it.
         float cornerDistance = radius / MathF.Cos(cornerAngle / 2);
+        // The walkable ground is to the left of a wall.
         Vector2 inside = NavGeometry.GetLeftDirection(nextDirection);
         var outline = new List<Vector2> { end, end + inside * radius };
         for (int i = 0; i < cornerCount; i++)
@@ -136,9 +137,10 @@ public static class NavBaker
         Vector3 min = new(float.PositiveInfinity), max = new(float.NegativeInfinity);
         foreach (Vector2 corner in outline)
         {
-            min = Vector3.Min(min, polygon.GetPoint(corner));
-            max = Vector3.Max(max, polygon.GetPoint(corner));
+            min = Vector3.Min(min, polygon.GetGroundPoint(corner));
+            max = Vector3.Max(max, polygon.GetGroundPoint(corner));
         }
+        // The ground beside the polygon can be a step higher or lower, and must be cut too.
         return new(outline, Bounds.FromMinMax(min - Vector3.UnitY * step, max + Vector3.UnitY * step));
     }
 

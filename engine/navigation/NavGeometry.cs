@@ -55,7 +55,7 @@ internal static class NavGeometry
     }
 
     /// <summary>Returns the length of the shortest path between two points that touches a line.</summary>
-    public static float GetLengthAcrossLine(Vector2 from, Vector2 to, Vector2 a, Vector2 b)
+    public static float GetShortestLengthViaLine(Vector2 from, Vector2 to, Vector2 a, Vector2 b)
     {
         float length = Vector2.Distance(a, b);
         Vector2 along = length > 0 ? (b - a) / length : Vector2.UnitX;

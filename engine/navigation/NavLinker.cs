@@ -41,7 +41,7 @@ internal sealed class NavLinker(float step)
             polygon.Walls = [.. mWalls];
         }
 
-        // Only now all walls are known.
+        // Only now all walls are known, so number the corners at their ends. A corner without a number has -1.
         foreach (NavPolygon polygon in polygons)
         {
             foreach (NavLink link in polygon.Links)
@@ -221,6 +221,7 @@ internal sealed class NavLinker(float step)
 
         void AddLink(float right, float left)
         {
+            // As seen from inside the polygon, its edges run from right to left.
             if (left - right >= MIN_LENGTH)
                 mLinks.Add(new(other, edge, start + along * right, start + along * left, maxRise));
         }

@@ -100,11 +100,13 @@ internal static class NavMerger
             corners.Add(a[(edgeOfA + i) % a.Length]);
         for (int i = 2; i < b.Length; i++)
             corners.Add(b[(edgeOfB + i) % b.Length]);
-        return RemoveStraightCorners(corners);
+        return CreateConvexOutline(corners);
     }
 
-    /// <summary>Removes corners that lie on a straight line. Returns null if the outline isn't convex.</summary>
-    private static Vector2[]? RemoveStraightCorners(List<Vector2> corners)
+    /// <summary>
+    /// Returns an outline without the corners that lie on a straight line; null if the outline isn't convex.
+    /// </summary>
+    private static Vector2[]? CreateConvexOutline(List<Vector2> corners)
     {
         for (int i = corners.Count - 1; i >= 0 && corners.Count > 2; i--)
         {

@@ -43,10 +43,10 @@ public sealed class NavPath
         float length = Vector2.Distance(position, next.MapPosition) + next.RemainingLength + NavGeometry.SAME_POINT_DISTANCE;
         // A path through the box crosses at least one of its four sides.
         Vector2 end = Waypoints[^1].MapPosition, topLeft = new(min.X, max.Y), bottomRight = new(max.X, min.Y);
-        return NavGeometry.GetLengthAcrossLine(position, end, min, topLeft) <= length
-            || NavGeometry.GetLengthAcrossLine(position, end, topLeft, max) <= length
-            || NavGeometry.GetLengthAcrossLine(position, end, max, bottomRight) <= length
-            || NavGeometry.GetLengthAcrossLine(position, end, bottomRight, min) <= length;
+        return NavGeometry.GetShortestLengthViaLine(position, end, min, topLeft) <= length
+            || NavGeometry.GetShortestLengthViaLine(position, end, topLeft, max) <= length
+            || NavGeometry.GetShortestLengthViaLine(position, end, max, bottomRight) <= length
+            || NavGeometry.GetShortestLengthViaLine(position, end, bottomRight, min) <= length;
     }
 
     internal void Clear()
@@ -68,7 +68,7 @@ public sealed class NavPath
     internal void AddCrossing(NavLink link, Vector2 point, bool isTurn)
     {
         if (isTurn)
-            Corners.Add(link.Neighbour.GetPoint(point));
+            Corners.Add(link.Neighbour.GetGroundPoint(point));
         Waypoints.Add(new(link.Neighbour, point, RemainingLength: 0));
     }
 

@@ -55,7 +55,7 @@ internal sealed class NavPolygon
     /// </summary>
     public int LastCrossing { get; set; }
 
-    public Vector3 GetPoint(Vector2 point) => new(point.X, GetHeight(point), point.Y);
+    public Vector3 GetGroundPoint(Vector2 point) => new(point.X, GetHeight(point), point.Y);
 
     /// <summary>Returns the height of the facet under a point, or of the nearest facet if there is none.</summary>
     public float GetHeight(Vector2 point)
@@ -92,7 +92,7 @@ internal sealed class NavPolygon
             smallestDistance = distance;
             nearest = point;
         }
-        return GetPoint(nearest);
+        return GetGroundPoint(nearest);
     }
 }
 

@@ -3,9 +3,8 @@ namespace Engine;
 /// <summary>
 /// Finds the shortest path over polygons. The search begins at the start of the path and looks through the borders that
 /// are visible from there, polygon by polygon. Where the end of a wall hides a part of a border, the path may turn at
-/// that end, and the search also continues from there. Such a point, from which the search looks at borders, is a root.
-/// The border with the shortest possible path comes first, so the first path that reaches the target is the shortest
-/// one.
+/// that end, and the search also continues from there. The border with the shortest possible path comes first, so the
+/// first path that reaches the target is the shortest one.
 /// </summary>
 internal sealed class NavSearch
 {
@@ -23,18 +22,18 @@ internal sealed class NavSearch
     private readonly List<(NavLink Link, Vector2 Point, bool IsTurn)> mCrossings = [];
     /// <summary>
     /// The shortest known path to each corner, which is the end of a wall: the number of the search that found it, the
-    /// ID of the root at this corner, and the length of the path.
+    /// ID of the path's turn at this corner, and the length of the path.
     /// </summary>
-    private (int Search, int Root, float Length)[] mCorners = [];
+    private (int Search, int TurnId, float Length)[] mCorners = [];
     /// <summary>
-    /// The parts of borders that the search has already reached from each root, from 0 to 1000 along the border.
+    /// The parts of borders that the search has already reached from each turn, from 0 to 1000 along the border.
     /// Without this set, the search would repeat a part that it reaches again through a point where several polygons
     /// meet.
     /// </summary>
-    private readonly HashSet<(NavLink, int Root, int From, int To)> mSeenParts = [];
+    private readonly HashSet<(NavLink, int TurnId, int From, int To)> mSeenParts = [];
     /// <summary>The number of the current search. It shows which items of <see cref="mCorners"/> are out of date.</summary>
     private int mSearch;
-    private int mLastRootId;
+    private int mLastTurnId;
     private Vector2 mTarget;
 
     /// <summary>
@@ -50,18 +49,19 @@ internal sealed class NavSearch
             return true;
         }
 
-        // A step crosses the border between two polygons. Its root is the last point at which the path turned before.
-        var start = new Root(from.MapPosition, Corner: -1, Id: 0, Length: 0);
+        // A step crosses the border between two polygons. It refers to the last turn of the path before this border. The
+        // start of the path counts as a turn, but not as a corner.
+        var start = new TurnPoint(from.MapPosition, Corner: -1, Id: 0, Length: 0);
         foreach (NavLink link in from.Polygon.Links)
-            AddStep(previousStep: -1, from.Polygon, link, from: 0, to: 1, start);
+            AddStep(previousStep: -1, from.Polygon, link, partStart: 0, partEnd: 1, start);
         while (mOpen.TryDequeue(out int index, out _))
         {
             Step step = mSteps[index];
-            // The root of a step is the corner at which the path turned last; the start has no corner. Whenever the search
-            // finds a shorter path to a corner, the corner gets a new root. Skip the steps that still use the old one.
-            Root root = step.Root;
-            bool hasOldRoot = root.Corner >= 0 && mCorners[root.Corner].Root != root.Id;
-            if (hasOldRoot)
+            // Whenever the search finds a shorter path to a corner, the turn at this corner gets a new ID. Skip the steps that
+            // belong to the longer path.
+            TurnPoint turn = step.LastTurn;
+            bool isOutdated = turn.Corner >= 0 && mCorners[turn.Corner].TurnId != turn.Id;
+            if (isOutdated)
                 continue;
             if (step.Link.Neighbour != to.Polygon)
             {
@@ -81,7 +81,7 @@ internal sealed class NavSearch
         mSteps.Clear();
         mOpen.Clear();
         mSeenParts.Clear();
-        mLastRootId = 0;
+        mLastTurnId = 0;
         mTarget = target;
         mSearch++;
         if (mCorners.Length < surface.CornerCount)
@@ -89,14 +89,14 @@ internal sealed class NavSearch
     }
 
     /// <summary>
-    /// Returns the smallest possible length of a path from the root through the visible part of the border to the
+    /// Returns the smallest possible length of a path from the last turn through the visible part of the border to the
     /// target.
     /// </summary>
     private float GetMinLength(in Step step)
     {
         Vector2 along = step.Left - step.Right, target = mTarget;
-        // If the target is on the same side of the border as the root, mirror it at the border. This doesn't change its
-        // distance from any point of the border.
+        // If the target is on the same side of the border as the last turn, mirror it at the border. This doesn't change
+        // its distance from any point of the border.
         float side = NavGeometry.Cross(along, target - step.Right);
         if (side > 0)
         {
@@ -107,20 +107,20 @@ internal sealed class NavSearch
     }
 
     /// <summary>
-    /// Returns the length of the path from the root to a point behind the visible part of a border. The path may have
-    /// to turn at one end of this part.
+    /// Returns the length of the path from the last turn to a point behind the visible part of a border. The path may
+    /// have to turn at one end of this part.
     /// </summary>
     /// <param name="turn">The end at which the path turns.</param>
     private static float GetLengthThroughBorder(in Step step, Vector2 target, out Turn turn)
     {
-        Vector2 right = step.Right - step.Root.MapPosition, left = step.Left - step.Root.MapPosition;
-        Vector2 toTarget = target - step.Root.MapPosition;
-        if (IsHidden(right, NavGeometry.Cross(right, toTarget)))
+        Vector2 right = step.Right - step.LastTurn.MapPosition, left = step.Left - step.LastTurn.MapPosition;
+        Vector2 toTarget = target - step.LastTurn.MapPosition;
+        if (IsBeyondEnd(right, NavGeometry.Cross(right, toTarget)))
         {
             turn = Turn.AtRightEnd;
             return right.Length() + Vector2.Distance(step.Right, target);
         }
-        if (IsHidden(left, NavGeometry.Cross(toTarget, left)))
+        if (IsBeyondEnd(left, NavGeometry.Cross(toTarget, left)))
         {
             turn = Turn.AtLeftEnd;
             return left.Length() + Vector2.Distance(step.Left, target);
@@ -128,9 +128,9 @@ internal sealed class NavSearch
         turn = Turn.None;
         return toTarget.Length();
 
-        // Returns true if the target lies outside the line of sight to an end of the border. The cross product is
-        // negative then. An end at the root itself hides nothing.
-        static bool IsHidden(Vector2 toEnd, float crossProduct) =>
+        // Returns true if the target lies beyond an end of the border, as seen from the last turn. The cross product is
+        // negative then. An end at the last turn itself hides nothing.
+        static bool IsBeyondEnd(Vector2 toEnd, float crossProduct) =>
             toEnd.LengthSquared() > TOLERANCE * TOLERANCE && crossProduct < -TOLERANCE * toEnd.Length();
     }
 
@@ -153,7 +153,7 @@ internal sealed class NavSearch
                 lastTurn = step.Left;
                 return step.LeftCorner >= 0;
             default:
-                lastTurn = step.Root.MapPosition;
+                lastTurn = step.LastTurn.MapPosition;
                 return true;
         }
     }
@@ -162,9 +162,9 @@ internal sealed class NavSearch
     private void Expand(int index, in Step step)
     {
         NavPolygon polygon = step.Link.Neighbour;
-        // The directions in which the root sees the two ends of the border. An end at the root itself has no direction,
+        // The directions from the last turn to the two ends of the border. An end at the last turn itself has no direction,
         // and doesn't limit the view.
-        Vector2 root = step.Root.MapPosition, right = step.Right - root, left = step.Left - root;
+        Vector2 lastTurn = step.LastTurn.MapPosition, right = step.Right - lastTurn, left = step.Left - lastTurn;
         bool hasRight = right.Length() > TOLERANCE, hasLeft = left.Length() > TOLERANCE;
         if (hasRight)
             right = Vector2.Normalize(right);
@@ -176,7 +176,7 @@ internal sealed class NavSearch
             if (link.Neighbour == step.From)
                 continue;
             // The visible part of the next border, between 0 at its right end and 1 at its left end.
-            Vector2 a = link.Right - root, b = link.Left - root;
+            Vector2 a = link.Right - lastTurn, b = link.Left - lastTurn;
             float from = hasRight ? FindSightLimit(NavGeometry.Cross(right, a), NavGeometry.Cross(right, b)) : 0;
             float to = hasLeft ? 1 - FindSightLimit(NavGeometry.Cross(b, left), NavGeometry.Cross(a, left)) : 1;
             // If the visible part almost reaches the end of the border, extend it to the end. Otherwise rounding could
@@ -188,19 +188,19 @@ internal sealed class NavSearch
                 to = 1;
 
             if (to > from)
-                AddStep(index, polygon, link, from, to, step.Root);
+                AddStep(index, polygon, link, from, to, step.LastTurn);
             // The path can only get to the hidden parts if it turns at the end of the wall that hides them.
             if (from > 0)
             {
-                Root? rootAtRight = GetRootAt(step, step.Right, step.RightCorner);
-                if (rootAtRight is not null)
-                    AddStep(index, polygon, link, from: 0, to: from, rootAtRight.Value);
+                TurnPoint? turnAtRight = CreateTurnAt(step, step.Right, step.RightCorner);
+                if (turnAtRight is not null)
+                    AddStep(index, polygon, link, partStart: 0, partEnd: from, turnAtRight.Value);
             }
             if (to < 1)
             {
-                Root? rootAtLeft = GetRootAt(step, step.Left, step.LeftCorner);
-                if (rootAtLeft is not null)
-                    AddStep(index, polygon, link, from: to, to: 1, rootAtLeft.Value);
+                TurnPoint? turnAtLeft = CreateTurnAt(step, step.Left, step.LeftCorner);
+                if (turnAtLeft is not null)
+                    AddStep(index, polygon, link, partStart: to, partEnd: 1, turnAtLeft.Value);
             }
         }
 
@@ -216,49 +216,51 @@ internal sealed class NavSearch
     }
 
     /// <summary>
-    /// Returns a root at a corner, where the path may turn. Returns null if no wall ends there, or if the search knows
-    /// a shorter path to this corner.
+    /// Returns a turn of the path at a corner. Returns null if no wall ends there, or if the search knows a shorter path
+    /// to this corner.
     /// </summary>
-    private Root? GetRootAt(in Step step, Vector2 position, int corner)
+    private TurnPoint? CreateTurnAt(in Step step, Vector2 position, int corner)
     {
         if (corner < 0)
             return null;
         // Compare the path to this corner with the shortest one so far. An entry from an earlier search doesn't count.
-        float length = step.Root.Length + Vector2.Distance(step.Root.MapPosition, position);
-        ref (int Search, int Root, float Length) best = ref mCorners[corner];
+        float length = step.LastTurn.Length + Vector2.Distance(step.LastTurn.MapPosition, position);
+        ref (int Search, int TurnId, float Length) best = ref mCorners[corner];
         bool isFirstPath = best.Search != mSearch;
         if (isFirstPath || length < best.Length - LENGTH_TOLERANCE)
         {
-            // This path is shorter. The corner gets a root with a new ID, and Find skips the steps from the old root.
-            mLastRootId++;
-            best = (mSearch, mLastRootId, length);
+            // This path is shorter. With the new ID, Find skips the steps that belong to the longer path.
+            mLastTurnId++;
+            best = (mSearch, mLastTurnId, length);
         }
         else if (length > best.Length + LENGTH_TOLERANCE)
         {
             return null;
         }
-        return new(position, corner, best.Root, best.Length);
+        // An equally long path gets the ID that the corner already had.
+        return new(position, corner, best.TurnId, best.Length);
     }
 
-    /// <summary>Adds a step across a part of a border, unless the search has seen this part from the same root.</summary>
-    /// <param name="from">The right end of the part, between 0 and 1 along the border.</param>
-    /// <param name="to">The left end of the part.</param>
-    private void AddStep(int previousStep, NavPolygon polygon, NavLink link, float from, float to, in Root root)
+    /// <summary>Adds a step across a part of a border, unless the search has seen this part from the same turn.</summary>
+    /// <param name="partStart">The right end of the part, between 0 and 1 along the border.</param>
+    /// <param name="partEnd">The left end of the part.</param>
+    private void AddStep(
+        int previousStep, NavPolygon polygon, NavLink link, float partStart, float partEnd, in TurnPoint lastTurn)
     {
-        // The part lies between "from" and "to". Both are fractions of the border: 0 is its right end, and 1 its left end.
-        // Compare them only roughly, because they have rounding errors.
-        bool isNew = mSeenParts.Add((link, root.Id, (int)(from * 1000), (int)(to * 1000)));
+        // The part is given in fractions of the border: 0 is its right end, and 1 its left end. Compare them only roughly,
+        // because they have rounding errors.
+        bool isNew = mSeenParts.Add((link, lastTurn.Id, (int)(partStart * 1000), (int)(partEnd * 1000)));
         if (!isNew)
             return;
         // Only the ends of the whole border can be corners.
         Vector2 along = link.Left - link.Right;
-        Vector2 right = from == 0 ? link.Right : link.Right + along * from;
-        int rightCorner = from == 0 ? link.RightCorner : -1;
-        Vector2 left = to == 1 ? link.Left : link.Right + along * to;
-        int leftCorner = to == 1 ? link.LeftCorner : -1;
-        var step = new Step(previousStep, polygon, link, root, right, rightCorner, left, leftCorner);
+        Vector2 right = partStart == 0 ? link.Right : link.Right + along * partStart;
+        int rightCorner = partStart == 0 ? link.RightCorner : -1;
+        Vector2 left = partEnd == 1 ? link.Left : link.Right + along * partEnd;
+        int leftCorner = partEnd == 1 ? link.LeftCorner : -1;
+        var step = new Step(previousStep, polygon, link, lastTurn, right, rightCorner, left, leftCorner);
         mSteps.Add(step);
-        mOpen.Enqueue(mSteps.Count - 1, root.Length + GetMinLength(step));
+        mOpen.Enqueue(mSteps.Count - 1, lastTurn.Length + GetMinLength(step));
     }
 
     /// <summary>
@@ -278,11 +280,11 @@ internal sealed class NavSearch
             mCrossings[i].Link.Neighbour.LastCrossing = i;
 
         path.Start(from);
-        int current = FindExit(mCrossings.Count, from.Polygon);
+        int current = FindExitAndMarkTurns(mCrossings.Count, from.Polygon);
         while (current >= 0)
         {
             // Find the next crossing first, because this can mark the current one as a turn.
-            int next = FindExit(current, mCrossings[current].Link.Neighbour);
+            int next = FindExitAndMarkTurns(current, mCrossings[current].Link.Neighbour);
             path.AddCrossing(mCrossings[current].Link, mCrossings[current].Point, mCrossings[current].IsTurn);
             current = next;
         }
@@ -295,19 +297,19 @@ internal sealed class NavSearch
     private void CollectCrossings(int lastStep, Vector2 lastTurn, Vector2 target)
     {
         mCrossings.Clear();
-        // The path goes from "root" straight to "destination". Begin with its last straight part.
-        Vector2 destination = target, root = lastTurn;
+        // The path goes from "turn" straight to "destination". Begin with its last straight part.
+        Vector2 destination = target, turn = lastTurn;
         int index = lastStep;
         while (index >= 0)
         {
             Step step = mSteps[index];
-            // If this step has another root than the following one, the path turns at this border.
-            bool isTurn = root != step.Root.MapPosition;
+            // If the last turn before this border is another one, the path turns here: an earlier straight part ends.
+            bool isTurn = turn != step.LastTurn.MapPosition;
             if (isTurn)
-                destination = root;
-            Vector2 crossing = isTurn ? root : GetCrossing(step, destination);
+                destination = turn;
+            Vector2 crossing = isTurn ? turn : GetCrossing(step, destination);
             mCrossings.Add((step.Link, crossing, isTurn));
-            root = step.Root.MapPosition;
+            turn = step.LastTurn.MapPosition;
             index = step.PreviousStep;
         }
     }
@@ -319,7 +321,7 @@ internal sealed class NavSearch
     /// </summary>
     /// <param name="entry">The index of the crossing at which the path enters the polygon. The list of crossings begins
     /// at the end of the path, so later crossings have smaller indices.</param>
-    private int FindExit(int entry, NavPolygon polygon)
+    private int FindExitAndMarkTurns(int entry, NavPolygon polygon)
     {
         // The last crossing of the path has the index 0. At LastCrossing, the path enters the polygon for the last time, so
         // it leaves the polygon at the index below. This is -1 if the path ends in the polygon.
@@ -345,16 +347,16 @@ internal sealed class NavSearch
         }
     }
 
-    /// <summary>Returns the point at which the straight line from the root to a point crosses the border.</summary>
+    /// <summary>Returns the point at which the straight line from the last turn to a point crosses the border.</summary>
     private static Vector2 GetCrossing(in Step step, Vector2 point)
     {
-        // Find where the line from the root to the point crosses the border between its right and its left end.
-        Vector2 along = step.Left - step.Right, direction = point - step.Root.MapPosition;
+        // Find where the line from the last turn to the point crosses the border between its right and its left end.
+        Vector2 along = step.Left - step.Right, direction = point - step.LastTurn.MapPosition;
         float crossProduct = NavGeometry.Cross(direction, along);
         // If the line runs along the border, use the end of the border that is nearer to the point.
         if (Math.Abs(crossProduct) < 1e-9f)
             return GetNearer(step.Right, step.Left, point);
-        float part = NavGeometry.Cross(direction, step.Root.MapPosition - step.Right) / crossProduct;
+        float part = NavGeometry.Cross(direction, step.LastTurn.MapPosition - step.Right) / crossProduct;
         return step.Right + along * Math.Clamp(part, 0, 1);
     }
 
@@ -367,11 +369,11 @@ internal sealed class NavSearch
     /// <summary>The start of a path, or the last point at which it turned. The search continues from here.</summary>
     /// <param name="Corner">The number of the wall's end at which the path turned; -1 for the start.</param>
     /// <param name="Length">The length of the path up to this point.</param>
-    private readonly record struct Root(Vector2 MapPosition, int Corner, int Id, float Length);
+    private readonly record struct TurnPoint(Vector2 MapPosition, int Corner, int Id, float Length);
 
     /// <param name="PreviousStep">The index of the previous step; -1 for the first one.</param>
     /// <param name="From">The polygon from which the path crosses the border.</param>
     private readonly record struct Step(
-        int PreviousStep, NavPolygon From, NavLink Link, Root Root,
+        int PreviousStep, NavPolygon From, NavLink Link, TurnPoint LastTurn,
         Vector2 Right, int RightCorner, Vector2 Left, int LeftCorner);
 }

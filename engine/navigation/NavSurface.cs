@@ -147,6 +147,7 @@ internal sealed class NavSurface
             List<Vector2[]> remaining = [];
             foreach (Vector2[] piece in pieces)
             {
+                // This adds what remains of the piece, or the whole piece if the cut doesn't touch it.
                 bool isCut = NavCutter.Subtract(piece, cut.Outline, remaining);
                 if (isCut)
                     isWhole = false;
@@ -231,7 +232,7 @@ internal sealed class NavSurface
                     continue;
                 Vector2 position = NavGeometry.ToMap(point);
                 bool isOver = NavGeometry.GetDistanceOutside(polygon.Outline, position) <= TOLERANCE;
-                Vector3 nearest = isOver ? polygon.GetPoint(position) : polygon.FindNearestOnBorder(position);
+                Vector3 nearest = isOver ? polygon.GetGroundPoint(position) : polygon.FindNearestOnBorder(position);
                 float distance = Vector3.Distance(nearest, point);
                 if (distance > reach)
                     continue;
@@ -262,7 +263,7 @@ internal sealed class NavSurface
             {
                 foreach ((Vector2 right, Vector2 left) in polygon.Walls)
                 {
-                    Vector3 nearest = polygon.GetPoint(NavGeometry.FindNearestOnLine(right, left, NavGeometry.ToMap(point)));
+                    Vector3 nearest = polygon.GetGroundPoint(NavGeometry.FindNearestOnLine(right, left, NavGeometry.ToMap(point)));
                     float distance = Vector3.Distance(nearest, point);
                     if (distance >= Limit)
                         continue;

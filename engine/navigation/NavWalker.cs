@@ -14,7 +14,7 @@ internal struct NavWalker(NavPolygon polygon, Vector2 mapPosition)
 
     public NavPolygon Polygon { get; private set; } = polygon;
     public Vector2 MapPosition { get; private set; } = mapPosition;
-    public readonly Vector3 Position => Polygon.GetPoint(MapPosition);
+    public readonly Vector3 Position => Polygon.GetGroundPoint(MapPosition);
 
     /// <summary>
     /// Moves straight to a point. If there is a wall in between, the walker stops at the wall and the result is false.

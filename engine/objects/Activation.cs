@@ -24,7 +24,7 @@ internal static class Activation
     /// <summary>
     /// Runs the creation hook of a component that was just added, and its enabled hook if it is active.
     /// </summary>
-    public static void RunFirstHooks(Component component)
+    public static void RunCreatedAndEnabledHooks(Component component)
     {
         // Until the end of the frame, code can still add components to a destroyed object.
         if (component.SceneObject.IsDestroyed)
@@ -38,7 +38,7 @@ internal static class Activation
     /// Runs the first hooks of a copied tree: the creation hooks of all components, then the enabled hooks of those
     /// that are active.
     /// </summary>
-    public static void RunFirstHooks(SceneObject root)
+    public static void RunCreatedAndEnabledHooks(SceneObject root)
     {
         List<Component> components = CollectComponents(root);
         foreach (Component component in components)

@@ -47,6 +47,7 @@ public class Behaviour : Component
     protected internal virtual void OnStart() { }
     protected internal virtual void OnFixedStep() { }
     protected internal virtual void OnFrame() { }
+    /// <summary>Called in each frame after animations have moved the objects, and before the frame is drawn.</summary>
     protected internal virtual void OnLate() { }
     protected internal virtual void OnDisabled() { }
     protected internal virtual void OnDestroyed() { }

@@ -47,7 +47,7 @@ internal sealed class Copier
             return copy;
         if (parent == null)
             SceneTree.Roots.Add(copy.Transform);
-        Activation.RunFirstHooks(copy);
+        Activation.RunCreatedAndEnabledHooks(copy);
         return copy;
     }
 
@@ -145,6 +145,7 @@ internal sealed class Copier
     /// </summary>
     private SceneObject CopyTree(SceneObject source)
     {
+        // CreateTransforms has created the transforms in the order in which this method visits the objects.
         var copy = new SceneObject(source.Name, mTransforms.Dequeue());
         copy.Layer = source.Layer;
         copy.Tag = source.Tag;

@@ -88,7 +88,7 @@ public sealed class SceneObject : EngineObject
             AddTransform(typeof(RectTransform));
         Component component = AddWithoutHooks(type);
         if (!IsInTemplate)
-            Activation.RunFirstHooks(component);
+            Activation.RunCreatedAndEnabledHooks(component);
         return component;
     }
 

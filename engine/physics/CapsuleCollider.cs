@@ -21,6 +21,7 @@ public sealed class CapsuleCollider : SolidCollider
         // Half the length of the part between the round ends.
         float halfLength = Math.Max(0, Math.Abs(Height) * scale[Axis] / 2 - radius);
         Vector3 center = Transform.TransformPoint(Center);
-        return new(center, Transform.TransformDirection(axis) * halfLength, Y: default, Z: default, radius);
+        // A capsule consists of all points within the radius of a line, so it has only one half axis.
+        return new(center, X: Transform.TransformDirection(axis) * halfLength, Y: default, Z: default, radius);
     }
 }

@@ -41,6 +41,7 @@ internal static class DeviceInput
 
         UpdateMouse();
 
+        // The window library only knows the last step of the wheel, so prefer the recorded sum of all steps.
         Vector2 wheel = RecordedMouseEvents.Wheel;
         if (wheel == Vector2.Zero)
             wheel = Raylib.GetMouseWheelMoveV();
@@ -144,7 +145,8 @@ internal static class DeviceInput
         for (int key = Raylib.GetKeyPressed(); key != 0; key = Raylib.GetKeyPressed())
             mPressedKeys.Enqueue(key);
 
-        // Assign the last letter to the last key that writes text, and so on. Letters that are left over come first.
+        // Assign the last letter to the last key that writes text, and so on. Letters that are left over belong to a key
+        // that was already held, so they come first.
         int remainingTextKeys = 0;
         foreach (int key in mPressedKeys)
             if (WritesText(key))
@@ -183,7 +185,8 @@ internal static class DeviceInput
     {
         if (key <= 0)
             return;
-        // A held key can only be pressed again if it was released in between.
+        // A held key can only be pressed again if it was released in between. The window library doesn't list releases, so
+        // add this one.
         if (mHeldKeys[key])
             Input.Add(new(InputEventKind.Key, key, Down: false));
         mHeldKeys[key] = true;

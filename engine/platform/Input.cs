@@ -130,7 +130,8 @@ public static class Input
         mHasPressedKey = false;
         mHasEditedText = false;
 
-        // Process the events in their order, up to the first one that must wait for the next frame.
+        // Process the events in their order, up to the first one that must wait for the next frame. If many are waiting,
+        // drop a change of a key that changes again later.
         while (mQueue.TryPeek(out InputEvent next))
         {
             bool isProcessed = TryProcess(next);
@@ -264,7 +265,7 @@ public static class Input
     private static bool TryProcessKey(Key key, bool isDown)
     {
         // The window has keys of its own, for example for full screen.
-        bool isHandledByWindow = isDown && Window.TryHandleKey(key);
+        bool isHandledByWindow = isDown && Window.TryToggleFullScreen(key);
         if (isHandledByWindow)
             return true;
         if (!TrySetKey(key, isDown))
@@ -276,7 +277,7 @@ public static class Input
 
     private static bool TryProcessFinger(in InputEvent e)
     {
-        if (!TryMoveTouch(e))
+        if (!TryUpdateTouch(e))
             return false;
         // The first finger also moves the mouse pointer.
         if (FindTouch(e.Code) == 0)
@@ -300,7 +301,7 @@ public static class Input
     }
 
     /// <summary>Begins, moves or ends a touch. Returns false if this must wait for the next frame.</summary>
-    private static bool TryMoveTouch(in InputEvent e)
+    private static bool TryUpdateTouch(in InputEvent e)
     {
         int index = FindTouch(e.Code);
         if (index < 0)

@@ -33,7 +33,7 @@ public static class Prefs
     /// If the preferences file was damaged, the path under which it is kept; null if the file could be read. With a
     /// damaged file the game has started without the player's saved values.
     /// </summary>
-    public static string? Aside => Values is null ? null : mDamagedFile;
+    public static string? DamagedFilePath => Values is null ? null : mDamagedFile;
 
     /// <summary>
     /// True if another program has prevented the game from reading the player's saved values. The game can call

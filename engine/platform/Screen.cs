@@ -32,7 +32,7 @@ public static class Screen
     public static WindowPlace Place { get => Window.Place; set => Window.Place = value; }
 
     /// <summary>Enlarges the window by the system's display scale, as far as the monitor has room.</summary>
-    public static void Enlarge() => Window.Enlarge();
+    public static void EnlargeByDisplayScale() => Window.EnlargeByDisplayScale();
 
     /// <summary>The pixels per inch of the monitor; 0 if it is unknown.</summary>
     public static float Density => Window.Density;

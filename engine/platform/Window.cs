@@ -92,7 +92,7 @@ internal static unsafe class Window
     }
 
     /// <summary>Enlarges the window by the system's display scale. macOS does this by itself.</summary>
-    public static void Enlarge()
+    public static void EnlargeByDisplayScale()
     {
         if (!IsOpen || OperatingSystem.IsMacOS())
             return;
@@ -214,7 +214,7 @@ internal static unsafe class Window
     /// Handles the keys that change to full screen and back. Returns true for these keys, so that no other code
     /// receives them.
     /// </summary>
-    public static bool TryHandleKey(Key key)
+    public static bool TryToggleFullScreen(Key key)
     {
         if (!mIsResizable)
             return false;

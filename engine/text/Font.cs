@@ -173,7 +173,7 @@ public sealed class Font : EngineObject
     /// </summary>
     internal float GetAdvance(int character, int size, FontStyle style)
     {
-        float advance = GetSource(character).Advance * size;
+        float advance = GetGlyphSource(character).Advance * size;
         // Bold letters need a little more room.
         if (advance > 0 && (style & FontStyle.Bold) != 0)
             advance += size / 24f;
@@ -186,7 +186,7 @@ public sealed class Font : EngineObject
     /// </summary>
     internal float GetKerning(int left, int right, int size)
     {
-        Source a = GetSource(left), b = GetSource(right);
+        Source a = GetGlyphSource(left), b = GetGlyphSource(right);
         return a.Face == b.Face ? MathF.Round(a.Face.GetKerning(a.Glyph, b.Glyph) * size) : 0;
     }
 
@@ -228,7 +228,7 @@ public sealed class Font : EngineObject
         if (mGlyphs.TryGetValue(key, out CachedGlyph cached))
             return cached;
 
-        Source source = GetSource(key.Character);
+        Source source = GetGlyphSource(key.Character);
         cached = new CachedGlyph { Advance = (short)GetAdvance(key.Character, key.Size, key.Style), IsKnown = source.IsKnown };
         if (source.Advance > 0)
             cached = DrawGlyph(key, source, cached);
@@ -323,7 +323,7 @@ public sealed class Font : EngineObject
     }
 
     /// <summary>Returns the font file and the glyph for a character, from the cache if possible.</summary>
-    private Source GetSource(int character)
+    private Source GetGlyphSource(int character)
     {
         if (mSources.TryGetValue(character, out Source source))
             return source;
@@ -331,7 +331,7 @@ public sealed class Font : EngineObject
         source = FindSource(character);
         // A tab is as wide as four spaces.
         if (character == '\t')
-            source = source with { Advance = GetSource(' ').Advance * 4 };
+            source = source with { Advance = GetGlyphSource(' ').Advance * 4 };
         mSources[character] = source;
         return source;
     }

@@ -118,7 +118,7 @@ internal sealed unsafe class FontFace
         float slant = (style & FontStyle.Italic) != 0 ? SLANT : 0;
         float thickening = (style & FontStyle.Bold) != 0 ? size * BOLDNESS : 0;
         float scaleX = EmScale * size;
-        float scaleY = scaleX * GetStretch(character, scaleX);
+        float scaleY = scaleX * GetHeightFactor(character, scaleX);
         int x = (int)MathF.Floor((left + bottom * slant) * scaleX);
         int y = (int)MathF.Floor(-top * scaleY);
         int width = (int)MathF.Ceiling((right + top * slant) * scaleX + thickening) - x;
@@ -158,7 +158,7 @@ internal sealed unsafe class FontFace
     /// Returns the factor by which a letter is stretched in height, so that letters of its kind are a whole number of
     /// pixels high.
     /// </summary>
-    private float GetStretch(int character, float scale)
+    private float GetHeightFactor(int character, float scale)
     {
         if (character >= FIRST_EAST_ASIAN)
             return 1;

@@ -36,7 +36,7 @@ public sealed class TextGenerator
     internal Vector2 PixelOrigin { get; private set; }
 
     /// <summary>Lays out a text. Returns false if neither the text nor its settings have changed.</summary>
-    public bool Populate(string text, in TextSettings settings)
+    public bool Update(string text, in TextSettings settings)
     {
         if (text == mText && settings == mSettings && settings.Font.Version == mFontVersion)
             return false;

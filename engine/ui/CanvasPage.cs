@@ -160,7 +160,7 @@ internal sealed class CanvasPage(Canvas canvas)
         // While a window grows, the scale of its texts changes in each frame. So a text draws its glyphs for the new
         // scale only when the scale has stopped changing.
         if (!moved)
-            graphic.OnScaleSettled(mesh.Scale);
+            graphic.OnFrameWithoutMovement(mesh.Scale);
         bool rebuilt = graphic.IsDirty;
         if (rebuilt)
         {

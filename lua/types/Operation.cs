@@ -81,6 +81,7 @@ internal sealed class Operation
     {
         int count = Native.lua_gettop(L);
         Overload? best = null;
+        // An overload that doesn't fit has the score -1, so it is never chosen.
         int bestScore = -1;
         foreach (Overload overload in mOverloads)
         {

@@ -73,6 +73,7 @@ internal sealed class Overload
     /// <summary>True if scripts can call a method. They can pass only one type to a generic method.</summary>
     public static bool IsCallable(MethodBase method)
     {
+        // Scripts pass the type as a single additional argument; see IsGeneric.
         bool hasOneTypeParameter = method.IsGenericMethodDefinition && method.GetGenericArguments().Length == 1;
         if (method.ContainsGenericParameters && !hasOneTypeParameter)
             return false;

@@ -178,8 +178,12 @@ internal static class OverloadCompiler
     private static Expression ReadTarget(Type type, int index) =>
         CallValuesMethod(nameof(Values.ToRequired), type, Expression.Constant(index));
 
-    private static Expression StoreTarget(Expression target) =>
-        CallValuesMethod(nameof(Values.StoreStructure), target.Type, Expression.Constant(1), target);
+    /// <summary>Writes a changed structure back to the script's value, which is the first argument.</summary>
+    private static Expression StoreTarget(Expression target)
+    {
+        Expression index = Expression.Constant(1);
+        return CallValuesMethod(nameof(Values.StoreStructure), target.Type, index, target);
+    }
 
     private static Expression PushResult(Expression value) => CallValuesMethod(nameof(Values.Push), value.Type, value);
 

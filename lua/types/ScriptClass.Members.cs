@@ -50,7 +50,8 @@ internal sealed partial class ScriptClass
         // needed.
         if (name == "op_Equality" && !Type.IsValueType)
             return null;
-        // Operators are static, but scripts use them on objects.
+        // A class also has the methods of its objects, which take the object as their first argument. Operators are static,
+        // but scripts use them on objects.
         bool isOperator = name.StartsWith("op_", StringComparison.Ordinal);
         BindingFlags methodFlags = !onObjects || isOperator ? STATIC | INSTANCE : INSTANCE;
         return CreateMethod(name, Type.GetMember(name, MemberTypes.Method, methodFlags).Cast<MethodBase>());
@@ -63,6 +64,7 @@ internal sealed partial class ScriptClass
             return null;
         IEnumerable<MethodBase> constructors = Type.GetConstructors(INSTANCE);
         List<Overload> overloads = [.. constructors.Where(Overload.IsCallable).Select(constructor => new Overload(constructor))];
+        // Each structure also has a constructor without arguments, which reflection doesn't list.
         if (Type.IsValueType)
             overloads.Add(new Overload(Type));
         return overloads.Count == 0 ? null : new ScriptMember(MemberUse.Call, new Operation(Name, [.. overloads]));

@@ -214,6 +214,7 @@ internal static unsafe partial class Values
         HandleHead* head = HandleHead.Find(L, index);
         if (head == null)
             return null;
+        // Only objects have a slot. The value of a structure follows directly after the head.
         if (head->Slot >= 0)
             return LuaMachine.FromState(L).Handles.Get(L, index);
         object value = ScriptClass.Get(head->Class).Box(head);

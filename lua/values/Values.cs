@@ -101,6 +101,7 @@ internal static unsafe partial class Values
 
     public static string ToText(nint L, int index) => Encoding.UTF8.GetString(ToBytes(L, index));
 
+    /// <summary>Pushes a value type that <see cref="Push"/> doesn't handle itself.</summary>
     private static void PushValueType<T>(nint L, T value)
     {
         if (typeof(T).IsEnum)

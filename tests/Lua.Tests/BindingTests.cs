@@ -86,6 +86,7 @@ public class BindingTests : ScriptTest
     [Fact]
     public async Task Members_that_were_compiled_in_advance_work_normally()
     {
+        // This is no valid code, but PrepareScripts only looks for names behind a dot, and for assignments to them.
         IEnumerable<string> names = typeof(Sample).GetMembers().Select(member => $".{member.Name} .{member.Name} = ");
         string script = string.Join(' ', names) + ".Sample";
         await LuaWarmUp.PrepareScripts([System.Text.Encoding.UTF8.GetBytes(script)]);
@@ -205,7 +206,8 @@ public class BindingTests : ScriptTest
 
         // As the result of a function, as a field, and as an item of another table.
         Assert.Equal(expected, Evaluate<Dictionary<string, int>>("{a = 1, b = 2}"));
-        Assert.Equal(expected, globals.Get<Dictionary<string, int>>("result"));
+        mMachine.Run("field = {a = 1, b = 2}");
+        Assert.Equal(expected, globals.Get<Dictionary<string, int>>("field"));
         using LuaTable list = Evaluate<LuaTable>("{{a = 1, b = 2}}");
         Assert.Equal(expected, Assert.Single(list.GetPairs<int, Dictionary<string, int>>()).Value);
     }

@@ -24,6 +24,7 @@ public class LifetimeTests : ScriptTest
 
         mMachine.CollectGarbage();
 
+        // The object would not be equal to itself if Lua now got another handle for it.
         Assert.True(Evaluate<bool>("Test.Sample.Last == used"));
     }
 
@@ -98,8 +99,10 @@ public class LifetimeTests : ScriptTest
         GC.Collect();
         areFinalizersBlocked.Wait();
 
+        // The finalizer of the first reference has to wait.
         CreateGarbage(() => GetFunction("sample"));
         GC.Collect();
+        // Meanwhile, a second reference is created and released.
         GetFunction("sample").Dispose();
         mMachine.Update();
         mayFinalizersContinue.Set();
@@ -155,12 +158,18 @@ public class LifetimeTests : ScriptTest
     [Fact]
     public void If_a_script_closes_its_own_machine_the_script_still_runs_to_its_end()
     {
-        Sample.Last = new Sample { Handler = _ => mMachine.Close() };
+        Sample sample = new() { Handler = _ => mMachine.Close() };
+        Sample.Last = sample;
 
-        // The script still sets a variable after it has closed the machine.
-        bool isSuccess = mMachine.Run(
-            "Test.Sample.Apply(function(x) Test.Sample.Last.Handler(1) isStillRunning = true return 1 end, 1)");
+        bool isSuccess = mMachine.Run("""
+            Test.Sample.Apply(function(x)
+                Test.Sample.Last.Handler(1) -- This closes the machine.
+                Test.Sample.Last.Name = "changed after closing"
+                return 1
+            end, 1)
+            """);
 
+        Assert.Equal("changed after closing", sample.Name);
         // A script that closes the machine doesn't count as a success, but there is no error, either.
         Assert.False(isSuccess);
         Assert.Empty(mErrors);

@@ -52,7 +52,9 @@ internal struct CameraBlock
             ViewProjection = Matrix4x4.Identity,
             View = Matrix4x4.Identity,
             Projection = Matrix4x4.Identity,
+            // The direction along the z axis, and 1 for an orthographic camera.
             Forward = new(0, 0, 1, 1),
+            // The nearest and the farthest depth.
             Clip = new(-1, 1, 0, 0),
         };
         block.SetCommonValues(width, height);

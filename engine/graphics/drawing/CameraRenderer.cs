@@ -206,7 +206,7 @@ internal static class CameraRenderer
         if (!isBlurred)
             StripImage.Release(camera);
         StripImage? stripImage = drawsStrips ? StripImage.GetOrCreate(camera) : null;
-        Rect? strip = PrepareView(camera, replacement, tag, width, height, hasShadows, stripImage);
+        Rect? strip = PrepareViewAndGetStrip(camera, replacement, tag, width, height, hasShadows, stripImage);
 
         // Decide whether to draw straight into the target, or into another texture that is copied to the target
         // afterwards. The window has no smooth edges, and shaders can't read its depth. A list with only one part doesn't
@@ -258,7 +258,7 @@ internal static class CameraRenderer
     /// </summary>
     /// <param name="stripImage">The image that is updated strip by strip; null to draw whole images.</param>
     /// <returns>The strip to draw now, in pixels of the image; null to draw the whole image.</returns>
-    private static Rect? PrepareView(Camera camera, Shader? replacement, string tag, int width, int height, bool hasShadows,
+    private static Rect? PrepareViewAndGetStrip(Camera camera, Shader? replacement, string tag, int width, int height, bool hasShadows,
         StripImage? stripImage)
     {
         Matrix4x4 view = camera.View, projection = camera.Projection;
@@ -289,6 +289,7 @@ internal static class CameraRenderer
             EdgeSmoother.Smooth(image.GpuTarget);
             return;
         }
+        // If the background is transparent, use a material that also smooths the outlines of objects. It reads a copy.
         RenderTexture copy = RenderTexture.GetTemporary(image.Width, image.Height);
         copy.GpuTarget.CopyFrom(image.GpuTarget, x: 0, y: 0);
         Graphics.Blit(copy, image, Graphics.OutlineSmoothing);
@@ -309,6 +310,7 @@ internal static class CameraRenderer
         (RenderTexture?, Rect)? previousArea = DrawTarget.SetDefaultArea((target, area));
         try
         {
+            // The last hook draws into the target. Without hooks, the image is copied there.
             ApplyImageHooks(hooks, image, target, isReused);
         }
         finally

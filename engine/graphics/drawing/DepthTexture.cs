@@ -21,6 +21,7 @@ internal sealed class DepthTexture : Texture
             (mWidth, mHeight) = (source.Width, source.Height);
         }
         source.GpuTarget.CopyDepthTo(mCopy);
+        // Before a shader reads the copy, the driver for software rendering must have finished it.
         mReadTracker.MarkDrawn();
     }
 

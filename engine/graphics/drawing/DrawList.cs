@@ -108,7 +108,7 @@ public sealed class DrawList
         };
         if (firstBone >= 0 && mPixelsPerMetre > 0 && mesh.Levels is { } levels)
         {
-            (int first, int count) = levels.GetIndexRange(submesh, GetMaxDeviation(renderer, firstBone));
+            (int first, int count) = levels.GetIndexRange(submesh, GetMaxSimplificationDeviation(renderer, firstBone));
             bool canBeSimplified = count > 0;
             if (canBeSimplified)
             {
@@ -133,7 +133,7 @@ public sealed class DrawList
     /// <summary>
     /// Returns how far a simplified mesh may deviate from the original before players notice it, in the mesh's space.
     /// </summary>
-    private float GetMaxDeviation(Renderer renderer, int firstBone)
+    private float GetMaxSimplificationDeviation(Renderer renderer, int firstBone)
     {
         Bounds box = renderer.CachedBounds;
         float distance = mIsOrthographic ? 1 : Vector3.Distance(mEye, Vector3.Clamp(mEye, box.Min, box.Max));
@@ -249,7 +249,7 @@ public sealed class DrawList
             return;
         DrawPart part = CreatePart(material!, shader!, Matrix4x4.Identity);
         part.Buffer = mShapes.Buffer;
-        part.First = mShapes.KeepShape(shape);
+        part.First = mShapes.AddShape(shape);
         part.Count = shape.Indices.Length;
         Add(part, center, order);
     }
@@ -452,7 +452,7 @@ public sealed class DrawList
         uint features = GetFeatures(part, suns, hasLightMap: lightMap is not null);
         RenderState state = part.Shader.GetPass(pass).GetState(part.Material);
         uint keywords = part.Shader.GetKeywordBits(part.Material, part.Texture);
-        uint variant = part.Shader.ApplyLighting(keywords, part.Lighting) | features;
+        uint variant = part.Shader.GetVariantForLighting(keywords, part.Lighting) | features;
         bool canLightVertices = part.FirstBone >= 0 ? part.HasSmallTriangles : part.Mesh is { IsFlatShaded: true };
         if (canLightVertices)
             variant |= part.Shader.GetVertexLightBit(features, state.Cull);
@@ -465,7 +465,7 @@ public sealed class DrawList
             program = substitute.GetProgram(pass: 0, features)!;
         }
         program.Use(part.Material, part.Texture, lightMap);
-        program.SetObjects(first, part.Layer, suns);
+        program.SetObjectValues(first, part.Layer, suns);
         if (onTop)
             state = state with { Cull = CullMode.Off, Test = DepthTest.Always, WritesDepth = false };
         Gpu.SetState(state, part.IsMirrored ^ Graphics.InvertCulling);

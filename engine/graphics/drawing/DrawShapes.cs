@@ -24,13 +24,13 @@ internal sealed class DrawShapes
     public void Clear() => mVertexCount = mIndexCount = mOrderedCount = 0;
 
     /// <summary>
-    /// Returns memory for a shape. The next call returns the same memory, unless <see cref="KeepShape"/> is called before.
+    /// Returns memory for a shape. The next call returns the same memory, unless <see cref="AddShape"/> is called before.
     /// </summary>
     public DrawShape Allocate(int vertices, int indices) => new(
         Reserve(ref mVertices, mVertexCount, vertices), Reserve(ref mIndices, mIndexCount, indices));
 
     /// <summary>Keeps a shape that was filled, and returns the position of its first index.</summary>
-    public int KeepShape(in DrawShape shape)
+    public int AddShape(in DrawShape shape)
     {
         // The indices of the shape start at 0. Its vertices follow those of the earlier shapes.
         foreach (ref int index in shape.Indices)
@@ -45,7 +45,7 @@ internal sealed class DrawShapes
     /// Appends the indices of a shape to those that <see cref="Upload"/> sends to the GPU. The caller must add the
     /// shapes in the order in which they will be drawn.
     /// </summary>
-    /// <param name="first">The position that <see cref="KeepShape"/> has returned for the shape.</param>
+    /// <param name="first">The position that <see cref="AddShape"/> has returned for the shape.</param>
     /// <param name="count">The number of the shape's indices.</param>
     /// <returns>The position of the shape's first index in the buffer on the GPU.</returns>
     public int AppendInOrder(int first, int count)

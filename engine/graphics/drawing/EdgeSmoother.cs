@@ -123,6 +123,7 @@ internal static unsafe class EdgeSmoother
             {
                 // The last group of pixels in a row can overlap the one before it.
                 int start = Math.Min(x, width - PIXELS_AT_ONCE);
+                // One bit for each pixel of the group. The lowest bit belongs to the pixel on the left.
                 uint edges = FindEdges(brightness + start, below, above);
                 // Mixing reads two pixels to the left and right. For the first two and the last two pixels of a row, these
                 // belong to other rows, so don't treat them as edges.

@@ -34,7 +34,7 @@ internal sealed class MeshLevels
     /// </summary>
     public static Task<MeshLevels?>? ComputeAsync(Mesh mesh)
     {
-        // Only meshes with bones have levels. Their data must be complete.
+        // Levels are made for characters, so only meshes with bones have them. Their data must be complete.
         int count = mesh.VertexCount;
         bool hasBones = count > 0 && mesh.BoneWeights.Length == count;
         bool hasValidColors = mesh.Colors.Length == 0 || mesh.Colors.Length == count;

@@ -23,7 +23,8 @@ internal readonly record struct ShadowArea(Vector2 Min, Vector2 Max)
         for (int corner = 0; corner < 8; corner++)
         {
             // The corners of the image are at -1 and 1 on both axes. Four of the points are at the camera, and four at
-            // the given distance. Undo the projection to get their positions in the camera's space.
+            // the given distance. Undo the projection to get their positions in the camera's space; see
+            // Camera.ViewportToWorld.
             float x = (corner & 1) * 2 - 1, y = (corner & 2) - 1, z = corner < 4 ? 0 : -distance;
             float w = z * m.M34 + m.M44;
             var viewPosition = new Vector3((x * w - z * m.M31 - m.M41) / m.M11, (y * w - z * m.M32 - m.M42) / m.M22, z);

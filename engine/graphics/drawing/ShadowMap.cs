@@ -134,8 +134,8 @@ internal sealed class ShadowMap
         Vector3 nearest = Vector3.Clamp(mEye, box.Min, box.Max);
         if (mCasterBoxes.Count == 0 || Vector3.DistanceSquared(mEye, nearest) > MAX_DISTANCE * MAX_DISTANCE)
             return false;
-        // A shadow can reach the box only if the box isn't in front of its caster, and if both overlap on three axes that are
-        // at a right angle to the light. mAcrossLight gives the positions on these axes.
+        // A shadow begins at the depth of its caster, so it can't reach a box that ends before that depth. The box and the
+        // caster must also overlap across the light. mAcrossLight gives their positions on three axes for this.
         Bounds across = box.Transform(mAcrossLight);
         float endDepth = box.Transform(mToLight).Max.Z;
         foreach ((Bounds _, Bounds casterAcross, float startDepth) in mCasterBoxes)
@@ -309,9 +309,15 @@ internal sealed class ShadowMap
         return area.Enlarge(rimSize).RoundSizeAndPosition(size, minSize);
     }
 
-    /// <summary>Returns the area of a part without its empty rim.</summary>
-    private static ShadowArea GetAreaWithoutRim(in ShadowArea area, int size) =>
-        area.IsEmpty ? area : area.Enlarge(area.Size * (-(RIM + 1f) / size));
+    /// <summary>
+    /// Returns the area in which shaders read the fine part: without its empty rim, and without the pixels next to the
+    /// rim.
+    /// </summary>
+    private static ShadowArea GetAreaWithoutRim(in ShadowArea area, int size)
+    {
+        const int UNUSED_PIXELS = RIM + 1;
+        return area.IsEmpty ? area : area.Enlarge(area.Size * (-(float)UNUSED_PIXELS / size));
+    }
 
     /// <summary>Returns the matrix from world space to a part of the map, whose corners are at -1 and 1.</summary>
     private static Matrix4x4 GetPartMatrix(in ShadowArea area, in Matrix4x4 toLight)

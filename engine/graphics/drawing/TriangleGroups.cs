@@ -50,6 +50,7 @@ internal sealed class TriangleGroups
         part.First = mRanges.Count;
         part.Count = ranges.Count;
         part.HasRanges = true;
+        // For each step of distance, there is one group for each lighting.
         part.Lighting = (Lighting)(group % LIGHTING_COUNT);
         center = mGroups[group].Center;
         mRanges.AddRange(ranges);

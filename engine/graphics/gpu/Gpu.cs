@@ -111,7 +111,7 @@ internal static unsafe class Gpu
     {
         if (mProgram == program)
             return;
-        GpuFences.EndLongPart();
+        GpuFences.EndPartIfLong();
         mProgram = program;
         GL.UseProgram(program);
     }
@@ -143,7 +143,8 @@ internal static unsafe class Gpu
         }
         if (isBound)
             return;
-        GpuFences.EndLongPart();
+        // A new part costs the least here, because the driver must check the textures now anyway.
+        GpuFences.EndPartIfLong();
         mTextures[unit] = texture;
         GL.BindTexture(target, texture);
     }

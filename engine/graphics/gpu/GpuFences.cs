@@ -11,7 +11,7 @@ internal static unsafe class GpuFences
     /// <summary>How many fences are kept alive. The driver works on at most 64 parts at a time.</summary>
     private const int FENCE_COUNT = 128;
     /// <summary>
-    /// The number of draw calls after which <see cref="EndLongPart"/> ends a part. The driver's threads can then start
+    /// The number of draw calls after which <see cref="EndPartIfLong"/> ends a part. The driver's threads can then start
     /// to draw while this thread still sends the rest of the frame.
     /// </summary>
     private const int LONG_PART_CALLS = 60;
@@ -35,7 +35,7 @@ internal static unsafe class GpuFences
     /// Ends the current part if it has many draw calls. Call this right before another program or texture is bound:
     /// only then does the driver check which textures are read, and it must do so at the start of each part.
     /// </summary>
-    public static void EndLongPart()
+    public static void EndPartIfLong()
     {
         if (mCallsInPart < LONG_PART_CALLS)
             return;
@@ -99,9 +99,9 @@ internal struct ReadTracker
     {
         if (mLastReadPart == NEVER_DRAWN || mLastReadPart == GpuFences.CurrentPart)
             return;
-        // The driver for software rendering draws each frame in several parts. When a shader reads the texture, the driver
-        // ends the current part by itself, without a fence that GpuFences keeps alive. So end the part before that. If the
-        // texture has changed, the driver would also wait until it is drawn, so waiting here costs no extra time.
+        // When a shader reads the texture, the driver for software rendering ends the current part of the frame. It would
+        // do so with a fence that GpuFences doesn't keep alive, so end the part here, before the driver does.
+        // If the texture has changed, the driver would also wait until it is drawn, so waiting here costs no extra time.
         if (mLastReadPart == DRAWN_SINCE_READ)
             GpuFences.Finish();
         else

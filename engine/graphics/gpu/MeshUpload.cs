@@ -81,6 +81,7 @@ internal static unsafe class MeshUpload
     {
         if (values.Length != count || count == 0)
         {
+            // Without a stride, the attribute is switched off.
             target.SetAttribute(attribute, components, type, stride: 0, offset: 0);
             return;
         }

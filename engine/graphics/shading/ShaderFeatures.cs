@@ -39,6 +39,7 @@ internal static class ShaderFeatures
     public static uint[] GetPossibleCombinations()
     {
         uint always = Graphics.Fog ? (uint)Graphics.FogMode + 1 << FOG_SHIFT : 0;
+        // Features that only some objects need, because they are near a shadow or on a layer with two directional lights.
         uint sometimes = 0;
         int directionalCount = 0;
         foreach (Light light in Light.Active)

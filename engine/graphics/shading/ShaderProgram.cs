@@ -66,8 +66,8 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         string vertex = BuildStage(source, pass.Vertex!, isVertex: true, defines);
         string fragment = BuildStage(source, pass.Fragment!, isVertex: false, defines);
         uint program = 0;
-        // First try a faster version, in which the vertex stage passes on all uniform values. If this version doesn't
-        // compile, use the original text.
+        // Software rendering is faster if the vertex stage passes on all uniform values, so try such a version first. If it
+        // doesn't compile, use the original text.
         if (Gpu.IsSoftware)
             program = Link(source, pass, UniformForwarder.ForwardUniforms(vertex, fragment), logs: false);
         if (program == 0)
@@ -163,7 +163,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
     /// Sends the values that all objects of the next draw call share: the index of the first object in the list of all
     /// objects, their layer, and the lights that shine on them.
     /// </summary>
-    public void SetObjects(int firstObject, int layer, in Suns suns)
+    public void SetObjectValues(int firstObject, int layer, in Suns suns)
     {
         if (mFirstObjectLocation >= 0)
             GL.Uniform1i(mFirstObjectLocation, firstObject);
@@ -261,7 +261,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
         // engine, report the start of the section instead.
         string file = code.File;
         int line = code.FirstLine;
-        Match match = LinePattern().Match(message);
+        Match match = LineNumberPattern().Match(message);
         int reportedLine = match.Success ? int.Parse(match.Groups[1].ValueSpan) : FIRST_ENGINE_LINE;
         // AppendCode has numbered the lines so that the number also says the file. Include files have the highest numbers.
         if (reportedLine < FIRST_ENGINE_LINE)
@@ -291,7 +291,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
             GL.GetActiveUniform(mName, i, MAX_NAME_LENGTH, &length, &size, &type, text);
             string name = Encoding.UTF8.GetString(text, length);
             int location = GetLocation(name);
-            // Members of the camera's block have no location. SetObjects sets the next three, and the size of a texture
+            // Members of the camera's block have no location. SetObjectValues sets the next three, and the size of a texture
             // belongs to its sampler.
             if (location < 0 || location == mFirstObjectLocation || location == mLayerLocation || location == mSunsLocation)
                 continue;
@@ -347,7 +347,7 @@ internal sealed unsafe partial class ShaderProgram : GpuResource
 
     // Finds the 12 in "0:12(5): error", "0(12) : error" or "ERROR: 0:12: ".
     [GeneratedRegex(@"\b0[:(](\d+)")]
-    private static partial Regex LinePattern();
+    private static partial Regex LineNumberPattern();
 
     /// <summary>A texture that the program reads.</summary>
     /// <param name="missing">The texture that is used if neither the material nor the global values have one.</param>

@@ -321,6 +321,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
             line++;
         bool isLastLine = line + 1 >= generator.Lines.Count;
         int start = generator.Lines[line].Start;
+        // Behind the last character of a line, which can be a space, the caret is already in the next line.
         int end = isLastLine ? mEditor.Text.Length : generator.Lines[line + 1].Start - 1;
 
         int closest = start;
@@ -357,10 +358,10 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         view.Overflow = true;
         view.Value = Kind == InputKind.Password ? new string(BULLET, mEditor.Text.Length) : mEditor.Text;
         mViewSize = view.Rect.Rect.Size;
-        view.Generator.Populate(view.Value, view.GetSettings(mViewSize));
+        view.Generator.Update(view.Value, view.GetSettings(mViewSize));
         mScroll = GetScrollPosition(view);
         view.ScrollOffset = mScroll;
-        ShowCaret(view);
+        UpdateCaret(view);
     }
 
     /// <summary>
@@ -411,7 +412,7 @@ public sealed class InputField : Selectable, IDrag, IUpdateSelected
         return Math.Clamp(scroll, view.End - text.End, view.Start - text.Start);
     }
 
-    private void ShowCaret(Text view)
+    private void UpdateCaret(Text view)
     {
         if (!IsFocused)
         {

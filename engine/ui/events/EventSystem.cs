@@ -74,7 +74,7 @@ public sealed class EventSystem : Behaviour
     public void RaycastAll(Vector2 screen, List<SceneObject> hits)
     {
         hits.Clear();
-        FindElements(screen, onlyFirst: false, hits);
+        FindElementsAndCamera(screen, onlyFirst: false, hits);
     }
 
     /// <summary>
@@ -138,7 +138,7 @@ public sealed class EventSystem : Behaviour
     /// <summary>Adds the elements at a point of the screen to a list, topmost first.</summary>
     /// <param name="onlyFirst">True to stop after the topmost element.</param>
     /// <returns>The camera that shows the topmost element, if only that one is searched; otherwise null.</returns>
-    private static Camera? FindElements(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
+    private static Camera? FindElementsAndCamera(Vector2 screen, bool onlyFirst, List<SceneObject> hits)
     {
         IReadOnlyList<CanvasPage> pages = CanvasSystem.Pages;
         for (int i = pages.Count - 1; i >= 0; i--)
@@ -200,7 +200,7 @@ public sealed class EventSystem : Behaviour
         if (touch.Phase == TouchPhase.Canceled)
             e.EligibleForClick = false;
         Release(e);
-        ChangeEntered(e, hit: null);
+        UpdateEnteredElements(e, hit: null);
         mPointers.Remove(e);
     }
 
@@ -220,7 +220,7 @@ public sealed class EventSystem : Behaviour
     private SceneObject? FindTopmost(Vector2 position, out Camera? camera)
     {
         mHits.Clear();
-        camera = FindElements(position, onlyFirst: true, mHits);
+        camera = FindElementsAndCamera(position, onlyFirst: true, mHits);
         return mHits.Count > 0 ? mHits[0] : null;
     }
 
@@ -239,14 +239,14 @@ public sealed class EventSystem : Behaviour
             if (rect.TryGetLocalPoint(position, camera, out Vector2 local))
                 e.WorldPosition = rect.TransformPoint(new Vector3(local, 0));
         }
-        ChangeEntered(e, hit);
+        UpdateEnteredElements(e, hit);
     }
 
     /// <summary>
     /// Sends exit events to the elements that the pointer has left, from the innermost to the outermost one. Then sends
     /// enter events to the elements that it has entered, from the outermost to the innermost one.
     /// </summary>
-    private static void ChangeEntered(PointerEvent e, SceneObject? hit)
+    private static void UpdateEnteredElements(PointerEvent e, SceneObject? hit)
     {
         SceneObject? previous = e.Entered.OrNull();
         if (ReferenceEquals(previous, hit))
@@ -298,6 +298,7 @@ public sealed class EventSystem : Behaviour
 
         e.ClickTarget = FindHandler<IPointerClick>(hit);
         e.Dragged = FindHandler<IDrag>(hit);
+        // For example, a list stops scrolling as soon as the player touches it.
         if (e.Dragged != null)
             Send<IPressedWithin>(e.Dragged, e, (handler, _) => handler.OnPressedWithin());
         e.Pressed = FindHandler<IPointerDown>(hit);
@@ -318,7 +319,7 @@ public sealed class EventSystem : Behaviour
                 return;
             e.Dragging = true;
             Send<IBeginDrag>(e.Dragged, e, (handler, x) => handler.OnBeginDrag(x));
-            CancelOtherPress(e);
+            CancelPressForDrag(e);
         }
         // A handler may have destroyed the element, or ended the drag.
         if (e.Dragged != null)
@@ -329,7 +330,7 @@ public sealed class EventSystem : Behaviour
     /// Releases the pressed element when a drag of another one begins. For example, a button in a list isn't clicked if
     /// the player scrolls the list.
     /// </summary>
-    private static void CancelOtherPress(PointerEvent e)
+    private static void CancelPressForDrag(PointerEvent e)
     {
         if (e.Pressed == null || e.Pressed == e.Dragged)
             return;
@@ -361,7 +362,7 @@ public sealed class EventSystem : Behaviour
         {
             PointerEvent e = mPointers[i];
             e.EligibleForClick = false;
-            ChangeEntered(e, hit: null);
+            UpdateEnteredElements(e, hit: null);
             Release(e);
         }
         mPointers.Clear();

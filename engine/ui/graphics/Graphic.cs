@@ -79,7 +79,7 @@ public abstract class Graphic : Behaviour, IInterfaceElement
     }
 
     /// <summary>Called in each frame in which the element hasn't moved. The scale is in pixels per unit.</summary>
-    internal virtual void OnScaleSettled(float scale) { }
+    internal virtual void OnFrameWithoutMovement(float scale) { }
 
     internal override void OnActivated()
     {

@@ -117,7 +117,7 @@ public class Text : Graphic, ILayoutContent
     {
         TextSettings settings = GetSettings(Rect.Rect.Size);
         mPixelsPerUnit = settings.Scale;
-        Generator.Populate(ShownText, settings);
+        Generator.Update(ShownText, settings);
         // The last four vertices only mark the end of the text.
         ReadOnlySpan<UIVertex> vertices = CollectionsMarshal.AsSpan(Generator.Vertices)[..^4];
         for (int i = 0; i < vertices.Length; i += 4)
@@ -148,7 +148,7 @@ public class Text : Graphic, ILayoutContent
         return IsDrawnFor(scale) ? PixelSnap.Whole : PixelSnap.None;
     }
 
-    internal override void OnScaleSettled(float scale)
+    internal override void OnFrameWithoutMovement(float scale)
     {
         if (IsDrawnFor(scale) || scale <= 0)
             return;

@@ -33,11 +33,11 @@ public abstract class LinearLayout : Layout
             ArrangeAlong(axis, room);
         else
             foreach (RectTransform child in Children)
-                PlaceAcross(child, axis, room);
+                PlaceOnOtherAxis(child, axis, room);
     }
 
     /// <summary>Places a child along the other axis, along which it has all the room to itself.</summary>
-    private void PlaceAcross(RectTransform child, int axis, float room)
+    private void PlaceOnOtherAxis(RectTransform child, int axis, float room)
     {
         LayoutSize size = LayoutSize.Calculate(child, axis);
         bool fills = mExpandChildren || size.Flexible > 0;

@@ -195,13 +195,11 @@ public sealed class AnimationPlayerTests : WorldTest
     [Fact]
     public void Blending_clips_allocates_nothing()
     {
+        const float LONGER_THAN_THE_TEST = 1000;
         Template dancer = new Content().Read<Template>("Prefab/Role/Dancer/dancer.glb");
-        for (int i = 0; i < 5; i++)
-        {
-            AnimationPlayer player = dancer.Instantiate().GetComponent<AnimationPlayer>()!;
-            player.PlayClip("stand");
-            player.CrossFade("run", 1000);
-        }
+        AnimationPlayer player = dancer.Instantiate().GetComponent<AnimationPlayer>()!;
+        player.PlayClip("stand");
+        player.CrossFade("run", LONGER_THAN_THE_TEST);
 
         Allocations.AssertNone(() => Host.Step());
     }

@@ -125,7 +125,9 @@ public sealed class AudioTests : WorldTest
         voice.IsFadingOut = true;
         (float[] left, _) = Mix(RATE * 2, voice);
 
-        Assert.InRange(left[^1], 0, 0.04f);
+        // The mixer delays its output, so the last value comes from shortly before the end of the fade.
+        const float ALMOST_SILENT = 0.04f;
+        Assert.InRange(left[^1], 0, ALMOST_SILENT);
         Assert.True(voice.HasEnded);
     }
 
@@ -159,9 +161,9 @@ public sealed class AudioTests : WorldTest
 
         (float[] left, float[] right) = Mix(hit.SampleRate, [.. CreateHits(hit), music]);
 
-        // The waves of the hits are as often above 0 as below, so the mean level while they sound is that of the music.
+        // The waves of the hits are as often above 0 as below, so they don't change the mean level. It is that of the music.
         float mean = (left.Take(hit.SampleCount).Average() + right.Take(hit.SampleCount).Average()) / 2;
-        Assert.InRange(mean, 0.3f, MUSIC_LEVEL);
+        Assert.InRange(mean, MUSIC_LEVEL * 0.6f, MUSIC_LEVEL);
     }
 
     private static Voice[] CreateHits(AudioClip hit) =>

@@ -142,6 +142,7 @@ public sealed class ParticleTests : WorldTest
         mSystem.Bursts = [new(0, 5)];
         mSystem.RateOverTime = 0;
         Step(3, TENTH_SECOND);
+        // The next activation must also end this pause.
         mSystem.Pause();
 
         mSystem.SceneObject.SetActive(false);
@@ -170,6 +171,7 @@ public sealed class ParticleTests : WorldTest
 
         Assert.Equal(bounds, mSystem.Bounds);
         Assert.Equal(count, mSystem.ParticleCount);
+        // The effect must stay as it is at this time.
         Assert.True(mSystem.IsPaused);
     }
 

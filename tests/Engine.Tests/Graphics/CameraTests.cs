@@ -171,6 +171,7 @@ public sealed class CameraTests : WorldTest
 
         Step();
         Assert.Equal([enabled], Camera.All);
+        // The hook after the scene runs for each camera that draws, also if the recorder belongs to another one.
         Assert.Equal(["enabled scene"], calls);
 
         calls.Clear();

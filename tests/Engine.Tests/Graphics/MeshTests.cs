@@ -28,6 +28,7 @@ public sealed class MeshTests
         // Each triangle belongs to exactly one cell.
         Assert.Equal(ground.GetTriangles(0), cells.Indices.Order());
         Assert.Equal(cells.Indices.Length, cells.Cells.Sum(cell => cell.Count));
+        // A cell has only a few triangles, so it is much smaller than the ground if these are neighbours.
         foreach (MeshCells.Cell cell in cells.Cells)
         {
             Assert.True(cell.Box.Size.X <= MAX_CELL_SIZE && cell.Box.Size.Z <= MAX_CELL_SIZE);
@@ -92,6 +93,7 @@ public sealed class MeshTests
         Assert.All(indices, index => Assert.InRange(index, ball.VertexCount, combined.VertexCount - 1));
         foreach (int[] triangle in indices.Chunk(3))
         {
+            // One half of the ball is red and the other one blue. No triangle may have both colours.
             Assert.Single(triangle.Select(index => combined.Colors[index]).Distinct());
             // The triangle is near the surface of the ball, and its front faces outwards.
             Vector3 a = combined.Positions[triangle[0]], b = combined.Positions[triangle[1]], c = combined.Positions[triangle[2]];
@@ -124,6 +126,7 @@ public sealed class MeshTests
                 default, new(WIDTH, 0, 0), new(WIDTH, WIDTH, 0), new(0, WIDTH, 0),
                 new(0, 0, LENGTH), new(WIDTH, 0, LENGTH), new(WIDTH, WIDTH, LENGTH), new(0, WIDTH, LENGTH),
             ],
+            // Only meshes with bones are simplified.
             BoneWeights = new BoneWeight[8],
         };
         int[] sides = [0, 1, 4, 1, 5, 4, 1, 2, 5, 2, 6, 5, 2, 3, 6, 3, 7, 6, 3, 0, 7, 0, 4, 7];
@@ -143,12 +146,21 @@ public sealed class MeshTests
     [Fact]
     public void Normals_point_to_the_side_from_which_the_corners_are_in_clockwise_order()
     {
-        Mesh mesh = CreateTriangle(default);
+        // Seen along the z axis, x points to the right and y up, so these corners are in clockwise order.
+        var mesh = new Mesh { Positions = [Vector3.Zero, Vector3.UnitY, Vector3.UnitX] };
+        mesh.SetTriangles(0, [0, 1, 2]);
 
         mesh.RecalculateNormals();
 
         Assert.All(mesh.Normals, normal => Assert.Equal(-Vector3.UnitZ, normal));
-        Assert.Equal(new Bounds(new(0.5f, 0.5f, 0), new(0.5f, 0.5f, 0)), mesh.Bounds);
+    }
+
+    [Fact]
+    public void The_bounds_of_a_mesh_are_the_smallest_box_around_its_vertices()
+    {
+        var mesh = new Mesh { Positions = [Vector3.Zero, Vector3.UnitY, Vector3.UnitX] };
+
+        Assert.Equal(Bounds.FromMinMax(Vector3.Zero, new(1, 1, 0)), mesh.Bounds);
     }
 
     [Fact]

@@ -8,16 +8,18 @@ public sealed class ReaderTests : WorldTest
 {
     private static readonly Color32 mRed = new(255, 0, 0), mBlue = new(0, 0, 255);
 
-    /// <summary>The rows of a texture start with the lowest one.</summary>
     [Fact]
     public void An_image_file_becomes_a_texture_and_a_sprite_of_the_whole_image()
     {
-        var source = new Source("UI/Leaf.png", CreateImage().EncodePng());
+        Color32[] pixels = [mRed, mRed, mBlue, mBlue];
+        var image = new Texture(2, 2);
+        image.SetPixels(pixels);
+        var source = new Source("UI/Leaf.png", image.EncodePng());
 
         List<EngineObject> assets = source.Read();
 
         var texture = Assert.IsType<Texture>(assets[0]);
-        Assert.Equal([mRed, mRed, mBlue, mBlue], texture.GetPixels());
+        Assert.Equal(pixels, texture.GetPixels());
         var sprite = Assert.IsType<Sprite>(assets[1]);
         Assert.Equal("Leaf", sprite.Name);
         Assert.Equal(new Rect(0, 0, 2, 2), sprite.Rect);

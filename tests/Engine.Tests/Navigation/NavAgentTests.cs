@@ -348,6 +348,7 @@ public sealed class NavAgentTests : WorldTest
             wall.Transform.Position = Ground.GetRandomPoint(random, 20);
             Step();
 
+            // A new search lets the path begin at the agent's current position. So a path with its old start was kept.
             keptPathCount += agents.Where((item, i) => GetPathStart(item.Agent) == oldStarts[i]).Count();
             foreach ((NavAgent agent, Vector3 target) in agents)
             {
@@ -356,8 +357,7 @@ public sealed class NavAgentTests : WorldTest
             }
         }
 
-        // The obstacle is in the way of some paths, which then begin at the agent's current position. At least half of the
-        // paths are kept.
+        // The obstacle is in the way of some paths, but most are kept.
         Assert.InRange(keptPathCount, AGENTS * ROUNDS / 2, AGENTS * ROUNDS - 1);
     }
 

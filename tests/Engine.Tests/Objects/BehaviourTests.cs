@@ -169,6 +169,7 @@ public sealed class BehaviourTests : WorldTest
             }
             actions.DestroyAll();
             Step();
+            // Each behaviour must be created, enabled, started, run in frames, disabled and destroyed, in this order.
             actions.CheckOrder();
         }
     }

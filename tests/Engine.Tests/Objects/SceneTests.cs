@@ -55,6 +55,7 @@ public sealed class SceneTests : WorldTest
 
         Assert.True(failing.IsDone);
         Assert.True(missing.IsDone);
+        // A scene is active even if its creation has failed, but a missing scene changes nothing.
         Assert.Equal("failing", Scenes.ActiveName);
         Assert.Equal(["missing"], notFound);
         Assert.Equal(2, Errors.Count);

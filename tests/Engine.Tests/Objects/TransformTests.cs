@@ -78,18 +78,28 @@ public sealed class TransformTests : WorldTest
     }
 
     [Fact]
-    public void A_parent_that_is_scaled_to_zero_does_not_change_the_local_values_of_its_children()
+    public void A_child_that_is_moved_while_its_parent_is_scaled_to_zero_is_there_when_the_parent_has_its_size_again()
     {
         Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
         parent.Position = new(5, 0, 0);
         child.SetParent(parent);
+
         parent.LocalScale = Vector3.Zero;
         child.Position = new(7, 0, 0);
         parent.LocalScale = Vector3.One;
-        Assert.Equal(new(7, 0, 0), child.Position);
 
+        Assert.Equal(new(7, 0, 0), child.Position);
+    }
+
+    [Fact]
+    public void A_child_that_leaves_a_parent_scaled_to_zero_keeps_its_own_scale()
+    {
+        Transform parent = new SceneObject("parent").Transform, child = new SceneObject("child").Transform;
+        child.SetParent(parent);
         parent.LocalScale = Vector3.Zero;
+
         child.SetParent(null);
+
         Assert.Equal(Vector3.One, child.LocalScale);
     }
 

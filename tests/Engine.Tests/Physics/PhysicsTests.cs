@@ -114,9 +114,12 @@ public sealed class PhysicsTests : WorldTest
         // This sweep ends just before the farthest collider.
         Assert.Equal(3, SweepForward(6.9f).Length);
 
-        // The length of the direction has no effect.
-        static RayHit[] SweepForward(float distance) =>
-            Physics.CapsuleSweepAll(new(0, -0.5f, 0), new(0, 0.5f, 0), radius: 0.5f, Vector3.UnitZ * 7, distance);
+        static RayHit[] SweepForward(float distance)
+        {
+            // The length of this vector must have no effect.
+            Vector3 direction = Vector3.UnitZ * 7;
+            return Physics.CapsuleSweepAll(new(0, -0.5f, 0), new(0, 0.5f, 0), radius: 0.5f, direction, distance);
+        }
     }
 
     [Fact]
@@ -179,9 +182,11 @@ public sealed class PhysicsTests : WorldTest
         var sphere = AddCollider<SphereCollider>(default);
         sphere.Radius = 0.5f;
 
-        sphere.Transform.LocalScale = new(1, -3, 2);
+        const float LARGEST_SCALE = 3;
+        sphere.Transform.LocalScale = new(1, -LARGEST_SCALE, 2);
 
-        AssertBounds(center: default, size: new(3), sphere.Bounds);
+        float diameter = 2 * sphere.Radius * LARGEST_SCALE;
+        AssertBounds(center: default, size: new(diameter), sphere.Bounds);
     }
 
     [Fact]

@@ -63,6 +63,7 @@ public sealed class FilesTests : IDisposable
             Assert.Equal("old", openFile.ReadToEnd());
         }
 
+        // The renamed file is deleted when it is older than an hour.
         string renamedFile = Assert.Single(Directory.GetFiles(TargetFolder), file => file != Target);
         File.SetLastWriteTimeUtc(renamedFile, DateTime.UtcNow.AddDays(-1));
         Files.DeleteUnfinished(mFolder);
@@ -72,6 +73,7 @@ public sealed class FilesTests : IDisposable
     [Fact]
     public void On_Windows_a_file_that_is_in_use_is_replaced_as_soon_as_it_is_free()
     {
+        // With this rule, a denied access can mean that the file is in use.
         using var windows = new WindowsMoveRule();
         Files.Replace(Target, "old");
         Action<string, string> moveFile = Files.MoveFile;

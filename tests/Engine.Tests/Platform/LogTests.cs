@@ -27,6 +27,7 @@ public sealed class LogTests : WorldTest
     [Fact]
     public void A_receiver_that_logs_or_fails_is_called_only_once_for_each_message()
     {
+        // Before the first frame, the log only collects messages.
         Step();
         int calls = 0;
         Log.Received += _ =>
@@ -69,9 +70,11 @@ public sealed class LogTests : WorldTest
         var stacks = new List<string>();
         Log.Received += line => stacks.Add(line.Stack);
 
-        for (int i = 0; i < 100; i++)
+        const int REPETITIONS = 100;
+        for (int i = 0; i < REPETITIONS; i++)
             LogExceptionOf(() => throw new InvalidOperationException());
-        Assert.InRange(stacks.Count, 10, 50);
+        // The log passes on the first ones, and leaves out most of the others.
+        Assert.InRange(stacks.Count, 10, REPETITIONS / 2);
 
         LogExceptionOf(FailElsewhere);
         Assert.Contains(nameof(FailElsewhere), stacks[^1]);

@@ -53,14 +53,14 @@ public sealed class PrefsTests : WorldTest
         {
             File.WriteAllText(FilePath, damagedContent + i);
             Assert.Equal(0, Prefs.GetInt("count"));
-            Assert.Equal(damagedContent + i, File.ReadAllText(Prefs.Aside!));
-            Assert.Contains(Prefs.Aside!, Errors[^1]);
+            Assert.Equal(damagedContent + i, File.ReadAllText(Prefs.DamagedFilePath!));
+            Assert.Contains(Prefs.DamagedFilePath!, Errors[^1]);
 
             // New values are written to a new file.
             Prefs.Set("count", 3);
             QuitAndRestart();
             Assert.Equal(3, Prefs.GetInt("count"));
-            Assert.Null(Prefs.Aside);
+            Assert.Null(Prefs.DamagedFilePath);
             QuitAndRestart();
         }
         Assert.Equal(2, Directory.GetFiles(App.PersistentPath, "*.broken*").Length);
@@ -93,7 +93,7 @@ public sealed class PrefsTests : WorldTest
         using var lockedFile = new LockedFile(FilePath);
 
         Assert.Equal(1, Prefs.GetInt("count"));
-        Assert.Null(Prefs.Aside);
+        Assert.Null(Prefs.DamagedFilePath);
         Assert.True(lockedFile.WasAccessRefused);
     }
 
@@ -114,7 +114,7 @@ public sealed class PrefsTests : WorldTest
 
         Assert.Equal(1, Prefs.GetInt("saved"));
         Assert.Equal(2, Prefs.GetInt("changed"));
-        Assert.Null(Prefs.Aside);
+        Assert.Null(Prefs.DamagedFilePath);
         Assert.Equal([FilePath], Directory.GetFiles(App.PersistentPath, "prefs.json*"));
     }
 
@@ -127,9 +127,9 @@ public sealed class PrefsTests : WorldTest
         // Opening a folder as a file fails like opening a file without permission.
         Directory.CreateDirectory(FilePath);
 
+        // The result would only be false for a file that another program has open. This one counts as damaged.
         Assert.True(Prefs.TryRead());
-
-        Assert.NotNull(Prefs.Aside);
+        Assert.NotNull(Prefs.DamagedFilePath);
     }
 
     [Fact]
@@ -143,6 +143,7 @@ public sealed class PrefsTests : WorldTest
 
         using (new LockedFile(FilePath, staysLocked: true))
             Assert.False(Prefs.Save());
+        // This lock ends when the first access has failed, and then the next try succeeds.
         using (var lockedFile = new LockedFile(FilePath))
         {
             Assert.True(Prefs.Save());

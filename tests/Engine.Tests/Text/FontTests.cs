@@ -70,6 +70,7 @@ public sealed class FontTests : WorldTest
 
         font.GetGlyph('m', 40, FontStyle.Normal, out Glyph glyph);
 
+        // The listener may have caused another change of the texture. The letter must be there nevertheless.
         Assert.Contains(GetPixels(font, glyph), pixel => pixel.A > 200);
     }
 

@@ -30,7 +30,7 @@ public sealed class TextGeneratorTests : WorldTest
     {
         float width = mGenerator.MeasureWidth(widestText, CreateSettings());
 
-        mGenerator.Populate(text, CreateSettings(width, height: 1000));
+        mGenerator.Update(text, CreateSettings(width, height: 1000));
 
         IEnumerable<int> lineEnds = mGenerator.Lines.Skip(1).Select(line => line.Start).Append(text.Length);
         IEnumerable<string> lines = mGenerator.Lines.Zip(lineEnds, (line, end) => text[line.Start..end].Trim());
@@ -45,7 +45,7 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("")]
     public void Every_character_has_four_vertices_and_a_caret_even_in_tags(string text)
     {
-        mGenerator.Populate(text, CreateSettings(width: 60, height: 1000));
+        mGenerator.Update(text, CreateSettings(width: 60, height: 1000));
 
         // The end of the text counts as another character.
         Assert.Equal((text.Length + 1) * VERTICES_PER_CHARACTER, mGenerator.Vertices.Count);
@@ -59,7 +59,7 @@ public sealed class TextGeneratorTests : WorldTest
         int second = TEXT.IndexOf('2'), third = TEXT.IndexOf('3');
 
         // The text is half transparent, and so are its coloured parts.
-        mGenerator.Populate(TEXT, CreateSettings() with { Color = new Color(0, 1, 0, 0.5f) });
+        mGenerator.Update(TEXT, CreateSettings() with { Color = new Color(0, 1, 0, 0.5f) });
 
         Assert.Equal(new Color32(0, 255, 0, 128), GetVertex(0, UPPER_LEFT).Color);
         Assert.Equal(new Color32(255, 0, 0, 128), GetVertex(second, UPPER_LEFT).Color);
@@ -81,7 +81,7 @@ public sealed class TextGeneratorTests : WorldTest
     [InlineData("<quad name=x>")]
     public void Invalid_tags_are_shown_as_text(string text)
     {
-        mGenerator.Populate(text, CreateSettings());
+        mGenerator.Update(text, CreateSettings());
 
         for (int i = 0; i < text.Length; i++)
         {
@@ -98,7 +98,7 @@ public sealed class TextGeneratorTests : WorldTest
         const float HEIGHT = 20, WIDTH = 1.5f * HEIGHT;
         int tag = TEXT.IndexOf('<'), next = TEXT.Length - 1;
 
-        mGenerator.Populate(TEXT, CreateSettings());
+        mGenerator.Update(TEXT, CreateSettings());
 
         Vector3 size = GetVertex(tag, UPPER_RIGHT).Position - GetVertex(tag, LOWER_LEFT).Position;
         Assert.Equal(new Vector3(WIDTH, HEIGHT, 0), size);
@@ -113,7 +113,7 @@ public sealed class TextGeneratorTests : WorldTest
     {
         TextSettings settings = CreateSettings(width: 333, height: 77) with { Scale = scale, Align = TextAlign.MiddleCenter };
 
-        mGenerator.Populate("Hamburg 山谷\nsecond line", settings);
+        mGenerator.Update("Hamburg 山谷\nsecond line", settings);
 
         foreach (UIVertex vertex in mGenerator.Vertices)
         {
@@ -133,7 +133,7 @@ public sealed class TextGeneratorTests : WorldTest
         const string TEXT = "one\nlonger";
         const float WIDTH = 300, HEIGHT = 200;
 
-        mGenerator.Populate(TEXT, CreateSettings(WIDTH, HEIGHT) with { Align = align });
+        mGenerator.Update(TEXT, CreateSettings(WIDTH, HEIGHT) with { Align = align });
 
         float textWidth = mGenerator.Lines[1].Width, textHeight = mGenerator.Lines.Sum(line => line.Height);
         float secondLineX = mGenerator.Carets[TEXT.IndexOf("longer")].X;
@@ -146,11 +146,11 @@ public sealed class TextGeneratorTests : WorldTest
     {
         const string TEXT = "one\ntwo\nthree";
         float lineHeight = Font.Default.GetLineHeight(FONT_SIZE);
-        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 2.1f * lineHeight) with { Overflow = false });
+        mGenerator.Update(TEXT, CreateSettings(width: 300, height: 2.1f * lineHeight) with { Overflow = false });
         Assert.Equal(2, mGenerator.Lines.Count);
         Assert.Equal(TEXT.IndexOf("three"), mGenerator.VisibleCharacters);
 
-        mGenerator.Populate(TEXT, CreateSettings(width: 300, height: 0.2f * lineHeight) with { Overflow = false });
+        mGenerator.Update(TEXT, CreateSettings(width: 300, height: 0.2f * lineHeight) with { Overflow = false });
         Assert.Single(mGenerator.Lines);
     }
 
@@ -161,11 +161,11 @@ public sealed class TextGeneratorTests : WorldTest
         const float HEIGHT = 40;
         TextSettings settings = CreateSettings(width: 120, HEIGHT) with { BestFit = true, MinSize = MIN_SIZE };
 
-        mGenerator.Populate("Quite a long label", settings);
+        mGenerator.Update("Quite a long label", settings);
         Assert.InRange(mGenerator.FittedSize, MIN_SIZE, FONT_SIZE - 1);
         Assert.True(mGenerator.Lines.Sum(line => line.Height) <= HEIGHT + 0.5f);
 
-        mGenerator.Populate("Short", settings);
+        mGenerator.Update("Short", settings);
         Assert.Equal(FONT_SIZE, mGenerator.FittedSize);
     }
 
@@ -177,7 +177,7 @@ public sealed class TextGeneratorTests : WorldTest
         TextSettings settings = CreateSettings() with { Scale = 1.6875f };
 
         float width = mGenerator.MeasureWidth(TEXT, settings);
-        mGenerator.Populate(TEXT, settings with { Extents = new Vector2(width, 100) });
+        mGenerator.Update(TEXT, settings with { Extents = new Vector2(width, 100) });
 
         Assert.Single(mGenerator.Lines);
     }
@@ -185,9 +185,9 @@ public sealed class TextGeneratorTests : WorldTest
     [Fact]
     public void Populate_does_nothing_if_neither_the_text_nor_the_settings_have_changed()
     {
-        Assert.True(mGenerator.Populate("text", CreateSettings()));
-        Assert.False(mGenerator.Populate("text", CreateSettings()));
-        Assert.True(mGenerator.Populate("text", CreateSettings() with { Scale = 2 }));
+        Assert.True(mGenerator.Update("text", CreateSettings()));
+        Assert.False(mGenerator.Update("text", CreateSettings()));
+        Assert.True(mGenerator.Update("text", CreateSettings() with { Scale = 2 }));
     }
 
     private static TextSettings CreateSettings(float width = 0, float height = 0) => new()

@@ -151,8 +151,6 @@ public sealed class CanvasTests : InterfaceTest
     [Fact]
     public void Visible_text_stays_correct_when_the_font_texture_is_cleared_or_grows()
     {
-        // From this width on, a full texture is cleared before it grows further.
-        const int LARGE_TEXTURE = 2048;
         Text text = AddElement<Text>(0, 0, 200, 40);
         text.Value = "always here";
         Font font = Font.Default;
@@ -160,19 +158,22 @@ public sealed class CanvasTests : InterfaceTest
         Step(300);
 
         // Request glyphs in more and more sizes, so that the texture is full again and again.
-        int changeCount = 0, previousVersion = 0;
-        for (int size = text.FontSize; changeCount < 2 && size < 500; size++)
+        bool wasCleared = false, hasGrown = false;
+        for (int size = text.FontSize; !(wasCleared && hasGrown) && size < 500; size++)
         {
+            int previousVersion = font.Version, previousWidth = font.Texture.Width;
             font.DrawGlyphs("abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ", size);
-            if (font.Version != previousVersion && font.Texture.Width >= LARGE_TEXTURE)
-                changeCount++;
-            previousVersion = font.Version;
+            if (font.Texture.Width > previousWidth)
+                hasGrown = true;
+            else if (font.Version != previousVersion)
+                wasCleared = true;
             Step();
 
             font.GetGlyph('a', text.FontSize, FontStyle.Normal, out Glyph firstLetter);
             Assert.Equal(firstLetter.UpperLeft, text.Generator.Vertices[0].Coordinates);
         }
-        Assert.Equal(2, changeCount);
+        Assert.True(wasCleared);
+        Assert.True(hasGrown);
     }
 
     [Fact]

@@ -60,13 +60,24 @@ public sealed class PointerEventTests : InterfaceTest
         PressMouse(50, 50);
         AssertEvents("button enter", "button selected", "button down");
         Assert.Same(button.SceneObject, Events.Selected);
-        Step(3);
-        Assert.True(button.UpdateCount >= 3);
         ReleaseMouse();
         AssertEvents("button up", "button click");
 
         Click(500, 300);
         AssertEvents("button exit", "button deselected");
+    }
+
+    [Fact]
+    public void A_selected_element_receives_an_update_event_in_each_frame()
+    {
+        const int FRAMES = 3;
+        EventRecorder button = AddRecorder("button", 0, 0, 100, 100);
+        PressMouse(50, 50);
+        int previousCount = button.UpdateCount;
+
+        Step(FRAMES);
+
+        Assert.Equal(FRAMES, button.UpdateCount - previousCount);
     }
 
     [Fact]
@@ -94,11 +105,23 @@ public sealed class PointerEventTests : InterfaceTest
         AddRecorder("behind", 0, 0, 300, 300).Transform.SiblingIndex = 0;
 
         PressMouse(10, 10);
+
         AssertEvents("window enter", "window selected", "window down");
+        Assert.True(Events.IsPointerOver());
+    }
+
+    [Fact]
+    public void The_pointer_ignores_an_element_that_is_no_raycast_target()
+    {
+        EventRecorder window = AddRecorder("window", 0, 0, 300, 300);
+        Image icon = AddElement<Image>(0, 0, 50, 50, window, "icon");
+        AddRecorder("behind", 0, 0, 300, 300).Transform.SiblingIndex = 0;
+        Step();
+        Assert.Equal(["icon", "window", "behind"], FindElements(40, 40));
 
         icon.RaycastTarget = false;
+
         Assert.Equal(["window", "behind"], FindElements(40, 40));
-        Assert.True(Events.IsPointerOver());
     }
 
     [Fact]

@@ -23,10 +23,11 @@ internal static class ModelClip
             if (channel.GetTranslationSampler() is { } positions)
                 curves.Add(CreateCurve(path, CurveKind.Position, positions, position => new(ModelSpace.ConvertPoint(position), 0)));
             if (channel.GetRotationSampler() is { } rotations)
-                curves.Add(CreateCurve(path, CurveKind.Rotation, rotations, ToVector));
+                curves.Add(CreateCurve(path, CurveKind.Rotation, rotations, ConvertRotation));
             if (channel.GetScaleSampler() is { } scales)
                 curves.Add(CreateCurve(path, CurveKind.Scale, scales, scale => new(scale, 0)));
         }
+        // The clip searches for a node again whenever the path changes, so put the curves of each node together.
         curves.Sort((a, b) => string.CompareOrdinal(a.Path, b.Path));
         return new AnimationClip(source.Name ?? "", GetWrapMode(source), curves);
     }
@@ -76,7 +77,7 @@ internal static class ModelClip
         }
     }
 
-    private static Vector4 ToVector(Quaternion q)
+    private static Vector4 ConvertRotation(Quaternion q)
     {
         q = ModelSpace.ConvertRotation(q);
         return new(q.X, q.Y, q.Z, q.W);

@@ -104,6 +104,7 @@ internal sealed class ModelFile
     private void AddNode(Node node, string parentPath)
     {
         string path = parentPath == "" ? GetName(node) : $"{parentPath}/{GetName(node)}";
+        // A single root becomes the root of the template, and paths begin below that.
         if (mHasSingleRoot && node.VisualParent is null)
             path = "";
         mPaths.Add(node, path);
