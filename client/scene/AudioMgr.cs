@@ -84,10 +84,10 @@ public sealed class AudioMgr(SceneManager scene) : BaseMgr(scene, nameof(AudioMg
     public void OnPlayLoginBgm(long soundId) => PlayMusic((int)soundId, warnIfMissing: true);
 
     /// <summary>Pauses or resumes the music. It is paused while a voice message plays.</summary>
-    /// <param name="enable">1 to pause the music, anything else to resume it.</param>
-    public void OnMusicPause(long enable)
+    /// <param name="pause">1 to pause the music, anything else to resume it.</param>
+    public void OnMusicPause(long pause)
     {
-        bool isPaused = enable == ON;
+        bool isPaused = pause == ON;
         if (mMusic == null || isPaused == mIsPaused)
             return;
         // While the music is turned off, there is nothing to pause. An earlier pause must still end.

@@ -66,12 +66,12 @@ public sealed class CacheMgr(SceneManager? manager) : BaseMgr(manager, nameof(Ca
         }
         pool.Enqueue(go);
         mCacheCount++;
+        // A parameter of the game decides whether pooled objects are deactivated or only moved out of sight.
         if (GlobalContext.resMgr.IsNewLoadAssetFlag)
             go.SetActive(false);
         else
         {
-            // The object stays active, so move it out of sight. Despite its name, VISIBLE_POS is far outside the view of
-            // every camera.
+            // Despite its name, VISIBLE_POS is far outside the view of every camera.
             go.Transform.LocalPosition = VISIBLE_POS;
         }
         GlobalContext.AssignPoolRoot(go.Transform);

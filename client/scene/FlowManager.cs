@@ -277,6 +277,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
 
     private void ChangeFlow(int sceneId, Vector3 scenePos, int type, long dungeonId)
     {
+        // Every second call logs the time since the previous one.
         LogHelper.Check("EnterGame");
         if (changeController is null)
             changeController = new ChangeController();
@@ -295,6 +296,7 @@ public sealed class FlowManager : KxSingleton<FlowManager>
             StartLoading(changeController);
             return;
         }
+        // Each call continues the change if the server has answered the last request.
         mTimerId = GlobalContext.timerManager.AddTimer(POLL_PERIOD, POLL_PERIOD, TryChangeScene);
         TryChangeScene();
     }

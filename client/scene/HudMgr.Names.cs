@@ -105,6 +105,7 @@ public sealed partial class HudMgr
             foreach (KxHudMesh name in mNames)
                 if (GetPriority(name.tagId) == priority)
                     PlaceName(name, priority);
+        // Marks must not cover the hero. For names, IsNameCovered decides whether they may.
         mMarkObstacles.Add(mHeroArea);
     }
 
@@ -125,6 +126,7 @@ public sealed partial class HudMgr
 
         // A name with a health bar or a mark moves up if other names are in the way. A name without them is hidden instead.
         bool canBeLifted = healthBar is not null || mark is not null;
+        // A lifted name only comes down if there is a gap to the others, so that it doesn't move up and down all the time.
         float lift = 0;
         if (canBeLifted)
             lift = GetRequiredLift(fullArea, gap: name.Lift <= 0 ? 0 : GAP);
@@ -197,8 +199,8 @@ public sealed partial class HudMgr
         if (name.IsOwnerOutOfSight)
             return true;
         // Signs move away from the names of players. All other names are hidden by signs, too.
-        List<Rect> panels = priority == DEFAULT_PRIORITY ? mWindowsAndSigns : mWindows;
-        if (!IsFree(panels, labelArea, gap: 0))
+        List<Rect> coveredAreas = priority == DEFAULT_PRIORITY ? mWindowsAndSigns : mWindows;
+        if (!IsFree(coveredAreas, labelArea, gap: 0))
             return true;
 
         // The hero's body hides the names of objects, but not those of characters.
@@ -276,25 +278,25 @@ public sealed partial class HudMgr
     private bool IsCharacter(long id) => sceneMgr!.GetEntityData(id) is FightData or { coreData.etype: EntityType.Npc };
 
     /// <summary>Updates the lists of areas that windows and signs cover.</summary>
-    private void CollectPanels()
+    private void UpdateCoveredAreas()
     {
-        CollectPanels(mWindows, areSigns: false);
-        CollectPanels(mWindowsAndSigns, areSigns: true);
+        GetCoveredAreas(mWindows, bySigns: false);
+        GetCoveredAreas(mWindowsAndSigns, bySigns: true);
         mWindowsAndSigns.AddRange(mWindows);
     }
 
     /// <summary>Replaces a list by the areas of all signs or of all windows, in the HUD space.</summary>
-    private static void CollectPanels(List<Rect> panels, bool areSigns)
+    private static void GetCoveredAreas(List<Rect> areas, bool bySigns)
     {
-        panels.Clear();
+        areas.Clear();
         // Signs are on canvases that give way to other things on the screen. Windows don't.
-        Canvas.AddCoveredAreas(panels, givesWay: areSigns);
+        Canvas.AddCoveredAreas(areas, givesWay: bySigns);
         // Convert the areas from pixels to the HUD space.
-        for (int i = 0; i < panels.Count; i++)
+        for (int i = 0; i < areas.Count; i++)
         {
-            Vector2 low = ToHudSpace(new(panels[i].X, panels[i].Y));
-            Vector2 high = ToHudSpace(new(panels[i].XMax, panels[i].YMax));
-            panels[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
+            Vector2 low = ToHudSpace(new(areas[i].X, areas[i].Y));
+            Vector2 high = ToHudSpace(new(areas[i].XMax, areas[i].YMax));
+            areas[i] = new(low.X, low.Y, high.X - low.X, high.Y - low.Y);
         }
     }
 

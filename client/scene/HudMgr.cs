@@ -153,7 +153,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
             mesh.Loop();
         // Keep this order, because each step uses the lists of the steps before it.
         UpdateVisibility();
-        CollectPanels();
+        UpdateCoveredAreas();
         PlaceNames();
         PlaceMarks();
     }
@@ -181,6 +181,7 @@ public sealed partial class HudMgr(SceneManager scene) : BaseMgr(scene, nameof(H
         if (mHudCamera != null)
             EngineObject.Destroy(mHudCamera.SceneObject);
         mHudCamera = null;
+        // The containers are children of the camera's object, and are destroyed with it.
         mPoolContainer = null;
         mHudTagContainers.Clear();
         mFontMats.Clear();

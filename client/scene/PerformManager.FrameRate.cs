@@ -4,10 +4,10 @@ namespace Kestrun.Game;
 
 /// <content>
 /// Measures the frame rate and reduces the graphics when it is too low. A slow frame starts the low state, which lasts a
-/// while; slow frames during this time don't count. After several low states the graphics are reduced by one step: first
-/// the quality, then the number of other players, their effects and pets, and finally the names. At the lowest quality,
-/// the world is also drawn with fewer pixels if the CPU draws it. Within a scene nothing is restored automatically.
-/// Frames don't count while the window is minimised.
+/// while; slow frames during this time don't count. After several low states with hardly any fast frames between them, the
+/// graphics are reduced by one step: first the quality, then the number of other players, their effects and pets, and
+/// finally the names. At the lowest quality, the world is also drawn with fewer pixels if the CPU draws it. Within a scene
+/// nothing is restored automatically. Frames don't count while the window is minimised.
 /// </content>
 public sealed partial class PerformManager
 {
@@ -42,6 +42,7 @@ public sealed partial class PerformManager
     private bool mLowState;
     /// <summary>Seconds until the low state ends.</summary>
     private float holdLowTime;
+    /// <summary>Grows by one with each low state, and falls by one with each fast frame.</summary>
     private int lowFpsCount;
     private int mMaxLowFpsCount = INITIAL_MAX_LOW_COUNT;
 
@@ -88,7 +89,7 @@ public sealed partial class PerformManager
             return;
         }
 
-        // lowFpsCount is the number of low states. If there are too many, reduce the graphics.
+        // If there are too many low states and hardly any fast frames between them, reduce the graphics.
         mLowState = true;
         lowFpsCount++;
         if (lowFpsCount <= mMaxLowFpsCount)

@@ -32,6 +32,7 @@ public sealed partial class PerformManager
         if (GlobalContext.resMgr != null)
             fpsMsg.Append($"objs:{GlobalContext.resMgr.objCount} ABs:{GlobalContext.resMgr.abCount}\n");
         fpsMsg.Append(sVersion ??= GetPackDateText());
+        // The second argument of this event is always 0.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnFpsUpdate, fpsMsg.ToString(), 0);
     }
 
@@ -39,6 +40,7 @@ public sealed partial class PerformManager
     {
         if (GlobalContext.protoManager != null)
         {
+            // "sp" are messages that wait for reuse, "a" queued events about entities in view, and "p" other queued events.
             SpCache cache = SpCache.Instance;
             fpsMsg.Append($"net:{GlobalContext.protoManager.delay} ");
             fpsMsg.Append($"sp:{cache.GetSimpleCount()}/{cache.GetSendCount()}/{cache.GetRecvCount()} ");

@@ -60,6 +60,7 @@ public sealed partial class PerformManager : FrameSingleton<PerformManager>
             SetMsaa();
         mIsShowFps = IsDebugOptionOn(Setting.IS_SHOW_FPS);
         GlobalConstant.IS_DEBUG_FIGHT = IsDebugOptionOn(Setting.IS_DEBUG_FIGHT);
+        // The first state of a low frame rate lasts this long.
         holdLowTime = LOW_INTERVAL;
     }
 

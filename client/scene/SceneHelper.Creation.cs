@@ -100,6 +100,7 @@ public static partial class SceneHelper
         {
             case TeleporterBlockData { teleporters: { Length: > 0 } targets }:
                 int index = RandomHelper.RandomInt(targets.Length);
+                // The first target has the index 1. 0 means that there is no target.
                 dist.distIndex = index + 1;
                 dist.isToSpawnPos = targets[index].isToSpawnPos;
                 dist.toPos = MathHelper.ToVector3(targets[index].toPos);

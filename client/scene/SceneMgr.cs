@@ -166,7 +166,7 @@ public sealed partial class SceneMgr(SceneManager scene) : BaseMgr(scene, nameof
     /// <summary>Adds obstacles that fill much of the screen: they are large and rise high above the camera.</summary>
     private void AddLargeObstacles(Vector3 from, Vector3 to)
     {
-        Physics.CapsuleSweepAll(from, to, LARGE_SEARCH_RADIUS, default, mHits, layers: ObstacleLayers);
+        Physics.CapsuleSweepAll(from, to, LARGE_SEARCH_RADIUS, direction: default, mHits, layers: ObstacleLayers);
         for (int i = mHits.Count - 1; i >= 0; i--)
         {
             Bounds body = mHits[i].Collider.Bounds;

@@ -118,7 +118,8 @@ public sealed class StaysAside : Behaviour
     private Vector3 MoveAwayFromOthers(Vector3 position)
     {
         Vector3 bottom = position - MIN_DISTANCE * Vector3.UnitY;
-        Physics.CapsuleSweepAll(bottom, position, MIN_DISTANCE, default, mHits, layers: Layers.Mask("Entity"));
+        // Without a direction, the sweep finds everything that is in the capsule now.
+        Physics.CapsuleSweepAll(bottom, position, MIN_DISTANCE, direction: default, mHits, layers: Layers.Mask("Entity"));
         foreach (RayHit hit in mHits)
         {
             DataBehaviour? other = hit.Collider.SceneObject.GetComponent<DataBehaviour>();

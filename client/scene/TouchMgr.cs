@@ -148,7 +148,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
         if (IsLifted(mTouchFinger1) || IsLifted(mTouchFinger2))
         {
             // The last movement, which may be the only one if frames are long, happened before the finger was lifted.
-            if (mTouchFinger2 == NO_FINGER && WasLiftedNow(mTouchFinger1))
+            if (mTouchFinger2 == NO_FINGER && WasLiftedInThisFrame(mTouchFinger1))
                 SendDrag();
             ClearTouchFinger();
         }
@@ -182,11 +182,11 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
     /// <summary>
     /// True if a finger or a mouse button was lifted in this frame, and not earlier, for example during a change of scene.
     /// </summary>
-    private static bool WasLiftedNow(int finger)
+    private static bool WasLiftedInThisFrame(int liftedFinger)
     {
         // The caller knows that the finger isn't on the screen any more. Its touch is still listed in the frame in which it
         // was lifted, but not later.
-        bool isTouchStillListed = GetTouch(finger, out _);
+        bool isTouchStillListed = GetTouch(liftedFinger, out _);
         return isTouchStillListed || Input.GetMouseButtonUp(LEFT_BUTTON) || Input.GetMouseButtonUp(RIGHT_BUTTON);
     }
 

@@ -129,6 +129,7 @@ public partial class LuaManager
             register(mLuaEnv);
         EngineTypes.Register(mLuaEnv);
         Lua3rdDLL.open(mLuaEnv);
+        // This call runs the scripts.
         CompleteCallback();
     }
 

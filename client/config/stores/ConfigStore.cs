@@ -101,7 +101,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     {
         string cacheKey = GetCacheKey(file, subKey);
         if (!mDynamicConfigCaches.ContainsKey(cacheKey))
-            mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, MustKeepText(file)));
+            mDynamicConfigCaches.Add(cacheKey, ParseJsonTable(file, className, subKey, MustKeepFileText(file)));
     }
 
     public void LoadAllConfigTextAssets() => mConfigTextAssets.LoadAll();
@@ -134,7 +134,7 @@ public abstract class ConfigStore<T> : KxSingleton<T> where T : ConfigStore<T>
     /// <summary>
     /// True if the text of a table's file must stay in memory because more tables will be read from it.
     /// </summary>
-    protected virtual bool MustKeepText(string file) => false;
+    protected virtual bool MustKeepFileText(string file) => false;
 
     /// <summary>Reloads the given tables, several in each frame.</summary>
     protected virtual IEnumerator LoadAllConfig(IReadOnlyDictionary<string, string> tables)

@@ -54,5 +54,5 @@ public sealed class StreamManager : ConfigStore<StreamManager>, IConfigManager
     /// <summary>
     /// True for the files in "distribute". Such a file has several tables, one for each kind of entity in a level.
     /// </summary>
-    protected override bool MustKeepText(string file) => file.Contains("distribute", StringComparison.Ordinal);
+    protected override bool MustKeepFileText(string file) => file.Contains("distribute", StringComparison.Ordinal);
 }

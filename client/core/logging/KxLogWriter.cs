@@ -62,7 +62,7 @@ public sealed class KxLogWriter
 
     public void WriteLog(string msg) => RunAndLogError(() =>
     {
-        // A log that is rewritten as a whole each time stays in one file.
+        // A log that can be cleared is rewritten as a whole each time, so it stays in one file.
         bool isFull = mStreamWriter?.BaseStream.Position > MAX_FILE_SIZE;
         if (isFull && !mCanClear)
             StartNewFile();

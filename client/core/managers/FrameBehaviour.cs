@@ -86,6 +86,7 @@ public abstract class FrameBehaviour : Behaviour, IKxFlow
         }
         finally
         {
+            // GetDeltaTime returns the time between two completed loops.
             mDeltaTime = (float)(Time.ExactNow - mLastTime);
             mLastTime = Time.ExactNow;
         }

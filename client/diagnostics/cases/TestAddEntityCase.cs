@@ -52,6 +52,7 @@ public sealed class TestAddEntityCase : WaveCase
 
     protected override void StepCreateEntity()
     {
+        // StepWaitSeconds stops the behaviour of each new group.
         isRemoveAI = false;
         if (ConfigHelper.GetConfig<MonsterConfig>(ResourceDefine.MonsterCfg, MONSTER_ID) is not { } row)
             return;

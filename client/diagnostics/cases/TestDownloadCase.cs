@@ -63,6 +63,7 @@ public sealed class TestDownloadCase : BaseCase
         bool isValid = successed && GlobalContext.verMgr.CheckMD5(CommonHelper.GetFileMD5(downloadedPath), file.md5);
         if (!isValid)
             mDamaged++;
+        // This case only counts damaged files, and doesn't download them again.
         doneCallback(file, isDone: true);
         yield break;
     }

@@ -111,6 +111,7 @@ public sealed class TestFashionCase : CrowdCase
             return;
         foreach (long id in mAddList)
         {
+            // A missing player ends this round, so the players after it keep their mounts.
             if (Scene.GetEntityData(id) is not FightData fighter)
                 return;
             fighter.outlook.rideModelId = mMountList[mountIndex];

@@ -12,6 +12,7 @@ namespace Kestrun.Test;
 /// </summary>
 public sealed class TestWarCase : CrowdCase
 {
+    private const int PROFESSIONS = 5;
     private const int ANY_WITHOUT_TITLES = 6;
     /// <summary>Values of the parameter for the players' behaviour.</summary>
     private const int FIGHT_AT_FIXED_LEVEL = 1, DANCE = 2, FIGHT = 3;
@@ -81,7 +82,7 @@ public sealed class TestWarCase : CrowdCase
 
     private void CreateOnePlayer(Vector3 position)
     {
-        int profession = PROF == 0 ? RandomHelper.RandomInt(max: 6, min: 1) : PROF;
+        int profession = PROF == 0 ? RandomHelper.RandomInt(max: PROFESSIONS + 1, min: 1) : PROF;
         Quaternion toHero = Angles.LookRotation(mHeroData.coreData.position - position, Vector3.UnitY);
         int[]? clothes = EntityUtil.GetPlayerRandomMagicList(profession);
         PlayerData? player = SimulatedPlayers.CreatePlayer(profession, position, toHero, clothes);
@@ -113,7 +114,7 @@ public sealed class TestWarCase : CrowdCase
         // A pet has a quality in place of a title.
         if (isShowTitle)
             pet.coreProp.SetProp(PropDefine.quality, RandomHelper.RandomInt(max: 5, min: 1));
-        // If its player has a fixed level and so the mode MULT, the pet gets the same mode.
+        // This flag is true if the player has a fixed level. SetFixedLevel has set the same mode for the player.
         if (isDisableFeature)
             pet.SetMode(EntityMode.MULT);
         entityList.Add(pet.id);
@@ -251,6 +252,7 @@ public sealed class TestWarCase : CrowdCase
     {
         foreach (long id in entityList)
         {
+            // A missing player ends this loop, so the players after it don't dance.
             if (Scene.GetEntityData(id) is not FightData fighter)
                 return;
             // The players are created on their mounts, and have to get off before they can dance.

@@ -5,7 +5,8 @@ namespace Kestrun.Test;
 /// <summary>Finds the entities in the whole scene.</summary>
 internal static class SceneEntities
 {
-    private const float RADIUS = 10_000;
+    /// <summary>The radius in metres of a search that finds all entities of a scene.</summary>
+    private const float WHOLE_SCENE_RADIUS = 10_000;
 
     /// <summary>
     /// Returns the IDs of all entities in the scene, including the hero. The search uses a new <see cref="PosData"/>,
@@ -15,6 +16,6 @@ internal static class SceneEntities
     {
         var middle = new PosData { scene = hero.scene };
         middle.SetPos(hero.coreData.position);
-        return middle.GetAroundList(RADIUS);
+        return middle.GetAroundList(WHOLE_SCENE_RADIUS);
     }
 }

@@ -9,8 +9,9 @@ internal static class LineMaterial
     private static readonly int mTint = Shader.GetPropertyId("_TintCol");
 
     /// <param name="original">A material from the scene, which is copied, or null for the default one.</param>
+    /// <param name="defaultColor">The colour of the default material.</param>
     /// <returns>Null if the shader of the default material isn't loaded.</returns>
-    public static Material? Create(Material? original, Color color)
+    public static Material? Create(Material? original, Color defaultColor)
     {
         if (original != null)
             return new Material(original);
@@ -21,7 +22,7 @@ internal static class LineMaterial
             return null;
         }
         var material = new Material(shader);
-        material.SetTint(color);
+        material.SetTint(defaultColor);
         return material;
     }
 

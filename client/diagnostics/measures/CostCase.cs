@@ -27,7 +27,9 @@ public abstract class CostCase : BaseCase
     protected string mCurPath = "";
 
     private State mCurState;
+    /// <summary>The number of frames in a complete measurement.</summary>
     private int WAIT_FRAME = 150;
+    /// <summary>The number of frames in the current measurement so far, or 0 if it is complete.</summary>
     private int waitCount;
     /// <summary>The duration of all frames in this measurement, in milliseconds.</summary>
     private int mTick;
@@ -100,9 +102,8 @@ public abstract class CostCase : BaseCase
     private void StepWaitSeconds()
     {
         UpdateMeasurement();
-        // The result is the average of these durations.
+        // Add the duration of this frame in milliseconds. FinishMeasurement calculates the average.
         mTick += (int)(Time.RealDelta * 1000);
-        // The seconds were converted to a number of frames at the beginning.
         waitCount++;
         if (waitCount <= WAIT_FRAME)
             return;
@@ -113,7 +114,7 @@ public abstract class CostCase : BaseCase
     private void FinishMeasurement()
     {
         RemoveAll();
-        // An interrupted measurement has fewer frames than planned.
+        // waitCount is 0 after a complete measurement. An interrupted one has fewer frames than planned.
         int frames = waitCount > 0 ? waitCount : WAIT_FRAME;
         mCurState = State.Create;
         waitCount = 0;

@@ -50,6 +50,7 @@ public sealed partial class SceneRoamingController : Behaviour
         // The view distance is the height of the camera above its target.
         float height = cameraParams.viewDistance;
         float distance = height / MathF.Tan(ToRadians(cameraParams.pitchAngle));
+        // With a yaw of 0, the camera looks along z. So it is on the -z side of its target.
         (float sin, float cos) = MathF.SinCos(ToRadians(cameraParams.yawAngle - 90));
         position = target + new Vector3(distance * cos, height, distance * sin);
         rotation = Angles.LookRotation(target - position, Vector3.UnitY);

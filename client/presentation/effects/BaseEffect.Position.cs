@@ -48,9 +48,9 @@ public sealed partial class BaseEffect
     /// </summary>
     public void DetachFromModel(Transform removedModel)
     {
-        mPosTransform.TryDetach(removedModel);
-        mRotTransform.TryDetach(removedModel);
-        if (!mParent.TryDetach(removedModel))
+        mPosTransform.TryStoreName(removedModel);
+        mRotTransform.TryStoreName(removedModel);
+        if (!mParent.TryStoreName(removedModel))
             return;
         SetActive(false);
         mModel.SetInitialParent(GlobalContext.effectParent.Transform);
@@ -143,7 +143,7 @@ public sealed partial class BaseEffect
         /// Stores the name of the node, so that <see cref="TryAttach"/> can find the same node in the next model. Returns
         /// false if the node doesn't belong to the removed model.
         /// </summary>
-        public bool TryDetach(Transform removedModel)
+        public bool TryStoreName(Transform removedModel)
         {
             if (Node == null || !Node.IsChildOf(removedModel))
                 return false;

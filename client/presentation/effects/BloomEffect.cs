@@ -49,8 +49,8 @@ public sealed class BloomEffect : ImageEffect
     protected override void DrawEffect(RenderTexture source, RenderTexture? destination)
     {
         // Each step reads one of these textures and draws to the other.
-        RenderTexture reduced = GetReducedTexture(source, DownSampleNum);
-        RenderTexture glow = GetReducedTexture(source, DownSampleNum);
+        RenderTexture reduced = GetTemporaryLike(source, halvings: DownSampleNum);
+        RenderTexture glow = GetTemporaryLike(source, halvings: DownSampleNum);
         Graphics.Blit(source, reduced);
         material.Set("_colorThreshold", ColorThreshold);
         Graphics.Blit(reduced, glow, material, EXTRACT_PASS);

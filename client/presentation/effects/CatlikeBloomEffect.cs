@@ -146,7 +146,8 @@ public sealed class CatlikeBloomEffect : PostEffect
         if (mBloomCamera == null)
             return;
         Camera? main = Camera.Main;
-        // The main camera draws the glowing objects again. A camera without any layers shows a frozen image.
+        // The main camera draws the glowing objects again. A camera without any layers shows a frozen image, so in this
+        // case wait until it draws its own layers again.
         if (main != null)
         {
             if (main.CullingMask != 0)

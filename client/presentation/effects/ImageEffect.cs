@@ -18,7 +18,7 @@ public abstract class ImageEffect : PostEffect
 
     protected abstract void DrawEffect(RenderTexture source, RenderTexture? destination);
 
-    /// <summary>Returns a temporary texture for a reduced image. Each step halves the width and height.</summary>
-    protected static RenderTexture GetReducedTexture(RenderTexture source, int steps) =>
-        RenderTexture.GetTemporary(source.Width >> steps, source.Height >> steps);
+    /// <summary>Returns a temporary texture with the size of the source, halved several times.</summary>
+    protected static RenderTexture GetTemporaryLike(RenderTexture source, int halvings) =>
+        RenderTexture.GetTemporary(source.Width >> halvings, source.Height >> halvings);
 }

@@ -47,7 +47,7 @@ public sealed partial class KxPostEffect
     /// Draws the glow into a texture, and sets this texture in the material that combines all effects.
     /// </summary>
     /// <returns>False if the image is too small for a glow.</returns>
-    private bool DrawBloom(Material mega, RenderTexture source)
+    private bool DrawBloom(Material combinedEffects, RenderTexture source)
     {
         BloomParams bloom = bloomParams;
         RenderTexture glowingObjects = DrawGlowingObjects(source);
@@ -82,10 +82,10 @@ public sealed partial class KxPostEffect
         // Smooth the glow now, while its image is still smaller than the screen. The final pass then has to read it
         // only once for each pixel.
         RenderTexture glow = RenderTexture.GetTemporary(glowingObjects.Width, glowingObjects.Height);
-        Graphics.Blit(mBloomTempRTs[resultIndex], glow, mega, SMOOTH_PASS);
+        Graphics.Blit(mBloomTempRTs[resultIndex], glow, combinedEffects, SMOOTH_PASS);
         mBloomTempRTs.Add(glow);
-        mega.Set("_BloomIntensity", bloom.intensity);
-        mega.Set("_BloomTex", glow);
+        combinedEffects.Set("_BloomIntensity", bloom.intensity);
+        combinedEffects.Set("_BloomTex", glow);
         return reducedCount > 0;
     }
 

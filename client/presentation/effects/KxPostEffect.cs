@@ -31,6 +31,7 @@ public sealed partial class KxPostEffect : Behaviour
     private RenderTexture? mCameraRT;
     private Material? mMegaMat;
     private double mWaveStartTime;
+    /// <summary>True if the camera had no texture, so that this component has created one and draws it to the screen.</summary>
     private bool mIsBlitToScreen = true;
     private bool mIsExternalRT;
 
@@ -69,6 +70,7 @@ public sealed partial class KxPostEffect : Behaviour
     /// </summary>
     public void DestroyCameraRT()
     {
+        // If the texture isn't drawn to the screen, it belongs to other code.
         if (mIsBlitToScreen)
         {
             if (mCamera != null && mCamera.Target == mCameraRT)
@@ -115,7 +117,8 @@ public sealed partial class KxPostEffect : Behaviour
         bool needsNewTexture = !mIsExternalRT && (HasOtherTarget(camera) || HasOldSize(camera));
         if (needsNewTexture)
         {
-            // Only release a texture that this class has created. Otherwise it belongs to the camera's owner.
+            // This class has only created the texture if it is drawn to the screen. Otherwise the texture belongs to the
+            // camera's owner.
             if (mIsBlitToScreen)
                 mCameraRT.OrNull()?.Release();
             mCameraRT = null;

@@ -16,13 +16,13 @@ internal sealed class ParticleAmount(ParticleSystem system)
         if (percent == mPercent || system == null)
             return;
         mPercent = percent;
-        system.MaxParticles = (int)Reduce(mMaxParticles);
+        system.MaxParticles = (int)ReduceAndRoundUp(mMaxParticles);
         system.RateOverTime = mRateOverTime * percent / 100;
         system.RateOverDistance = mRateOverDistance * percent / 100;
-        system.Bursts = [.. mBursts.Select(burst => burst with { Count = Reduce(burst.Count) })];
+        system.Bursts = [.. mBursts.Select(burst => burst with { Count = ReduceAndRoundUp(burst.Count) })];
     }
 
     /// <summary>Returns the reduced number, rounded up so that at least one particle remains.</summary>
-    private float Reduce(float count) => MathF.Ceiling(count * mPercent / 100);
-    private FloatRange Reduce(FloatRange count) => new(Reduce(count.Min), Reduce(count.Max));
+    private float ReduceAndRoundUp(float count) => MathF.Ceiling(count * mPercent / 100);
+    private FloatRange ReduceAndRoundUp(FloatRange count) => new(ReduceAndRoundUp(count.Min), ReduceAndRoundUp(count.Max));
 }

@@ -41,7 +41,7 @@ public sealed class RadialBlurEffect : ImageEffect
 
         material.Set("_SampleDist", SampleDist);
         material.Set("_SampleStrength", SampleStrength);
-        RenderTexture smaller = GetReducedTexture(source, DownSampleNum);
+        RenderTexture smaller = GetTemporaryLike(source, halvings: DownSampleNum);
         Graphics.Blit(source, smaller);
         Graphics.Blit(smaller, destination, material, pass: 0);
         RenderTexture.ReturnTemporary(smaller);

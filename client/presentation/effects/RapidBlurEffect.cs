@@ -59,8 +59,8 @@ public sealed class RapidBlurEffect : ImageEffect
     {
         float spread = BlurSpreadSize / (1 << DownSampleNum);
         // The camera has already drawn a reduced image, so these textures have the same size.
-        RenderTexture result = GetReducedTexture(source, steps: 0);
-        RenderTexture vertical = GetReducedTexture(source, steps: 0);
+        RenderTexture result = GetTemporaryLike(source, halvings: 0);
+        RenderTexture vertical = GetTemporaryLike(source, halvings: 0);
         material.Set("_DownSampleValue", spread);
         Graphics.Blit(source, result, material, REDUCE_PASS);
         for (int i = 0; i < BlurIterations; i++)

@@ -93,6 +93,7 @@ public sealed partial class ScreenEffect
 
     public void EnableBloom(float factor, bool affectUI)
     {
+        // BloomEffect draws the glow itself, so the cover shows its texture unchanged.
         ShowEffect(ScreenEffectType.Bloom, ResourceDefine.imageEffectNoneShader, affectUI);
         if (mEffectScripts.GetValueOrDefault(ScreenEffectType.Bloom) is not BloomEffect bloom)
             return;

@@ -48,7 +48,7 @@ public sealed class HudRenderer : Renderer
         // Move the shape so that this corner is on a whole pixel, where letters are sharp. The last vertex is a corner
         // of the text or image itself, because outlines are added first.
         Vector3 corner = Position + Shape.Vertices[^1].Position;
-        Vector3 position = Position + GetPixelOffset(corner, camera);
+        Vector3 position = Position + GetOffsetToWholePixel(corner, camera);
         DrawShape shape = list.AllocateShape(Shape.Vertices.Count, Shape.Indices.Count);
         CollectionsMarshal.AsSpan(Shape.Vertices).CopyTo(shape.Vertices);
         CollectionsMarshal.AsSpan(Shape.Indices).CopyTo(shape.Indices);
@@ -64,7 +64,7 @@ public sealed class HudRenderer : Renderer
     /// Returns the offset from a corner to the nearest whole pixel, where letters are sharp. A moving shape gets no
     /// offset, because it would tremble.
     /// </summary>
-    private Vector3 GetPixelOffset(Vector3 corner, Camera camera)
+    private Vector3 GetOffsetToWholePixel(Vector3 corner, Camera camera)
     {
         float scale = camera.PixelHeight / (camera.OrthographicSize * 2);
         Vector2 fromMiddle = (corner - camera.Transform.Position).AsVector2() * scale;

@@ -57,11 +57,11 @@ public sealed class Breeze : MeshEffect
 
         builder.Vertices.CopyTo(mCorners);
         builder.Clear();
-        // The number of movements so far. It begins again after 1000, because a large float would be too inaccurate.
-        float movementCount = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
+        // The time so far, as a number of movements. It begins again after 1000, because a large float would be too inaccurate.
+        float elapsedMovements = (float)((double)mStep / STEPS_PER_SECOND / seconds % 1000);
         for (int row = 0; row <= CELLS; row++)
             for (int column = 0; column <= CELLS; column++)
-                builder.Vertices.Add(CreateVertex(new Vector2(column, row) / CELLS, movementCount));
+                builder.Vertices.Add(CreateVertex(new Vector2(column, row) / CELLS, elapsedMovements));
         for (int row = 0; row < CELLS; row++)
         {
             for (int column = 0; column < CELLS; column++)
@@ -75,12 +75,12 @@ public sealed class Breeze : MeshEffect
     }
 
     /// <param name="point">The position in the image, from (0, 0) to (1, 1).</param>
-    private UIVertex CreateVertex(Vector2 point, float movementCount)
+    private UIVertex CreateVertex(Vector2 point, float elapsedMovements)
     {
         // The movement runs over the image like a wave, so it reaches each point at another time.
-        float phase = MathF.Tau * (movementCount - Vector2.Dot(wave, point));
-        float movement = GetMovement(point.X, middle.X) * GetMovement(point.Y, middle.Y);
-        Vector2 source = point - movement * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
+        float phase = MathF.Tau * (elapsedMovements - Vector2.Dot(wave, point));
+        float movementFactor = GetMovementFactor(point.X, middle.X) * GetMovementFactor(point.Y, middle.Y);
+        Vector2 source = point - movementFactor * swing * new Vector2(MathF.Sin(phase), MathF.Sin(phase * VERTICAL_SPEED));
 
         // The vertex stays at its place, but shows a point of the image beside it.
         UIVertex lowerLeft = mCorners[0];
@@ -93,7 +93,7 @@ public sealed class Breeze : MeshEffect
     }
 
     /// <summary>Returns how much a point moves: 0 at the edges, 1 near the center.</summary>
-    private static float GetMovement(float point, float middle)
+    private static float GetMovementFactor(float point, float middle)
     {
         float closeness = point < middle ? point / middle : (1 - point) / (1 - middle);
         float movement = MathF.Min(1, GROWTH * closeness);

@@ -56,6 +56,7 @@ public sealed class ShaderOutline : MeshEffect
             (left, right) = (right, left);
         for (int i = start; i < start + QUAD_VERTICES; i++)
         {
+            // The shader reads the colour, the size and the corners of the glyph from these fields.
             uiVerts[i] = uiVerts[i] with
             {
                 Normal = new Vector3(mEffectColor.R, mEffectColor.G, mEffectColor.B),

@@ -71,7 +71,7 @@ public sealed partial class UIEventTrigger : Behaviour, IPointerClick, IPointerD
 
     public void OnPointerClick(PointerEvent e)
     {
-        // If there is no handler for clicks, all clicks are passed, not only those in the area.
+        // An empty area passes all clicks. passClickArea only counts if there is a handler for clicks.
         Rect area = default;
         if (mOnClick is not null)
         {

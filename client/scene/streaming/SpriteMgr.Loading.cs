@@ -113,6 +113,7 @@ public sealed partial class SpriteMgr
         if ((int)entry.quality > mQuality || entry.loadedOrInLoadList)
             return;
         entry.loadedOrInLoadList = true;
+        // An object that is already visible needn't be loaded.
         if (entry.go.OrNull() is { ActiveInHierarchy: true })
             AddDepthObject(entry);
         else
@@ -149,6 +150,7 @@ public sealed partial class SpriteMgr
         if (mSceneGOLoadList.Count > 0 && (mIsArriving || !GlobalContext.performManager.IsLowFps()))
             LoadNextObjects();
 
+        // Log the end of the loading once.
         if (mIsDone || mLoadedChunks.Count == 0 || mSceneGOLoadList.Count > 0)
             return;
         mIsDone = true;
@@ -173,6 +175,7 @@ public sealed partial class SpriteMgr
         for (int i = 0; i < mSceneGOLoadList.Count; i++)
         {
             SceneGOInfoExt entry = mSceneGOLoadList[i];
+            // An object that already exists only has to be shown, and needs no template.
             if (entry.go != null || !IsTemplateLoading(entry.prefab))
                 return i;
         }

@@ -33,7 +33,7 @@ public sealed partial class VoiceMgr
             return false;
         }
         if (IsPlaying)
-            StopPlaying(isOver: false);
+            StopPlaying(hasServiceFinished: false);
         if (GetDownloadedFile(messageId) is { } existingFile)
         {
             PlayFile(existingFile);
@@ -55,7 +55,7 @@ public sealed partial class VoiceMgr
     /// <summary>Stops the current message, and removes all waiting ones.</summary>
     public bool StopVoice()
     {
-        StopPlaying(isOver: false);
+        StopPlaying(hasServiceFinished: false);
         mPlayCaches.Clear();
         return true;
     }
@@ -90,7 +90,7 @@ public sealed partial class VoiceMgr
             return;
         }
         if (IsPlaying)
-            StopPlaying(isOver: false);
+            StopPlaying(hasServiceFinished: false);
         PlayFile(file);
     }
 
@@ -104,17 +104,17 @@ public sealed partial class VoiceMgr
 
     private void OnPlayDone(VoiceCode code, string file)
     {
-        StopPlaying(isOver: true);
+        StopPlaying(hasServiceFinished: true);
         if (code != VoiceCode.PlayDone)
             LogHelper.Warning($"OnPlayRecordFilComplete error, filePath:{file}");
         else if (mPlayCaches.TryDequeue(out string? next))
             PlayVoice(next, playNow: false);
     }
 
-    /// <param name="isOver">True if the service has already finished playing the message.</param>
-    private void StopPlaying(bool isOver)
+    /// <param name="hasServiceFinished">True if the service has already finished playing the message.</param>
+    private void StopPlaying(bool hasServiceFinished)
     {
-        if (!isOver)
+        if (!hasServiceFinished)
             mVoiceEngine?.StopPlaying();
         mPlayingFile = null;
         mScene.SendEvent(MgrEvent.OnMusicPause, RESUME_MUSIC);

@@ -30,7 +30,7 @@ public sealed partial class VoiceMgr
         if (mIsRecording)
             return false;
         if (IsPlaying)
-            StopPlaying(isOver: false);
+            StopPlaying(hasServiceFinished: false);
         mIsRecording = true;
         mRecordFile = CommonHelper.PathCombine(mVoicePath, $"record_{++mRecordId}.data");
         mVoiceEngine!.StartRecording(mRecordFile);
@@ -91,6 +91,7 @@ public sealed partial class VoiceMgr
         {
             mScene.SendEvent(MgrEvent.OnVoiceMessage, [messageId, seconds]);
         }
+        // DeleteOldFiles deletes the file later.
         mRecords.Enqueue(file);
     }
 

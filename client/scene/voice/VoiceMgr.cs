@@ -83,7 +83,7 @@ public sealed partial class VoiceMgr : BaseMgr
         ReportMicLevelChange(service);
         service.Poll();
         if (IsPlaying && Time.RealNow >= mPlayingEndTime)
-            StopPlaying(isOver: false);
+            StopPlaying(hasServiceFinished: false);
         DeleteOldFiles();
     }
 

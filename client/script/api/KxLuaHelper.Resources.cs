@@ -81,6 +81,7 @@ public static partial class KxLuaHelper
     private static T? WarnIfMissing<T>(T? asset, string path, Type type, long notifyData, string? part = null)
         where T : EngineObject
     {
+        // The script gets an event later if it has passed an ID (notifyData).
         bool isMissing = asset == null && notifyData == 0 && !string.IsNullOrEmpty(path);
         if (!isMissing)
             return asset;

@@ -21,8 +21,9 @@ public static class SprotoCore
     private static SpStream mStream = new(INITIAL_BUFFER_SIZE);
 
     /// <summary>The function that opens the module, for <see cref="LuaMachine.Preload"/>.</summary>
-    public static nint Opener { get; } =
-        typeof(SprotoCore).GetMethod(nameof(Open), BindingFlags.NonPublic | BindingFlags.Static)!.MethodHandle.GetFunctionPointer();
+    public static nint Opener { get; } = typeof(SprotoCore)
+        .GetMethod(nameof(OpenLuaModule), BindingFlags.NonPublic | BindingFlags.Static)!
+        .MethodHandle.GetFunctionPointer();
 
     /// <summary>Reads a compiled schema. Returns nil if the schema is invalid.</summary>
     public static SpTypeManager? newproto(byte[] schema) => SprotoSchema.Read(schema);
@@ -103,7 +104,7 @@ public static class SprotoCore
     }
 
     [UnmanagedCallersOnly(CallConvs = [typeof(CallConvCdecl)])]
-    private static int Open(nint state) => LuaMachine.OpenModule(state, typeof(SprotoCore));
+    private static int OpenLuaModule(nint state) => LuaMachine.OpenModule(state, typeof(SprotoCore));
 
     /// <summary>Writes to the shared buffer, which is enlarged until everything fits.</summary>
     private static ReadOnlyMemory<byte> Write(Func<SpStream, bool> write)

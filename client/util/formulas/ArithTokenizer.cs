@@ -26,9 +26,9 @@ internal static partial class ArithTokenizer
                 continue;
             }
 
-            if (!FindNextPart(rest, typeList, out ArithPartType type, out int length))
+            if (!FindNextPart(rest, previousTypes: typeList, out ArithPartType type, out int length))
             {
-                ReplaceFormulaByInvalidOperator(textList, typeList, rest);
+                MakeFormulaInvalid(textList, typeList, rest);
                 break;
             }
             textList.Add(rest[..length]);
@@ -80,7 +80,7 @@ internal static partial class ArithTokenizer
     /// Replaces everything in a formula except its key by an invalid operator, so that each evaluation reports an
     /// error. Called if the rest of the formula contains no valid part.
     /// </summary>
-    private static void ReplaceFormulaByInvalidOperator(List<string> texts, List<ArithPartType> types, string rest)
+    private static void MakeFormulaInvalid(List<string> texts, List<ArithPartType> types, string rest)
     {
         string key = texts.FirstOrDefault("");
         texts.Clear();
@@ -96,7 +96,7 @@ internal static partial class ArithTokenizer
     private static partial Regex WordPattern();
 
     // Both patterns also find a number after invalid characters. SignedNumberPattern does so only for numbers like 0.5,
-    // because its "^" belongs to the first alternative.
+    // because its "^" belongs to the first alternative. The formulas in the tables may depend on this, too.
 
     [GeneratedRegex(@"[0-9]\d*\.?\d*")]
     private static partial Regex NumberPattern();

@@ -21,7 +21,7 @@ public static partial class JsonHelper
 
     public static int GetInt(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetInt));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetInt));
         if (member == null)
             return 0;
         if (member.Kind != JsonKind.Int)
@@ -38,7 +38,7 @@ public static partial class JsonHelper
 
     public static double GetDouble(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetDouble));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetDouble));
         if (member == null)
             return 0;
         if (member.Kind != JsonKind.Double)
@@ -48,7 +48,7 @@ public static partial class JsonHelper
 
     public static bool GetBool(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetBool));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetBool));
         if (member == null)
             return false;
         if (member.Kind != JsonKind.Boolean)
@@ -88,7 +88,7 @@ public static partial class JsonHelper
     /// </summary>
     public static JsonValue? GetArray(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetArray));
         if (member is { IsArray: false })
             LogHelper.Error(NOT_AN_ARRAY);
         return member;
@@ -153,7 +153,7 @@ public static partial class JsonHelper
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToBool()) : null;
 
     public static bool[]? GetBoolArray(JsonValue jsonData, string key) =>
-        GetBoolArray(GetMember(jsonData, key, nameof(GetArray)));
+        GetBoolArray(GetMember(jsonData, key, operation: nameof(GetArray)));
 
     public static int[]? GetIntArray(JsonValue? jsonData) =>
         jsonData is { IsArray: true } ? ReadElements(jsonData, element => element!.ToInt()) : null;
@@ -171,7 +171,7 @@ public static partial class JsonHelper
 
     public static float[]? GetFloatArray(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetArray));
         return member == null ? null : GetFloatArray(member);
     }
 
@@ -184,7 +184,7 @@ public static partial class JsonHelper
 
     public static string?[]? ConvertStringArray(JsonValue jsonData, string key)
     {
-        JsonValue? member = GetMember(jsonData, key, nameof(GetArray));
+        JsonValue? member = GetMember(jsonData, key, operation: nameof(GetArray));
         return member == null ? null : ConvertStringArray(member);
     }
 

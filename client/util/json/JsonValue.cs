@@ -55,17 +55,17 @@ public sealed class JsonValue
         }
     }
 
-    public IEnumerable<KeyValuePair<string, JsonValue?>> Members => AsObject();
+    public IEnumerable<KeyValuePair<string, JsonValue?>> Members => GetOrCreateMembers();
 
     /// <summary>A member of an object, or null if there is no member with this name.</summary>
     public JsonValue? this[string name]
     {
-        get => AsObject().GetValueOrDefault(name);
-        set => AsObject()[name] = value;
+        get => GetOrCreateMembers().GetValueOrDefault(name);
+        set => GetOrCreateMembers()[name] = value;
     }
 
     /// <summary>An element of an array, or a member of an object by its position.</summary>
-    public JsonValue? this[int index] => IsObject ? mMembers!.GetAt(index).Value : AsArray()[index];
+    public JsonValue? this[int index] => IsObject ? mMembers!.GetAt(index).Value : GetOrCreateElements()[index];
 
     public static implicit operator JsonValue(int value) => new(JsonKind.Int, value);
     public static implicit operator JsonValue(long value) => new(JsonKind.Long, value);
@@ -83,9 +83,9 @@ public sealed class JsonValue
 
     public bool Has(string name) => IsObject && mMembers!.ContainsKey(name);
 
-    public bool Remove(string name) => AsObject().Remove(name);
+    public bool Remove(string name) => GetOrCreateMembers().Remove(name);
 
-    public void Add(JsonValue? element) => AsArray().Add(element);
+    public void Add(JsonValue? element) => GetOrCreateElements().Add(element);
 
     public int ToInt() => Convert.ToInt32(AsScalar(), CultureInfo.InvariantCulture);
 
@@ -133,7 +133,7 @@ public sealed class JsonValue
             value.WriteTo(writer);
     }
 
-    private OrderedDictionary<string, JsonValue?> AsObject()
+    private OrderedDictionary<string, JsonValue?> GetOrCreateMembers()
     {
         if (Kind == JsonKind.None)
         {
@@ -143,7 +143,7 @@ public sealed class JsonValue
         return mMembers ?? throw CreateKindError("an object");
     }
 
-    private List<JsonValue?> AsArray()
+    private List<JsonValue?> GetOrCreateElements()
     {
         if (Kind == JsonKind.None)
         {

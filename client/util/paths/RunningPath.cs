@@ -33,6 +33,7 @@ public abstract class RunningPath(PathType type, Transform transform, JToken? da
     /// <summary>Returns the distance for the current frame. Must be called once in each frame.</summary>
     protected float AdvanceAndGetStepDistance()
     {
+        // intervalTime is the time since the start of the path.
         float distance = mV0 * intervalTime + mA * 0.5f * intervalTime * intervalTime;
         float step = distance - mPreZ;
         mPreZ = distance;

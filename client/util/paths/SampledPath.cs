@@ -29,9 +29,11 @@ public abstract class SampledPath(PathType type, Transform transform, JToken? da
             return false;
         }
 
+        // intervalTime is the time since the start of the path.
         Vector3 before = mPrePos;
         mPrePos = SamplePosition(intervalTime);
-        if (!SetPosOffset(mPrePos - before))
+        bool isValid = SetPosOffset(mPrePos - before);
+        if (!isValid)
             return false;
         OnMoved(before, mPrePos);
         return true;

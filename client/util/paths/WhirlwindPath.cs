@@ -21,11 +21,13 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     private float mAngleSpeed;
     private float mToTargetCircleSpeed;
     private float mRadius;
+    /// <summary>The height by which the object rises before it hovers.</summary>
     private float mOneHitHeight;
     private float mMaxHeight;
     private float mUpSpeed;
     private float mDownSpeed;
     private float mStayTime;
+    /// <summary>The factor for the speed after each second on the ground.</summary>
     private float mOnGroundAtten;
     /// <summary>
     /// The time in seconds from the start until the object hit the ground, or 0 if it hasn't hit the ground yet.

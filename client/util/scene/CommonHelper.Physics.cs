@@ -98,7 +98,7 @@ public static partial class CommonHelper
     /// Returns the position where the moving body touches the contact point. If the contact point is too far away, the
     /// result is the current position of the moving body.
     /// </summary>
-    private static Vector3 GetStopPosition(Vector3 contact, Vector3 center, float radius, float distance)
+    private static Vector3 GetStopPosition(Vector3 contact, Vector3 center, float radius, float moveDistance)
     {
         // If the bodies overlap from the beginning, there is no contact point, and its position is zero.
         if (contact == Vector3.Zero)
@@ -106,7 +106,7 @@ public static partial class CommonHelper
         Vector3 fromContact = center - contact with { Y = center.Y };
         float contactDistance = fromContact.Length();
         // If the body would reach the contact point, place it so that it just touches this point.
-        bool isReached = contactDistance < radius + distance;
+        bool isReached = contactDistance < radius + moveDistance;
         return isReached ? center + Vectors.NormalizeOrZero(fromContact) * (radius - contactDistance) : center;
     }
 }

@@ -68,6 +68,7 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
     {
         if (HasPassed(mTime))
         {
+            // The owner sets the end position in onFinish.
             finished = true;
             return;
         }

@@ -40,6 +40,7 @@ public class BinaryTableTests
         }
 
         Assert.Equal(bytes, copy.ToArray());
+        // The table knows that all records have been decoded.
         Assert.True(table.IsCacheOver);
     }
 

@@ -92,6 +92,7 @@ public sealed class ConfigStoreTests : ConfigTest
     [Fact]
     public void Tables_and_their_texts_are_read_from_open_bundles()
     {
+        // Without a loader, the client reads files from open bundles.
         ResourceHelper.Loader = null;
         IConfigManager store = StreamManager.Instance;
         Assert.Null(store.GetConfigTextAsset("material"));
@@ -107,6 +108,7 @@ public sealed class ConfigStoreTests : ConfigTest
     [Fact]
     public void The_texts_of_all_tables_stay_in_memory_until_they_are_unloaded()
     {
+        // Without a loader, the client reads files from open bundles.
         ResourceHelper.Loader = null;
         IConfigManager store = StreamManager.Instance;
         OpenBundle("resources_config.assets", "Config/config.txt", "Config/material.txt");
@@ -223,7 +225,8 @@ public sealed class ConfigStoreTests : ConfigTest
         ConfigManager jsonStore = ConfigManager.Instance;
         StreamCfgManager binaryStore = StreamCfgManager.Instance;
 
-        // The loading screen needs its messages, so this table is among the first ones.
+        // The constructor has added two tables. The loading screen needs the one with its messages, so this table is among
+        // the first ones.
         RunToEnd(jsonStore.DoLoad());
         RunToEnd(binaryStore.DoLoad());
         Assert.Equal("hello", ((LoadingMsgConfig)jsonStore.GetConfigData("loadingmsg", "1")!).msg);

@@ -44,7 +44,7 @@ public class KeyValueConfigTests
     }
 
     [Fact]
-    public void A_list_keeps_only_the_elements_that_have_the_type_of_the_first_one()
+    public void A_list_that_begins_with_a_number_keeps_only_numbers()
     {
         KeyValueConfig table = Parse("""{ "numbers": [1, 2.5, "x", null], "nested": [[1], [2, 3]], "flags": [true, false] }""");
 

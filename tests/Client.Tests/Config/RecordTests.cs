@@ -239,6 +239,7 @@ public class RecordTests
         var model = new ModelConfig { lifePosition = [1, 2, 3] };
         var jump = new JumpPathConfig();
 
+        // The model converts its fields, and the path reads the value.
         model.ProcessOnLoad(JsonValue.CreateObject());
         jump.ProcessOnLoad(JsonValue.Parse("""[{ "jumpType": 2 }]""")!);
 

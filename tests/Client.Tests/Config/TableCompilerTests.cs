@@ -26,6 +26,7 @@ public class TableCompilerTests
         var skillWithoutName = (ExpreSkillConfig)table.GetConfig("2")!;
         Assert.Equal(0.25f, skillWithoutName.skillCD);
         Assert.Null(skillWithoutName.skillName);
+        // The compiled table doesn't distinguish an empty list from a missing one.
         Assert.Null(skillWithoutName.triggerDistance);
 
         // No record uses this column, so the table doesn't have it.

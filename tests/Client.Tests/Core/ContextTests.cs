@@ -45,6 +45,7 @@ public sealed class ContextTests : ClientTest
         GlobalContext.AssignModelRoot(model.Transform);
 
         Assert.Same(model, SceneObject.Find("Models/model"));
+        // The pool exists, but is still empty.
         Assert.Equal(0, GlobalContext.GetGamePoolCount());
     }
 
@@ -72,6 +73,7 @@ public sealed class ContextTests : ClientTest
                 Assert.True(IsNull(GlobalContext.sceneManager));
                 Assert.True(IsNull(GlobalContext.poolParent));
                 Step();
+                // Only the objects that don't belong to a session remain.
                 Assert.Equal(["Managers", "AudioBgm", "EventSystem", "Canvas"], GetRootNames());
                 Assert.Equal(managersAfterRelogin.Order(), GetManagerNames().Order());
             }
@@ -114,7 +116,7 @@ public sealed class ContextTests : ClientTest
         var worker = new Thread(() => GlobalContext.coroutineEngine.AddCmd(command, bOne: true));
         worker.Start();
         worker.Join();
-        // The timers begin to run one second after the start.
+        // The timers begin to run one second (30 frames) after the start, and this one takes another 0.1 seconds.
         Step(45);
         GlobalContext.logManager.Destroy();
 

@@ -25,6 +25,7 @@ public sealed class LogManagerTests : ClientTest
         LogHelper.Error("oh");
 
         string text = ReadLog(USER);
+        // In the file, DEBUG stands for all lines that are no warnings or errors.
         Assert.Matches(@"(?m)^\d{4}-\d\d-\d\d \d\d:\d\d:\d\d,\d{3} \[DEBUG\]: hello$", text);
         // An error has its stack trace below it.
         Assert.Matches(@"\[DEBUG\]: hello\n.* \[ERROR\]: oh\n +at ", text);
@@ -165,7 +166,7 @@ public sealed class LogManagerTests : ClientTest
         LogManager.Instance.WriteResLog();
         LogManager.Instance.WriteResLog();
 
-        // Each line has a bundle and the hero's level, which is 0 without a hero.
+        // Each line has a bundle and the hero's level, which is 0 without a hero. An empty line follows the list.
         Assert.Equal("b,0\na,0\n\n", ReadLog("resources"));
     }
 

@@ -26,16 +26,25 @@ public sealed class ManagerTests : WorldTest
         oldManager.Destroy();
         TestManager newManager = TestManager.Instance;
         Assert.NotSame(oldManager, newManager);
-        Step(2);
+
+        Step();
+
         Assert.Equal(["init", "uninit"], oldManager.Calls);
         Assert.Same(newManager, TestManager.Instance);
+    }
 
-        TestFrameManager oldFrameManager = TestFrameManager.Instance;
-        oldFrameManager.Delete();
-        TestFrameManager newFrameManager = TestFrameManager.Instance;
-        Assert.NotSame(oldFrameManager, newFrameManager);
+    /// <summary>Managers whose loop can skip frames have another base class. Delete ends them at the end of the frame.</summary>
+    [Fact]
+    public void A_frame_manager_that_is_created_in_the_frame_in_which_the_old_one_ended_stays()
+    {
+        TestFrameManager oldManager = TestFrameManager.Instance;
+        oldManager.Delete();
+        TestFrameManager newManager = TestFrameManager.Instance;
+        Assert.NotSame(oldManager, newManager);
+
         Step();
-        Assert.Same(newFrameManager, TestFrameManager.Instance);
+
+        Assert.Same(newManager, TestFrameManager.Instance);
     }
 
     [Fact]
@@ -131,6 +140,7 @@ public sealed class ManagerTests : WorldTest
         EngineObject.DestroyNow(script);
         GlobalContext.eventDispatcher.Execute(KxEventType.OnErrorCode, 2);
 
+        // Only the first manager also records its start and its end.
         Assert.Equal(["init", "event 1", "uninit"], manager.Calls);
         Assert.Equal(["event 1"], frameManager.Calls);
         Assert.Equal(["event 1"], script.Calls);

@@ -28,6 +28,7 @@ public sealed class ProgressInfoTests
     {
         mInfo.Set("load", progress: 0.4f, Progress.LoadRes, nextProgress: 1);
         mInfo.SetCount(3, 9);
+        // An error also turns the automatic progress off.
         mInfo.SetError("broken");
 
         mInfo.Set("next", progress: 0, Progress.Finish, nextProgress: 0.7f);
@@ -37,7 +38,6 @@ public sealed class ProgressInfoTests
         Assert.Null(mInfo.error);
         Assert.True(mInfo.autoIncrement);
         Assert.Equal(0, mInfo.GetProgressByType(Progress.LoadRes));
-
     }
 
     [Fact]
@@ -72,6 +72,7 @@ public sealed class ProgressInfoTests
     public void Null_clears_the_error_and_turns_the_automatic_progress_on()
     {
         mInfo.SetError("broken");
+        Assert.False(mInfo.autoIncrement);
 
         mInfo.SetError(null);
 
@@ -81,6 +82,7 @@ public sealed class ProgressInfoTests
 
     [Theory]
     [InlineData(0.5f, 3, 1.5f)]
+    // 0.125 is exactly in the middle, and is rounded to the even digit.
     [InlineData(0.125f, 1, 0.12f)]
     public void Sizes_are_stored_in_megabytes_with_two_decimals(float progress, int totalMegabytes, float currentMegabytes)
     {

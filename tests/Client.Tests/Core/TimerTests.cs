@@ -110,7 +110,10 @@ public sealed class TimerTests : WorldTest
         Assert.Null(queue.FindByPriority(MAX_PRIORITY, value => value == "10"));
     }
 
-    /// <summary>Timers rely on this order, although it isn't the order in which the values were added.</summary>
+    /// <summary>
+    /// The order follows from the binary heap in which the queue stores the values, not from the order in which they were
+    /// added. Timers rely on it.
+    /// </summary>
     [Fact]
     public void Values_with_the_same_priority_have_a_fixed_order()
     {

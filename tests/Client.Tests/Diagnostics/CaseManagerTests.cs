@@ -23,8 +23,8 @@ public sealed class CaseManagerTests : ScriptHostTest
     [Fact]
     public void A_case_runs_until_another_one_replaces_it_or_the_scene_changes()
     {
-        // The case does nothing in its first frame. Then it sends two records, waits until more than one frame has passed, and
-        // sends them again.
+        // The case does nothing in its first frame, and sends two records in the second one. Then it waits for two frames,
+        // because more than one must pass, and sends the records again.
         RunCase(records: 2, waitFrames: 1, addVector: true);
         Assert.Equal([0, 2, 0, 0, 2, 0], CountRecordsInFrames(6));
         // Each record contains the number 0 and an empty vector.
@@ -46,6 +46,7 @@ public sealed class CaseManagerTests : ScriptHostTest
 
     [Theory]
     [InlineData("TestNothing", "1", "TestNothing class can't find !")]
+    // These two classes exist, but the first isn't a case, and the second is the base class of all cases.
     [InlineData("NetworkCase", "1", "NetworkCase class can't find !")]
     [InlineData("BaseCase", "1", "BaseCase class can't find !")]
     [InlineData(CASE, "5|x|0", "value 2 must be a whole number, not \"x\"")]

@@ -79,6 +79,7 @@ public sealed class CrowdCaseTests : EntityDataTest
         mHero.coreData.mode = EntityMode.MULT;
         TestAddEntityCase monsters = StartMonsterCase(MONSTERS, seconds: 1, NORMAL);
         RunFrames(monsters, FRAMES_TO_CREATE);
+        // In this mode, the client calculates the attacks. In the mode MULT, the server does.
         Assert.Equal(EntityMode.SINGLE, mHero.coreData.mode);
 
         monsters.Exit();
@@ -167,6 +168,7 @@ public sealed class CrowdCaseTests : EntityDataTest
         RunFrames(war, 1);
         // In this mode, the client does.
         Assert.All(crowd, data => Assert.Equal(EntityMode.SINGLE, data.GetMode()));
+        // About half of the players are in another gang than the hero.
         Assert.Contains(crowd, mHero.IsEnemy);
     }
 
@@ -191,7 +193,7 @@ public sealed class CrowdCaseTests : EntityDataTest
             Assert.All(players, data => Assert.Equal(data.coreData.distData.bornPos + offset, Entities[data.id].WalkTarget));
         }
 
-        // The players mount after three times the interval.
+        // Two intervals have passed. The players mount at the end of the third one.
         Assert.DoesNotContain(players, IsOnMount);
         RunFrames(row, WALK_INTERVAL);
         Assert.All(players, data => Assert.True(IsOnMount(data)));
@@ -234,7 +236,7 @@ public sealed class CrowdCaseTests : EntityDataTest
         const int TYPES_OF_ITEMS = 9;
         Assert.Single(pet.coreData.magicalList!);
         Assert.Equal(TYPES_OF_ITEMS, mHero.coreData.magicalList!.Length);
-        // The four parameters turn off these items.
+        // The four parameters turn off the items with the indexes 2 to 5.
         Assert.Equal([0, 0, 0, 0], mHero.coreData.magicalList[2..6]);
     }
 

@@ -90,18 +90,21 @@ public sealed class DrawerTests : WorldTest
     [Fact]
     public void The_grid_is_at_the_origin_or_at_its_object()
     {
+        const float OBJECT_X = 100;
+        // The number of lines on each side of the middle one. Without a setting, they are 1 metre apart.
+        const int LINES = 10;
         SceneGridDrawer grid = CreateDrawer<SceneGridDrawer>();
-        grid.Transform.Position = new(100, 0, 0);
+        grid.Transform.Position = new(OBJECT_X, 0, 0);
         grid.AddLines(isMain: true, mEnds);
-        Assert.Equal(-10, mEnds.Min(end => end.X));
-        Assert.Equal(10, mEnds.Max(end => end.X));
+        Assert.Equal(-LINES, mEnds.Min(end => end.X));
+        Assert.Equal(LINES, mEnds.Max(end => end.X));
 
         mEnds.Clear();
         grid.space = SceneGridDrawer.Space.Self;
         grid.interval = 2;
         grid.AddLines(isMain: true, mEnds);
-        Assert.Equal(100 - 10 * 2, mEnds.Min(end => end.X));
-        Assert.Equal(100 + 10 * 2, mEnds.Max(end => end.X));
+        Assert.Equal(OBJECT_X - LINES * grid.interval, mEnds.Min(end => end.X));
+        Assert.Equal(OBJECT_X + LINES * grid.interval, mEnds.Max(end => end.X));
     }
 
     [Fact]

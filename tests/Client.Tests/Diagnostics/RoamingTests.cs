@@ -48,7 +48,10 @@ public sealed class RoamingTests : WorldTest
         Assert.True(mCamera.Forward.X < -0.7f);
     }
 
-    /// <summary>W moves the object in the direction of the camera. Opposite keys cancel each other out.</summary>
+    /// <summary>
+    /// W moves the object in the direction of the camera, which looks along z, or along -x with a yaw of 90 degrees.
+    /// Opposite keys cancel each other out.
+    /// </summary>
     [Theory]
     [InlineData("W", 0, 0, 1)]
     [InlineData("WD", 0, 0.7071f, 0.7071f)]

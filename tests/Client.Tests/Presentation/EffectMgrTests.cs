@@ -127,8 +127,8 @@ public sealed class EffectMgrTests : StageTest
         AssertBlurStrength(STRENGTH / 2);
         PassTime(0.15f);
         AssertBlurStrength(STRENGTH);
-        // The middle of the last fade would be after 0.35 seconds. But the blur loses some frames between these three
-        // steps.
+        // Each step begins two frames after the end of the one before. So the middle of the last fade isn't after 0.35
+        // seconds, but after 0.37.
         PassTime(0.17f);
         AssertBlurStrength(STRENGTH / 2);
 
@@ -139,6 +139,7 @@ public sealed class EffectMgrTests : StageTest
     [Fact]
     public void A_radial_blur_that_is_too_short_for_both_fades_has_none()
     {
+        // Each fade would take 0.1 seconds.
         mEffects.EnableRadialBlur(seconds: 0.19f, sampleDist: 0.5f, sampleStrength: 4);
 
         PassTime(0.05f);
@@ -182,7 +183,8 @@ public sealed class EffectMgrTests : StageTest
 
         mEffects.EnableWhiteScreen(seconds: 5);
 
-        // When the duration of the blur is over, the white screen ends, too. Until then, it must keep its full brightness.
+        // The white screen is an effect that changes the brightness (BCS). It ends together with the blur. Until then, it must
+        // keep its full brightness.
         Assert.Equal(ScreenEffectType.BCS, ScreenEffect.CurType);
         while (ScreenEffect.CurType != ScreenEffectType.None)
         {
@@ -237,14 +239,18 @@ public sealed class EffectMgrTests : StageTest
     public void A_change_of_scene_ends_slow_motion_unless_it_has_no_duration()
     {
         mEffects.EnableBulletTime(seconds: 1, scale: 0.1f);
-        // A change of scene begins with these two calls.
-        GlobalContext.tweenManager.DoChangeBefore();
-        mEffects.OnBefore();
+        BeginChangeOfScene();
         Assert.Equal(1, Time.Scale);
 
         mEffects.EnableBulletTime(seconds: 0, scale: 0.5f);
-        mEffects.OnBefore();
+        BeginChangeOfScene();
         Assert.Equal(0.5f, Time.Scale);
+
+        void BeginChangeOfScene()
+        {
+            GlobalContext.tweenManager.DoChangeBefore();
+            mEffects.OnBefore();
+        }
     }
 
     [Fact]
@@ -309,17 +315,17 @@ public sealed class EffectMgrTests : StageTest
         mCamera.CullingMask = WORLD_LAYERS;
 
         // The next frame is the one that is frozen.
-        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        FreezeImage();
         AssertWorldIsDrawn();
         Step();
         AssertNothingIsDrawn();
 
-        // An effect changes the frozen image, so the camera still doesn't draw a new one into the texture.
+        // This effect changes the frozen image, so the camera still has no texture into which it could draw.
         ScreenEffect.EnableGrayScale(grayScale: 1, affectUI: false);
         Assert.Null(mCamera.Target);
         mEffects.DisableImageEffect();
 
-        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        ReleaseImage();
         AssertWorldIsDrawn();
     }
 
@@ -327,7 +333,7 @@ public sealed class EffectMgrTests : StageTest
     public void The_cover_can_show_the_moving_world_after_a_frozen_image()
     {
         mCamera.CullingMask = WORLD_LAYERS;
-        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        FreezeImage();
         Assert.Equal(ScreenEffect.GetRenderTexture(), CoverMaterial.MainTexture);
         Step();
 
@@ -342,15 +348,23 @@ public sealed class EffectMgrTests : StageTest
     {
         mCamera.CullingMask = WORLD_LAYERS;
 
-        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
-        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        FreezeImage();
+        ReleaseImage();
         Step();
 
         Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
     }
 
-    /// <summary>Makes the camera draw into the cover's texture. Each effect on the whole image does that.</summary>
-    private void ShowCover() => mEffects.EnableHDR(exposure: 2, whitePoint: 2);
+    private void FreezeImage() => mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+
+    /// <summary>Shows the moving world again after a frozen image.</summary>
+    private void ReleaseImage() => mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+
+    /// <summary>
+    /// Starts an effect on the whole image. While there is one, the camera draws into a texture. The cover, a rectangle in
+    /// front of another camera, shows this texture on the screen.
+    /// </summary>
+    private void StartImageEffect() => mEffects.EnableHDR(exposure: 2, whitePoint: 2);
 
     private void AssertWorldIsDrawn()
     {
@@ -368,10 +382,11 @@ public sealed class EffectMgrTests : StageTest
     public void If_a_glow_ends_while_the_image_is_frozen_the_world_is_drawn_completely_afterwards()
     {
         mCamera.CullingMask = WORLD_LAYERS;
-        ShowCover();
+        // The glow needs a camera that draws into a texture.
+        StartImageEffect();
         CatlikeBloomEffect glow = mCamera.SceneObject.AddComponent<CatlikeBloomEffect>();
         Step();
-        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        FreezeImage();
         Step();
 
         EngineObject.DestroyNow(glow);
@@ -379,18 +394,18 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(0, mCamera.CullingMask);
 
         // A camera of the glow has drawn the objects in the layer "Bloom". Now the main camera draws them again.
-        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        ReleaseImage();
         Step();
         Assert.Equal(WORLD_LAYERS | Layers.Mask("Bloom"), mCamera.CullingMask);
     }
 
     /// <summary>If the camera drew to the screen instead, the cover would continue to show the last frame.</summary>
     [Fact]
-    public void The_camera_still_draws_into_the_covers_texture_after_its_KxPostEffect_was_destroyed()
+    public void During_an_image_effect_the_camera_still_draws_into_a_texture_after_its_KxPostEffect_was_destroyed()
     {
         KxPostEffect postEffect = mCamera.SceneObject.AddComponent<KxPostEffect>();
         Step();
-        ShowCover();
+        StartImageEffect();
 
         EngineObject.DestroyNow(postEffect);
 
@@ -401,7 +416,7 @@ public sealed class EffectMgrTests : StageTest
     public void A_frozen_image_is_drawn_once_more_when_the_size_of_the_window_changes()
     {
         mCamera.CullingMask = WORLD_LAYERS;
-        mEffects.SetCustomScreenEffect(enable: true, hideMainCamera: true);
+        FreezeImage();
         Step();
         RenderTexture oldTexture = ScreenEffect.GetRenderTexture();
         RenderRecorder recorder = mCamera.SceneObject.AddComponent<RenderRecorder>();
@@ -413,12 +428,13 @@ public sealed class EffectMgrTests : StageTest
         Assert.Equal(WORLD_LAYERS, recorder.LastCullingMask);
         Assert.Equal(newTexture.Width, recorder.LastWidth);
         Assert.Equal(newTexture, CoverMaterial.MainTexture);
-        AssertNothingIsDrawn();
 
+        // After this frame, the camera draws nothing again.
+        AssertNothingIsDrawn();
         Step();
         Assert.Equal(0, recorder.LastCullingMask);
 
-        mEffects.SetCustomScreenEffect(enable: false, hideMainCamera: false);
+        ReleaseImage();
         Assert.Equal(WORLD_LAYERS, mCamera.CullingMask);
     }
 
@@ -438,7 +454,7 @@ public sealed class EffectMgrTests : StageTest
     [Fact]
     public void At_a_low_quality_the_world_is_drawn_with_fewer_pixels()
     {
-        ShowCover();
+        StartImageEffect();
 
         // A low quality means 240 pixels per inch. The screen is assumed to have 300.
         GlobalContext.performManager.SetQuality(PerformManager.LOW);

@@ -6,13 +6,16 @@ namespace Kestrun.Tests.Presentation;
 /// <summary>The components in the templates of effects.</summary>
 public sealed class EffectPartTests : WorldTest
 {
+    private const float BLADE_LENGTH = 1;
+
     [Fact]
-    public void A_delayed_part_starts_later_each_time_that_its_effect_plays()
+    public void A_part_with_a_delay_starts_later_than_its_effect_each_time_that_the_effect_plays()
     {
         var effect = new SceneObject("effect");
         var part = new SceneObject("part");
         part.Transform.SetParent(effect.Transform);
         part.AddComponent<SfxDelay>().delayTime = 0.1f;
+        // The component reads its delay when the part becomes active.
         part.SetActive(false);
         part.SetActive(true);
 
@@ -79,7 +82,7 @@ public sealed class EffectPartTests : WorldTest
 
         Assert.Equal(10, renderer.Bounds.Max.X);
         Assert.InRange(renderer.Bounds.Min.X, 3, 5);
-        Assert.Equal(1, renderer.Bounds.Max.Y);
+        Assert.Equal(BLADE_LENGTH, renderer.Bounds.Max.Y);
     }
 
     [Fact]
@@ -107,6 +110,7 @@ public sealed class EffectPartTests : WorldTest
         blade.SetActive(true);
         Step();
 
+        // The renderer's bounds contain the whole trail.
         Assert.Equal(100, renderer.Bounds.Min.X);
     }
 
@@ -135,13 +139,13 @@ public sealed class EffectPartTests : WorldTest
         Assert.True(blade == null);
     }
 
-    /// <summary>Creates a vertical blade with a length of 1 metre that leaves a trail.</summary>
+    /// <summary>Creates a vertical blade that leaves a trail.</summary>
     private static (SceneObject Blade, SfxTrail Trail) CreateBlade()
     {
         var blade = new SceneObject("blade");
         var tip = new SceneObject("tip");
         tip.Transform.SetParent(blade.Transform);
-        tip.Transform.LocalPosition = new(0, 1, 0);
+        tip.Transform.LocalPosition = new(0, BLADE_LENGTH, 0);
         SfxTrail trail = blade.AddComponent<SfxTrail>();
         trail.baseGO = blade;
         trail.tipGO = tip;
@@ -149,7 +153,7 @@ public sealed class EffectPartTests : WorldTest
     }
 
     [Fact]
-    public void A_camera_can_have_fog_while_the_others_have_none()
+    public void A_camera_can_have_fog_while_fog_is_turned_off()
     {
         var camera = new SceneObject("camera", typeof(Camera), typeof(CameraFogSetting), typeof(FogRecorder));
         Graphics.Fog = false;

@@ -146,13 +146,16 @@ public sealed class EffectTests : StageTest
     [Fact]
     public void Delayed_parts_have_a_reduced_number_of_particles_too()
     {
+        // In the template, all parts have the same number.
+        int fullNumber = Assert.Single(GetMaxParticles(ResourceHelper.LoadGoInstance(FURROW)!).Distinct());
         GlobalContext.performManager.SetQuality(PerformManager.LOW);
 
         BaseEffect furrow = AddEffect(new() { effectId = 1 }, FURROW);
 
-        // In the template, all parts have the same number.
-        IEnumerable<int> maxParticles = GetParticleSystems(GetObject(furrow)).Select(part => part.MaxParticles);
-        Assert.Single(maxParticles.Distinct());
+        Assert.All(GetMaxParticles(GetObject(furrow)), number => Assert.True(number < fullNumber));
+
+        static IEnumerable<int> GetMaxParticles(SceneObject effectObject) =>
+            GetParticleSystems(effectObject).Select(part => part.MaxParticles);
     }
 
     [Fact]
@@ -176,11 +179,11 @@ public sealed class EffectTests : StageTest
         int CountActiveParts() => parts.Count(part => part.SceneObject.ActiveInHierarchy);
     }
 
-    public enum Restart { AfterRemoval, AfterEnd, WhilePlaying }
+    public enum Restart { AfterRemoval, AfterStop, WhilePlaying }
 
     [Theory]
     [InlineData(Restart.AfterRemoval)]
-    [InlineData(Restart.AfterEnd)]
+    [InlineData(Restart.AfterStop)]
     [InlineData(Restart.WhilePlaying)]
     public void An_effect_with_a_part_that_destroys_itself_gets_a_new_object_when_it_plays_again(Restart restart)
     {
@@ -191,9 +194,10 @@ public sealed class EffectTests : StageTest
         RunFrames(5);
         Assert.True(effectObject.GetInChildren<SfxDestroy>(inactive: true) == null);
 
+        // RemoveById only stops the effect, and the next frame would remove it. RemoveAll removes it at once.
         if (restart == Restart.AfterRemoval)
             mEffects.RemoveAll();
-        else if (restart == Restart.AfterEnd)
+        else if (restart == Restart.AfterStop)
             mEffects.RemoveById(effect.id);
 
         Assert.NotEqual(effectObject, GetObject(AddEffect(new() { effectId = 1 })));
@@ -277,7 +281,7 @@ public sealed class EffectTests : StageTest
         Assert.Equal(HALF_OPAQUE, GetTransparency(existing));
         Assert.Equal(HALF_OPAQUE, GetTransparency(added));
 
-        // The colour after a hit is temporary, so an effect that is added then is transparent too.
+        // The colour after a hit is temporary and doesn't replace the fading, so an effect that is added now fades too.
         mEffects.SetMaterialEffect(KxMaterial.EffectType.BehitColor, [Color.White, 0.1f]);
         Assert.Equal(HALF_OPAQUE, GetTransparency(AddKite(3)));
 
@@ -330,7 +334,7 @@ public sealed class EffectTests : StageTest
     [Fact]
     public void An_effect_can_end_with_an_interrupted_or_a_completed_animation()
     {
-        // This effect isn't paused while its owner stands still, because the first setting has priority.
+        // isMovePlay would pause the effect while its owner stands still, but isMotionBreakRemove has priority.
         BaseEffect endsWithInterruption = AddEffect(new() { effectId = 1, isMotionBreakRemove = true, isMovePlay = true });
         BaseEffect endsWithCompletion = AddEffect(new() { effectId = 1, isMotionEndBreak = true });
         Assert.True(endsWithInterruption.IsPlaying());
@@ -431,6 +435,7 @@ public sealed class EffectTests : StageTest
 
         Assert.True(effect.IsDestory());
         Assert.False(other.IsDestory());
+        // An effect that is already playing for this tag isn't created again.
         Assert.Same(other, AddBlessing(OTHER_TAG));
 
         BaseEffect AddBlessing(int tag) => mEffects.AddEffect(

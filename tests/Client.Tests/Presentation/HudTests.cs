@@ -18,6 +18,9 @@ public sealed class HudTests : SceneTest
     /// <summary>The ID of the entity to which most meshes belong.</summary>
     private const long MONSTER = 7;
 
+    /// <summary>After this number of frames, names and marks have stopped to fade and to move.</summary>
+    private const int FRAMES_TO_SETTLE = 10;
+
     /// <summary>The number of vertices for each letter and for each part of an image.</summary>
     private const int CORNERS = 4;
 
@@ -384,14 +387,13 @@ public sealed class HudTests : SceneTest
         Step();
         Assert.Equal(0, far.Opacity);
 
-        // Names fade in and out in less than 10 frames.
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, near.Opacity);
         Assert.Equal(0, far.Opacity);
         Assert.Equal(1, damageNumber.Opacity);
 
         far.SetAnchorPos(new(5, 0, 20));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, far.Opacity);
 
         // It doesn't fade out in front of the other name, but disappears at once.
@@ -401,25 +403,25 @@ public sealed class HudTests : SceneTest
 
         // A visible name stays visible directly beside the other one.
         far.SetAnchorPos(new(5, 0, 20));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         far.SetAnchorPos(new(0, 0, 20));
         far.SetPixelOffset(new(near.hudSize.X + 1, 0));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, far.Opacity);
     }
 
     [Fact]
     public void A_name_is_hidden_if_a_part_of_it_is_outside_the_screen()
     {
-        KxTextMesh name = CreateTextAt(20, NAME_PLATE);
+        KxTextMesh name = CreateTextAt(distance: 20, NAME_PLATE);
         Step();
 
         name.SetPixelOffset(new(Screen.Width / 2, 0));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(0, name.Opacity);
 
         name.SetPixelOffset(new((Screen.Width - name.hudSize.X) / 2 - 1, 0));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, name.Opacity);
     }
 
@@ -432,20 +434,20 @@ public sealed class HudTests : SceneTest
         Step();
         // Move one name beside the other, so that both are visible.
         far.SetPixelOffset(new(near.hudSize.X + 10, 0));
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, near.Opacity);
         Assert.Equal(1, far.Opacity);
 
         var window = new SceneObject("window", typeof(Canvas));
         AddPanel(window, position: default, size: 300);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(0, near.Opacity);
         Assert.Equal(0, far.Opacity);
         Assert.Equal(1, damageNumber.Opacity);
 
         // An almost transparent panel doesn't count.
         window.Transform.GetChild(0).SceneObject.GetComponent<Image>()!.Color = new(1, 1, 1, 0.2f);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, near.Opacity);
         Assert.Equal(1, far.Opacity);
 
@@ -467,7 +469,7 @@ public sealed class HudTests : SceneTest
         KxTextMesh monsterName = CreateTextAt(10, NAME_PLATE);
         KxTextMesh playerName = CreateTextAt(11, NAME_PLATE, player);
 
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
 
         Assert.Equal(0, monsterName.Opacity);
         Assert.Equal(1, playerName.Opacity);
@@ -480,7 +482,7 @@ public sealed class HudTests : SceneTest
         const float SIGN_SIZE = 40;
         long player = mScene.CreateEntity(new() { etype = EntityType.Player, configID = 1 });
         KxTextMesh name = CreateTextAt(10, NAME_PLATE, player);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, name.Opacity);
 
         var signs = new SceneObject("signs", typeof(Canvas));
@@ -495,7 +497,7 @@ public sealed class HudTests : SceneTest
         Rect signArea = new((Screen.Width - SIGN_SIZE) / 2, (Screen.Height - SIGN_SIZE) / 2, SIGN_SIZE, SIGN_SIZE);
         Vector2 corner = mHuds.FindFreePosition(signArea);
         ((RectTransform)signs.Transform.GetChild(0)).AnchoredPosition = corner - new Vector2(signArea.X, signArea.Y);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, name.Opacity);
     }
 
@@ -527,9 +529,9 @@ public sealed class HudTests : SceneTest
         CreateText("Wren", MARK).SetAnchorPos(new(-40, 0, 10));
         CreateText("Wren", MARK, OTHER_MONSTER).SetAnchorPos(new(-41, 0, 10));
 
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
 
-        // Both have the same size, so about the same number of points must belong to each.
+        // Both marks have the same size. If neither covers the other, a click hits each at about the same number of points.
         int points = CountPointsOf(MONSTER);
         int otherPoints = CountPointsOf(OTHER_MONSTER);
         Assert.True(Math.Min(points, otherPoints) * 2 > Math.Max(points, otherPoints), $"{points} and {otherPoints}");
@@ -540,16 +542,16 @@ public sealed class HudTests : SceneTest
     {
         KxTextMesh damageNumber = CreateTextAt(10, DAMAGE_NUMBER);
         KxTextMesh mark = CreateTextAt(10, MARK);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(0, mark.Opacity);
 
         mHuds.DestroyHudMesh(damageNumber);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, mark.Opacity);
 
         // Later numbers don't hide it again.
         CreateTextAt(10, DAMAGE_NUMBER);
-        Step(10);
+        Step(FRAMES_TO_SETTLE);
         Assert.Equal(1, mark.Opacity);
     }
 
@@ -573,11 +575,11 @@ public sealed class HudTests : SceneTest
     public void A_mark_moves_beside_the_windows_that_cover_it()
     {
         const float PANEL_SIZE = 100;
-        KxTextMesh mark = CreateTextAt(10, MARK);
+        KxTextMesh mark = CreateTextAt(distance: 10, MARK);
         Step();
         Vector2 before = GetCorner(MARK);
 
-        // Two panels, one above the other. The lower one is in the middle of the screen.
+        // Two panels, one above the other. The lower one is in the middle of the screen, where the mark is.
         var window = new SceneObject("window", typeof(Canvas));
         AddPanel(window, new(0, 0), PANEL_SIZE);
         AddPanel(window, new(0, PANEL_SIZE), PANEL_SIZE);
@@ -588,6 +590,7 @@ public sealed class HudTests : SceneTest
         bool isBelow = upperRight.Y <= -PANEL_SIZE / 2;
         bool isBeside = lowerLeft.X >= PANEL_SIZE / 2 || upperRight.X <= -PANEL_SIZE / 2;
         Assert.True(isBelow || isBeside, $"{lowerLeft}");
+        // The mark doesn't move further than necessary.
         Assert.InRange(Vector2.Distance(before, lowerLeft), 1, PANEL_SIZE);
     }
 
@@ -608,6 +611,7 @@ public sealed class HudTests : SceneTest
         Step(3);
 
         Vector2[] positions = [.. Enumerable.Range(0, 4).Select(_ => mHuds.FindFreePosition(requestedArea))];
+        // The text is in the lower left corner of the screen, which is the requested area. So the first sign is above it.
         Assert.True(positions[0].Y > HEIGHT / 2, $"{positions[0]}");
         for (int i = 0; i < positions.Length; i++)
         {

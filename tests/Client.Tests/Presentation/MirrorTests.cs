@@ -122,6 +122,7 @@ public sealed class MirrorTests : EntityDataTest
         Assert.False(IsDrawn(new(3, WATER_HEIGHT, 6)));
         Assert.True(IsDrawn(new(200, 60, 400)));
 
+        // The near plane of the reflection camera is the surface of the water.
         bool IsDrawn(Vector3 point)
         {
             Vector4 clip = Vector4.Transform(new Vector4(point, 1), ReflectionCamera!.View * ReflectionCamera!.Projection);

@@ -105,7 +105,7 @@ public sealed class SceneMaskTests : StageTest
         Step(30, 1);
         AssertMask(radius: 0, alpha: 1);
 
-        // The camera of the last scene still exists, and the mask with it.
+        // The mask is hidden. Its object still exists, because it belongs to the camera of the last scene.
         Scene.DoChangeAfter();
         Assert.False(Quad.ActiveInHierarchy);
 

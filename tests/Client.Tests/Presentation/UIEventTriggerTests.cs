@@ -48,6 +48,7 @@ public sealed class UIEventTriggerTests : WorldTest
         Step(3, 0.3f);
         Assert.Empty(mRaised);
 
+        // In this time, a second long press would also be over.
         Step(5, 0.3f);
         Assert.Equal(["long press"], mRaised);
     }
@@ -157,7 +158,10 @@ public sealed class UIEventTriggerTests : WorldTest
         Assert.Equal(["down", "up", "click"], mRaised);
     }
 
-    /// <summary>An overlay without a handler for clicks passes all clicks, wherever they are.</summary>
+    /// <summary>
+    /// An overlay with a handler for clicks passes only those in its area to the element below. Without a handler, it passes
+    /// all clicks.
+    /// </summary>
     [Theory]
     [InlineData(true, new string[0])]
     [InlineData(false, new[] { "click" })]
@@ -167,7 +171,7 @@ public sealed class UIEventTriggerTests : WorldTest
         AddElementWithAllHandlers();
         UIEventTrigger overlay = AddElement("overlay", mLeft);
         overlay.passClickEvent = true;
-        // The pointer is in the middle of the element, at (0, 0).
+        // The click is outside of this area: in the middle of the element, at (0, 0).
         overlay.passClickArea = new Rect(50, 50, 20, 20);
         // The first access to this event creates it, and from then on the overlay handles clicks itself.
         if (handlesClicks)

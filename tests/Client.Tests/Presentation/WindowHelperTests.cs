@@ -65,8 +65,9 @@ public sealed class WindowHelperTests : IDisposable
         camera.Orthographic = true;
         camera.OrthographicSize = 10;
 
-        // The view is 20 metres or 640 units high, and extends 18 metres to each side. An object counts as visible up to
-        // 1920 / 2 + 200 = 1160 units from the middle, which are 36 metres.
+        // The camera shows 20 metres on the height of the design area, which is 640 units, so a metre is 32 units long. The
+        // view extends 18 metres to each side. An object counts as visible up to 1920 / 2 + 200 = 1160 units from the middle,
+        // which are 36 metres.
         Assert.True(WindowHelper.IsInScreen(new Vector3(30, 0, 5)));
         Assert.False(WindowHelper.IsInScreen(new Vector3(40, 0, 5)));
     }

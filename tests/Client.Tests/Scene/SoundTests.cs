@@ -88,7 +88,7 @@ public sealed class SoundTests : StageTest
         KxLuaWrapper.AudioPlayAndStopAsync(TYPE, CONFIRM, bStop: false);
         KxLuaWrapper.AudioPlayAndStopAsync(OTHER_TYPE, HIT, bStop: false);
         KxLuaWrapper.AudioPlayAndStopAsync(OTHER_TYPE, soundId: 0, bStop: true);
-        // The ID of the event can also belong to an entity. This event is about an entity's model.
+        // This event reports the model of an entity, whose ID is the same number as the type of a sound. It must not count.
         GlobalContext.eventDispatcher.Execute(KxEventType.OnResourceLoaded, TYPE, "Prefab/Role/Dancer/dancer.prefab");
 
         Until(() => GetPlayingSound(TYPE) != SILENCE);
@@ -162,6 +162,7 @@ public sealed class SoundTests : StageTest
         KxLuaWrapper.SetBgSourceVolume(50);
         Assert.Equal(0.5f, Music.Volume);
 
+        // The music pauses while a voice message plays.
         Scene.SendEvent(MgrEvent.OnMusicPause, ON);
         KxLuaWrapper.TurnOffBgm(isOff: true);
         // The volume can't be changed while the music is off.

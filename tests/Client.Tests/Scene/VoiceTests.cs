@@ -38,7 +38,7 @@ public sealed class VoiceTests : EntityDataTest
         // In mode 2, the service also converts them to text.
         Assert.Equal(
             [$"SetAppInfo   {PLAYER_ID}", "SetMaxMessageLength 90000", "EnableLog False", "Init", "SetMode 2", APPLY_KEY],
-            mService.Requests[..6]);
+            mService.Requests);
     }
 
     [Fact]
@@ -62,8 +62,7 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void Messages_are_possible_again_after_a_reconnect()
     {
-        CreateHero();
-        AcceptPlayer();
+        StartService();
         Assert.True(Scene.StartRecord());
 
         Scene.ReconnectClearData();
@@ -96,8 +95,7 @@ public sealed class VoiceTests : EntityDataTest
     public void Scripts_receive_a_sent_message_with_its_length_and_in_mode_2_with_its_text(int mode, string expectedEvent)
     {
         const int UNKNOWN_MODE = 3;
-        CreateHero();
-        AcceptPlayer();
+        StartService();
         Scene.ChangeVoiceMode(mode);
         // This changes nothing.
         Scene.ChangeVoiceMode(UNKNOWN_MODE);
@@ -110,6 +108,7 @@ public sealed class VoiceTests : EntityDataTest
         string file = Path.Combine(VoiceFolder, "record_1.data");
         Assert.Contains($"UploadRecordedFile {file}", mService.Requests);
 
+        // The fake service doesn't record anything, so create the file that the client must delete after the upload.
         File.WriteAllText(file, "");
         mService.Replies.Enqueue(() => mService.ReplyToUpload(file, "m1"));
         mService.Replies.Enqueue(() => mService.ReplyToSpeechToText("m1", "hello"));
@@ -121,8 +120,7 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void A_cancelled_message_is_not_sent()
     {
-        CreateHero();
-        AcceptPlayer();
+        StartService();
 
         Assert.True(Scene.StartRecord());
         Assert.True(Scene.StopRecord(isCancelled: true));
@@ -135,8 +133,7 @@ public sealed class VoiceTests : EntityDataTest
     public void The_file_of_a_message_does_not_contain_its_id()
     {
         const string MALICIOUS_ID = "../../x";
-        CreateHero();
-        AcceptPlayer();
+        StartService();
 
         Assert.True(Scene.PlayVoice(MALICIOUS_ID, playNow: false));
 
@@ -146,8 +143,7 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void Messages_play_one_after_another_and_are_downloaded_only_once()
     {
-        CreateHero();
-        AcceptPlayer();
+        StartService();
         PlayAndDownload("a", GetDownloadedFile(1));
         Assert.Equal($"PlayRecordedFile {GetDownloadedFile(1)}", mService.Requests[^1]);
 
@@ -165,8 +161,7 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void The_music_pauses_until_the_end_of_a_message_even_if_the_service_does_not_report_the_end()
     {
-        CreateHero();
-        AcceptPlayer();
+        StartService();
 
         PlayAndDownload("a", GetDownloadedFile(1));
         Assert.Equal("OnMusicPause 1", mEvents[^1]);
@@ -192,8 +187,7 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void Messages_that_are_downloaded_at_the_same_time_play_one_after_another()
     {
-        CreateHero();
-        AcceptPlayer();
+        StartService();
         string[] files = [.. Enumerable.Range(1, 4).Select(GetDownloadedFile)];
         Assert.True(Scene.PlayVoice("a", playNow: false));
         Assert.True(Scene.PlayVoice("b", playNow: false));
@@ -216,19 +210,25 @@ public sealed class VoiceTests : EntityDataTest
     [Fact]
     public void Stopping_a_message_also_removes_the_waiting_ones()
     {
-        CreateHero();
-        AcceptPlayer();
-        Scene.PlayVoice("b", playNow: false);
-        string file = Path.Combine(VoiceFolder, "download_1.data");
-        SendReply(() => mService.ReplyToDownload(file, "b"));
-        Assert.False(Scene.PlayVoice("c", playNow: false));
+        StartService();
+        string file = GetDownloadedFile(1);
+        PlayAndDownload("playing", file);
+        Assert.False(Scene.PlayVoice("waiting", playNow: false));
 
         Scene.StopVoice();
         SendReply(() => mService.ReportEndOfPlaying(file));
 
-        Assert.DoesNotContain(mService.Requests, request => request.StartsWith("DownloadRecordedFile c", StringComparison.Ordinal));
+        Assert.DoesNotContain(mService.Requests, request => request.StartsWith("DownloadRecordedFile waiting", StringComparison.Ordinal));
     }
 
+    /// <summary>Creates the hero, which starts the service, and lets the service accept the player.</summary>
+    private void StartService()
+    {
+        CreateHero();
+        AcceptPlayer();
+    }
+
+    /// <summary>Lets the service confirm its key. Before that, the player can neither send nor hear messages.</summary>
     private void AcceptPlayer() => SendReply(() => mService.ReplyToKeyRequest(KEY_APPLIED));
 
     /// <summary>Lets the service send a reply in the next frame.</summary>

@@ -9,7 +9,10 @@ public sealed class LuaManagerTests : ScriptHostTest
     /// <summary>The numbers of two events, as scripts receive them.</summary>
     private const int PAUSE_EVENT = 3, SCRIPTS_STARTED_EVENT = 117;
 
-    /// <summary>The key consists of the folders and the name. Modules in the folder "lib" have a short key.</summary>
+    /// <summary>
+    /// The key consists of the folders and the name. Modules in the folder "lib" have a short key, without the folder and
+    /// without the prefix "lib_".
+    /// </summary>
     [Theory]
     [InlineData("/Main.lua", "Main")]
     [InlineData("/ui/login.lua", "ui_login")]
@@ -57,6 +60,7 @@ public sealed class LuaManagerTests : ScriptHostTest
         EventDispatcher events = GlobalContext.eventDispatcher;
         events.Execute(KxEventType.OnPause, 5L, true);
         events.Execute(KxEventType.OnPause, 1, 2L, 3);
+        // With one float, all three arguments become floats.
         events.Execute(KxEventType.OnPause, 1.5f, 2, 3);
         events.Execute(KxEventType.OnPause, [5, "x", null]);
         events.Execute(KxEventType.OnPause, []);

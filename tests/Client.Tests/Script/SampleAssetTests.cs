@@ -47,8 +47,8 @@ public sealed class SampleAssetTests : IDisposable
     public void Dispose() => mMachine.Close();
 
     /// <summary>
-    /// There is no event here. In the game, it is missing if a change of scene has cancelled the load. The scripts try
-    /// again every ten seconds.
+    /// No event reports that the asset is loaded. In the game, this event is missing if a change of scene has cancelled the
+    /// load. So the scripts try again every ten seconds.
     /// </summary>
     [Fact]
     public void A_script_receives_an_asset_however_late_it_is_loaded() => Run("""
@@ -65,6 +65,7 @@ public sealed class SampleAssetTests : IDisposable
     [Fact]
     public void Waiting_ends_when_the_client_reports_that_an_asset_is_missing() => Run("""
         startLoading()
+        -- The scripts request the asset three times: now, after 10 seconds and after 20.
         waitSeconds(25)
         assert(result == "nothing yet")
 

@@ -51,7 +51,7 @@ public sealed class ScriptDataTests : ScriptHostTest
         KxListValue list = KxKeyValuePool.GetListValue();
         list.AddValue("a", 1);
 
-        // This replaces all records by the number of values that follow: 2 * 4.
+        // This replaces all records by one with the number of values that will follow: 2 entries with 4 values each.
         list.SetCount(2, 4);
         Assert.Equal(["count: 8"], Describe(list));
 

@@ -99,6 +99,7 @@ public sealed class ScriptOperationTests : ScriptHostTest
 
         Assert.True(Evaluate<bool>("isMissing"));
         string warning = Assert.Single(lines, line => line.StartsWith("there is no asset \"UI/nothing.png\"", StringComparison.Ordinal));
+        // The call is in the second line of this script, which comes after the lines of the recorder.
         Assert.Contains($"Main:{RECORDER_LINES + 2}: in main chunk", warning);
     }
 

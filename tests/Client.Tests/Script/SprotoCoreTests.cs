@@ -86,7 +86,8 @@ public sealed class SprotoCoreTests : SprotoTest, IDisposable
     public void A_damaged_record_in_an_array_is_left_out() => Run("""
         local bytes = core.encode(person, { name = "Ann", friends = { { name = "Bo" }, { name = "Cid" }, { name = "Dee" } } })
         -- Before the letters of a name are 4 bytes with its length, and before these the 2 bytes of the name's word.
-        -- The word 0 says that a text follows. The word 4 says that the value is the number 1, which is no name.
+        -- The word 0 says that a text follows. A number n is stored as 2 * n + 2, so the word 4 is the number 1, which is no
+        -- name. The two words differ only in their first byte.
         local position = bytes:find("Cid", 1, true) - 4 - 2
         local damaged = bytes:sub(1, position - 1) .. "\4" .. bytes:sub(position + 1)
 

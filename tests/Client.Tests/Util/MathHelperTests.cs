@@ -109,10 +109,13 @@ public class MathHelperTests : WorldTest
     {
         var rect = new Rect(0, 0, 10, 10);
 
+        // These methods move one edge by 2, downwards or to the right.
         Assert.Equal(new(0, 2, 10, 8), MathHelper.OffsetTop(rect, 2));
         Assert.Equal(new(0, 0, 10, 12), MathHelper.OffsetBottom(rect, 2));
         Assert.Equal(new(2, 0, 8, 10), MathHelper.OffsetLeft(rect, 2));
+        // This one moves all edges outwards.
         Assert.Equal(new(-2, -2, 14, 14), MathHelper.OffsetPath(rect, 2));
+        // These return a part of the rectangle: a strip at the bottom, the middle of the width, and the right half.
         Assert.Equal(new(0, 8, 10, 2), MathHelper.Bottom(rect, 2));
         Assert.Equal(new(2, 0, 6, 4), MathHelper.Width(new(0, 0, 10, 4), 6));
         Assert.Equal(new(5, 0, 5, 10), MathHelper.Position(rect, new(0.5f, 0, 0.5f, 1)));
@@ -130,6 +133,7 @@ public class MathHelperTests : WorldTest
         Assert.Equal(p0, MathHelper.GetBezierPoint(p0, p1, p2, p3, -1));
         Assert.Equal(p3, MathHelper.GetBezierPoint(p0, p1, p2, p3, 2));
 
+        // In the middle, the points have the weights 1/8, 3/8, 3/8 and 1/8, and the velocity is 3/4 * (p3 + p2 - p1 - p0).
         Assert.Equal(new(0.5f, 0.75f, 0), MathHelper.GetBezierPoint(p0, p1, p2, p3, 0.5f));
         Assert.Equal(new(1.5f, 0, 0), MathHelper.GetBezierVelocity(p0, p1, p2, p3, 0.5f));
     }

@@ -182,10 +182,10 @@ public class PathTests : WorldTest
     {
         Vector3 behind = new(0, 0, -10);
 
-        // The object moves by 0.1 metres, and so turns by 9 degrees.
+        // The object moves by 0.1 metres, and turns by 90 degrees in each metre.
         BasePath slow = Start(PathType.Follow, PathParameters.Follow(speed: 1, degreesPerMetre: 90), behind);
         Run(slow, 0.1f, behind);
-        Assert.InRange(GetTurnedAngle(), 1, 20);
+        Assert.Equal(9, GetTurnedAngle(), 0.1f);
 
         mBody.EulerAngles = Vector3.Zero;
         BasePath fast = Start(PathType.Follow, PathParameters.Follow(speed: 1, degreesPerMetre: 2000), behind);

@@ -26,7 +26,7 @@ public class RandomTests
 
         Assert.Equal(RandomHelper.RandomIntA(1234, 10000) * STEP, RandomHelper.RandomFloatA(1234, 1));
 
-        // If the minimum is above the maximum, the result is an error: -1 step.
+        // RandomIntA returns -1 if the minimum is above the maximum. RandomFloatA converts that like any other result.
         Assert.Equal(-1 * STEP, RandomHelper.RandomFloatA(1234, max: 1, min: 2));
     }
 

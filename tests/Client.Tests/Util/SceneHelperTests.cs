@@ -65,6 +65,7 @@ public class SceneHelperTests : WorldTest
         SceneObject root = CreateTree("Root", "Root/A", "Root/A/B", "Root/C");
         List<string> visited = [];
 
+        // The action receives this text for each object.
         CommonHelper.ForEachChildren(root, "url", (go, url) => visited.Add($"{go.Name} {url}"), includeRoot: false);
 
         Assert.Equal(["A url", "B url", "C url"], visited);

@@ -52,6 +52,7 @@ public class StateMachineTests : WorldTest
         // Setting the same state again has no effect.
         mMachine.SetCurState(IDLE);
         mMachine.SetCurState(IDLE);
+        // A state is initialised in its own first update.
         mMachine.Update();
         Assert.Equal([$"enter {IDLE}", $"changed to {IDLE}", $"init {IDLE}"], mCalls);
 
@@ -152,6 +153,7 @@ public class StateMachineTests : WorldTest
     {
         mMachine.SetCurState(IDLE);
 
+        // Setting the same state again has no effect, so only the first call logs an error.
         mMachine.SetCurState(UNKNOWN_STATE);
         mMachine.SetCurState(UNKNOWN_STATE);
         mMachine.Update();

@@ -94,6 +94,7 @@ public class TweenTests : WorldTest
         tween.onChange = point => position = point;
 
         mManager.ExecuteTween(tween);
+        // The tween doesn't report its end position, so check the position just before the end.
         RunFrame(0.9999f);
 
         Assert.True(Vector3.Distance(end, position) < 0.01f, $"{position}");
@@ -135,9 +136,11 @@ public class TweenTests : WorldTest
         Assert.Equal(["call a 2"], mCalls);
 
         RunFrame();
-        RunFrame();
         Assert.Equal(["call a 2", "call 3"], mCalls);
 
+        // The sequence finishes in the next frame, and calls onFinish in the one after that.
+        RunFrame();
+        Assert.Equal(["call a 2", "call 3"], mCalls);
         RunFrame();
         Assert.Equal(["call a 2", "call 3", "end"], mCalls);
     }
@@ -223,6 +226,7 @@ public class TweenTests : WorldTest
         for (int i = 0; i < 5; i++)
             RunFrame(0.15f);
 
+        // The move adds its position in each frame.
         Assert.Equal(["0.15", "0.3", "0.45", "0.6", "0.75", "next callback"], mCalls.Order());
         Assert.Equal(1, CountErrors("InvalidOperationException: broken"));
     }
@@ -241,8 +245,8 @@ public class TweenTests : WorldTest
         for (int i = 0; i < 5; i++)
             RunFrame();
 
-        // The move takes 10 seconds. After the first frame of 0.1 seconds, the point is at 0.01. The scene changes in the
-        // second frame, before the move is updated again.
+        // The move takes 10 seconds. After the first frame of 0.1 seconds, the point is at 0.01, and the pause is over. The
+        // scene changes in the second frame, before the move is updated again.
         Assert.Equal(["0.01"], mCalls);
     }
 

@@ -38,8 +38,8 @@ public sealed class SfxDelay : Behaviour
         }
         else
         {
-            // The parent is inactive because of its own delay. The delay of this part starts when the parent becomes
-            // active.
+            // The parent is inactive because of its own delay. When it becomes active, OnEnabled starts the delay of this
+            // part.
             SceneObject.SetActive(true);
         }
     }

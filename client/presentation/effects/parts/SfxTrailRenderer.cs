@@ -105,6 +105,7 @@ internal sealed class SfxTrailRenderer : Renderer
         if (mPositions.Count < 3)
             return false;
 
+        // Even in a straight movement, keep enough positions for the end of the trail to fade out evenly.
         bool isWithinLimits = distance <= trail.maxVertexDistance && now.Time - previous.Time < trail.lifeTime / MIN_POSITIONS;
         if (!isWithinLimits)
             return false;
