@@ -150,6 +150,7 @@ public sealed class TouchMgr(SceneManager scene) : BaseMgr(scene, nameof(TouchMg
             // The last movement, which may be the only one if frames are long, happened before the finger was lifted.
             if (mTouchFinger2 == NO_FINGER && WasLiftedInThisFrame(mTouchFinger1))
                 SendDrag();
+            // Forget both fingers, so that the next steps look for new ones.
             ClearTouchFinger();
         }
         if (mTouchFinger1 == NO_FINGER)

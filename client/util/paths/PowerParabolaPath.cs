@@ -30,7 +30,8 @@ public sealed class PowerParabolaPath(Transform transform, JToken? data)
 
     public override Vector3 SamplePosition(float t)
     {
-        // How far the object is below its highest point: the full height at the start and at the end, 0 in the middle.
+        // How far the object is below its highest point. The first factor makes this the full height (mH) at the start and at
+        // the end, which are mFT seconds away from the middle.
         float fall = MathF.Pow(MathF.Pow(mH, 1 / mP) / mFT * MathF.Abs(t - mFT), mP);
         return new(0, mH - fall, mZSpeed * t);
     }

@@ -133,6 +133,7 @@ public sealed class WhirlwindPath(Transform transform, JToken? data, Vector3 tar
     protected override void OnHitGround(Vector3 point)
     {
         base.OnHitGround(point);
+        // From this time on, the object slows down.
         mHitGroundTime = intervalTime;
         SetLimitToMesh(x: true, y: true, z: true, isYLimitToMeshUp: false);
     }

@@ -50,7 +50,8 @@ public sealed class JumpTween() : BaseTween(TweenType.Jump)
         }
         else
         {
-            // Along x, the point starts at twice the average speed and slows down until it stops at the end.
+            // Along x, the point starts at twice the average speed and slows down until it stops at the end. Along z, its speed
+            // stays the same.
             mGVec = new(-mSpeedVec.X / mTime, dropGrav * 0.5f, 0);
             mSpeedVec.X *= 2;
             mSpeedVec.Y = 0;

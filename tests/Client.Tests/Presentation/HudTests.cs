@@ -18,7 +18,7 @@ public sealed class HudTests : SceneTest
     /// <summary>The ID of the entity to which most meshes belong.</summary>
     private const long MONSTER = 7;
 
-    /// <summary>After this number of frames, names and marks have stopped to fade and to move.</summary>
+    /// <summary>After this number of frames, names and marks have stopped fading and moving.</summary>
     private const int FRAMES_TO_SETTLE = 10;
 
     /// <summary>The number of vertices for each letter and for each part of an image.</summary>
