@@ -43,6 +43,7 @@ public abstract partial class BaseEntity
             played = GetFixMotion(motion) ?? motion;
         mReplaceableMotion = isReplaceable ? (motion, played) : null;
 
+        // A replacement has the key frames and the number of loops of the requested motion.
         mMotionConfig = mActionListConfig?.GetActionCfg(motion);
         EntityUtil.AddActionKey(mModelConfig, mMotionConfig, mAnimation);
         int loops = mMotionConfig?.loops ?? 1;

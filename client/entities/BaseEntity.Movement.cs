@@ -53,7 +53,7 @@ public abstract partial class BaseEntity
     {
         ClearGoal();
         if (inView)
-            StartMove(targetPos, isForce, isIngroneObstruct);
+            StartMove(targetPos, isForce, ignoresObstacles: isIngroneObstruct);
         else
             MoveInstantlyTo(targetPos);
     }
@@ -61,11 +61,11 @@ public abstract partial class BaseEntity
     /// <summary>
     /// Stores an order to walk. A running entity carries it out at once, others when the state machine lets them run.
     /// </summary>
-    private void StartMove(Vector3 targetPos, bool isForce, bool isIngroneObstruct)
+    private void StartMove(Vector3 targetPos, bool isForce, bool ignoresObstacles)
     {
         if (!CanMove(isForce) || MathHelper.Vector3EqualNoY(position, targetPos))
             return;
-        mMoveData.moveType = isIngroneObstruct ? MoveType.Tween : MoveType.POINT;
+        mMoveData.moveType = ignoresObstacles ? MoveType.Tween : MoveType.POINT;
         if (isForce)
             SetParamValue(ParamConst.B_LOCK_MOVE, false);
         SetParamValue(ParamConst.B_MOVE, true);
@@ -111,6 +111,7 @@ public abstract partial class BaseEntity
         switch (mMoveData.moveType)
         {
             case MoveType.POINT:
+                // Entities that follow the server walk to points. The factor lets them catch up with it.
                 mMove?.MoveToPoint(mMoveData.targetPos, speed * mSpeedFactor);
                 break;
             case MoveType.DIR:
@@ -229,6 +230,7 @@ public abstract partial class BaseEntity
         bool canWalk = mMove is not null && mMove.UpdateNextPosition(pos);
         if (!canWalk)
         {
+            // No wall stops such an entity, so it always reaches the position.
             mModel.SetPosition(pos, isWorld: false);
             return true;
         }

@@ -82,7 +82,7 @@ public abstract partial class BaseEntity
         }
         if (!inView)
         {
-            FollowUnseen(move);
+            FollowServerOutOfView(move);
             return;
         }
         mSpeedFactor = IsBehindServer(move) ? CATCH_UP_FACTOR : 1;
@@ -96,7 +96,7 @@ public abstract partial class BaseEntity
     /// Moves the entity while it is out of view, without regard to obstacles. It reaches the target after the time that
     /// the walk would take. If it comes into view earlier, it walks the rest of the way.
     /// </summary>
-    private void FollowUnseen(in ServerMove move)
+    private void FollowServerOutOfView(in ServerMove move)
     {
         MoveInstantlyTo(move.Position);
         Vector3 offset = (move.Target - move.Position) with { Y = 0 };
@@ -278,7 +278,7 @@ public abstract partial class BaseEntity
             return;
         if (!inView)
         {
-            MoveToGoalUnseen(goal);
+            MoveToGoalOutOfView(goal);
             return;
         }
         Vector3 offset = (goal.Position - position) with { Y = 0 };
@@ -319,6 +319,7 @@ public abstract partial class BaseEntity
     {
         bool isWalking = GetBoolValue(ParamConst.B_MOVE);
         bool isWalkingToGoal = isWalking && Vector3.Dot(offset, forward) > 0;
+        // A standing entity doesn't start to walk for a short distance, but an entity that is already walking goes all the way.
         float tolerance = isWalkingToGoal ? MIN_MOVE : GOAL_TOLERANCE;
         if (offset.Length() > tolerance)
         {
@@ -335,7 +336,7 @@ public abstract partial class BaseEntity
     /// <summary>
     /// Slides an entity that is out of view to its goal, so that it arrives when it would have arrived on foot.
     /// </summary>
-    private void MoveToGoalUnseen(in Goal goal)
+    private void MoveToGoalOutOfView(in Goal goal)
     {
         double remaining = goal.ArrivalTime - Time.RealNow;
         if (remaining > 0)
@@ -364,7 +365,7 @@ public abstract partial class BaseEntity
             FinishGoal(goal);
             return;
         }
-        StartMove(goal.Position, isForce: true, isIngroneObstruct: false);
+        StartMove(goal.Position, isForce: true, ignoresObstacles: false);
     }
 
     /// <summary>Clears the goal that the entity has reached, and turns the entity to the goal's direction.</summary>

@@ -296,19 +296,19 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
     public void LoadComplete(string path) => mListener.Post(ComEvent.LOAD_COMPLETE, path);
 
     /// <summary>Replaces a model that can't be loaded with the default model for this type of entity.</summary>
-    public virtual bool LoadError(string path) => TryReplaceModel(path, EntityUtil.GetDefaultModelID(mType));
+    public virtual bool LoadError(string path) => TryReplaceMissingModel(path, EntityUtil.GetDefaultModelID(mType));
 
     /// <summary>Replaces the current model if it can't be loaded.</summary>
     /// <returns>False if this isn't the current model, or if the replacement is the same file.</returns>
-    protected bool TryReplaceModel(string path, int modelId)
+    protected bool TryReplaceMissingModel(string missingPath, int replacementId)
     {
         // The missing file can also be that of a mount or of a piece of clothing.
-        if (path != mModelConfig?.modelPath)
+        if (missingPath != mModelConfig?.modelPath)
             return false;
-        ModelConfig? replacement = GetModelConfig(modelId);
-        if (replacement is null || replacement.modelPath == path)
+        ModelConfig? replacement = GetModelConfig(replacementId);
+        if (replacement is null || replacement.modelPath == missingPath)
             return false;
-        ChangeModel(modelId, updateAction: false);
+        ChangeModel(replacementId, updateAction: false);
         return true;
     }
 

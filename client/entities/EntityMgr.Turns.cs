@@ -18,9 +18,9 @@ public sealed partial class EntityMgr
     /// <param name="atOnce">True for a model in a window of the interface. It is created at once.</param>
     private void OnRegEntity(long id, bool atOnce)
     {
-        // Only figures that a window shows are created at once. They don't belong to the scene.
         if (atOnce)
             AddObjNotInScene(id);
+        // An entity can have the ID of another one that is about to be removed, but not of one that stays.
         else if (IsExist(id) && !mJustUnregs.Contains(id))
             RejectDuplicate(id);
         else
@@ -70,7 +70,8 @@ public sealed partial class EntityMgr
             mObjects.GetValueOrDefault(id)?.UpdateVisible(visible: false);
             return;
         }
-        // The ID can be in the queue twice. The entry that remains still needs the data.
+        // An entity with this ID may be waiting for its creation, also if another one with the same ID is being removed. The
+        // ID can be in the queue twice. The entry that remains still needs the data.
         bool wasWaiting = mJustRegs.Remove(id);
         if (wasWaiting && !mJustRegs.Contains(id))
             mScene.RemoveDataOfUncreatedEntity(id);
@@ -166,6 +167,7 @@ public sealed partial class EntityMgr
         TriggerRemoveEvent(id);
     }
 
+    /// <summary>Creates the model for a window of the interface. It isn't part of the scene.</summary>
     private void AddObjNotInScene(long id)
     {
         if (mObjsNotInScene.ContainsKey(id))
@@ -176,6 +178,7 @@ public sealed partial class EntityMgr
         if (mScene.GetEntityData(id) is not { } data)
             return;
         mObjsNotInScene.Add(id, CreateAndStart(data));
+        // The scene updates its data, like that of all other entities.
         mScene.RegEntityData(id);
     }
 

@@ -22,7 +22,7 @@ public sealed partial class KxMaterial
     /// <summary>The time in seconds from the start of the fade until nothing is visible.</summary>
     private float mFadeSeconds;
 
-    private readonly record struct Look(Shader Shader, string Property, Action<Material>? SetParameters, bool IsDefault);
+    private readonly record struct Look(Shader Shader, string Property, Action<Material>? SetParameters, bool BecomesDefault);
 
     public static class EffectType
     {
@@ -57,7 +57,7 @@ public sealed partial class KxMaterial
             case EffectType.Fade: ShowTransparent(alpha: (bool)args[0]! ? 0.5f : 1); break;
             case EffectType.Default: Reset(); break;
             case EffectType.Xray:
-                ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, isDefault: (bool)args[4]!);
+                ShowXray((bool)args[3]! ? ShaderType.TransparentXray : ShaderType.Xray, args, becomesDefault: (bool)args[4]!);
                 break;
             case EffectType.UIPlayer: ShowWithExtraLight(ToFloat(args[0]), ToFloat(args[1]), ToFloat(args[2])); break;
             case EffectType.Texture: ApplyLook(ShaderType.Texture); break;
@@ -67,7 +67,7 @@ public sealed partial class KxMaterial
             case EffectType.KxCharacterTransparent: ApplyLook(ShaderType.KxCharacterTransparent); break;
             case EffectType.KxCharacterCubemap: ApplyLook(ShaderType.KxCharacterCubemap); break;
             case EffectType.KxCharacterCubemapXray:
-                ShowXray(ShaderType.KxCharacterCubemapXray, args, isDefault: (bool)args[3]!);
+                ShowXray(ShaderType.KxCharacterCubemapXray, args, becomesDefault: (bool)args[3]!);
                 break;
         }
         // The filters are only valid for one effect.
@@ -79,18 +79,19 @@ public sealed partial class KxMaterial
 
     public void SetVisibleThroughWalls(bool isVisible)
     {
+        // SetShaderTypeFilters limits the next effect to the materials that have one of these shaders.
         if (isVisible)
         {
             const float POWER = 2;
             const float INTENSITY = 10;
             var color = new Color(0.05f, 0.82f, 0.93f, 0.5f);
             SetShaderTypeFilters(ShaderType.KxCharacter, ShaderType.KxPlayer);
-            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ false, /* isDefault */ true);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ false, /* becomesDefault */ true);
             SetShaderTypeFilters(ShaderType.KxCharacterTransparent);
-            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ true, /* isDefault */ true);
+            SetMaterialEffect(EffectType.Xray, color, POWER, INTENSITY, /* isTransparent */ true, /* becomesDefault */ true);
             // This effect has no transparent variant, so it has one parameter less.
             SetShaderTypeFilters(ShaderType.KxCharacterCubemap);
-            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, POWER, INTENSITY, /* isDefault */ true);
+            SetMaterialEffect(EffectType.KxCharacterCubemapXray, color, POWER, INTENSITY, /* becomesDefault */ true);
             return;
         }
         // Models from the pool may still have the hero's look. Replace it.
@@ -107,16 +108,17 @@ public sealed partial class KxMaterial
     /// this type.
     /// </param>
     /// <returns>The materials that show the look.</returns>
-    private List<Material> ApplyLook(ShaderType type, Action<Material>? setParameters = null, bool isDefault = false, string property = "")
+    private List<Material> ApplyLook(
+        ShaderType type, Action<Material>? setParameters = null, bool becomesDefault = false, string property = "")
     {
         // If no material would get the look, a missing shader doesn't matter.
         bool isNeeded = mRenderers.Exists(renderer => renderer.HasMaterialOfType(mFilters));
         Shader? shader = isNeeded ? ShaderTypes.LoadShader(type) : null;
         if (shader == null)
             return [];
-        Look look = new(shader, property, setParameters, isDefault);
+        Look look = new(shader, property, setParameters, becomesDefault);
         // Materials that are added later get this look too, unless it is a new default or limited to some materials.
-        if (mFilters.Count == 0 && !isDefault)
+        if (mFilters.Count == 0 && !becomesDefault)
             mLook = look;
         return ApplyLook(look, mRenderers);
     }
@@ -125,7 +127,7 @@ public sealed partial class KxMaterial
     {
         List<Material> shown = [];
         foreach (RendererMaterials renderer in renderers)
-            renderer.SetLook(mFilters, look.Shader, look.Property, look.SetParameters, look.IsDefault, shown);
+            renderer.SetLook(mFilters, look.Shader, look.Property, look.SetParameters, look.BecomesDefault, shown);
         return shown;
     }
 
@@ -141,7 +143,7 @@ public sealed partial class KxMaterial
         ApplyLook(ShaderType.TextureForceTransparent, look => look.Set(TRANSPARENCY, alpha), property: TRANSPARENCY);
 
     /// <summary>Makes the model visible behind walls and other objects.</summary>
-    private void ShowXray(ShaderType type, object?[] args, bool isDefault)
+    private void ShowXray(ShaderType type, object?[] args, bool becomesDefault)
     {
         var color = (Color)args[0]!;
         float power = ToFloat(args[1]);
@@ -151,7 +153,7 @@ public sealed partial class KxMaterial
             look.Set("_XrayCol", color);
             look.Set("_XrayPower", power);
             look.Set("_XrayIntensity", intensity);
-        }, isDefault);
+        }, becomesDefault);
     }
 
     /// <summary>Shows the look for windows of the interface, which has an additional light.</summary>

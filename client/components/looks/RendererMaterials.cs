@@ -38,10 +38,10 @@ internal sealed class RendererMaterials
     /// </summary>
     /// <param name="property">A shader property. Materials that have it keep their shader. Empty to replace all shaders.</param>
     /// <param name="setParameters">Sets the parameters of the shader.</param>
-    /// <param name="isDefault">True if <see cref="Reset"/> returns to this look from now on.</param>
+    /// <param name="becomesDefault">True if <see cref="Reset"/> returns to this look from now on.</param>
     /// <param name="looks">Receives the new materials.</param>
     public void SetLook(
-        List<ShaderType> types, Shader shader, string property, Action<Material>? setParameters, bool isDefault, List<Material> looks)
+        List<ShaderType> types, Shader shader, string property, Action<Material>? setParameters, bool becomesDefault, List<Material> looks)
     {
         for (int i = 0; i < mDefault.Length; i++)
         {
@@ -63,7 +63,7 @@ internal sealed class RendererMaterials
             setParameters?.Invoke(look);
             mVisible[i] = look;
             looks.Add(look);
-            if (isDefault)
+            if (becomesDefault)
                 mDefault[i] = look;
         }
         UpdateRenderer();

@@ -118,6 +118,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         foreach (SceneObject part in mHiddenObjects)
             if (part != null)
                 part.SetActive(true);
+        // AttachTo has set this tag and added this renderer.
         mModel.Tag = "";
         EngineObject.Destroy(mRenderer);
         mModel = null;
@@ -159,13 +160,13 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         bool isWanted = mModel != null && mRequestedParts.GetValueOrDefault(part) == path;
         if (skin == null || !isWanted)
             return;
-        AddPart(part, new(skin, [.. skin.Bones.Select(FindBone)]));
+        AddPart(part, new(skin, [.. skin.Bones.Select(FindOrAddBone)]));
     });
 
     /// <summary>
     /// Finds the bone of the model with the same name. If only the part has such a bone, it is added to the model.
     /// </summary>
-    private Transform? FindBone(Transform? partBone)
+    private Transform? FindOrAddBone(Transform? partBone)
     {
         // The root of the part corresponds to the root of the model.
         if (partBone == null || partBone.Parent == null)
@@ -173,7 +174,7 @@ internal sealed class CharacterMesh(Action<string, Action<Template>> load) : IDr
         if (mSkeleton.TryGetValue(partBone.Name, out Transform? own) && own != null)
             return own;
         Transform bone = new SceneObject(partBone.Name) { Layer = mModel!.Layer }.Transform;
-        bone.SetParent(FindBone(partBone.Parent), keepWorld: false);
+        bone.SetParent(FindOrAddBone(partBone.Parent), keepWorld: false);
         bone.LocalPosition = partBone.LocalPosition;
         bone.LocalRotation = partBone.LocalRotation;
         bone.LocalScale = partBone.LocalScale;

@@ -29,8 +29,8 @@ public partial class KxModel
     private const float GROUND_TOLERANCE = 0.3f;
 
     private ShadowType mShadowType;
-    /// <summary>True if the model neither casts nor receives shadows of the scene's light.</summary>
-    private bool mHasNoLightShadows;
+    /// <summary>False if the model neither casts nor receives shadows of the scene's light.</summary>
+    private bool mHasLightShadows = true;
     private bool mIsShadowClosed;
     private SceneObject? mShadowObj;
     private float mShadowWidth = 1;
@@ -56,8 +56,8 @@ public partial class KxModel
     {
         if (mOriginObject == null)
             return;
-        mHasNoLightShadows = (mShadowType & ShadowType.Light) == 0;
-        if (mHasNoLightShadows)
+        mHasLightShadows = (mShadowType & ShadowType.Light) != 0;
+        if (!mHasLightShadows)
             foreach ((Renderer render, _, _) in mRenders)
                 render.CastShadows = render.ReceiveShadows = false;
         if ((mShadowType & ShadowType.Image) == 0 || mShadowObj != null)
@@ -102,9 +102,10 @@ public partial class KxModel
         float ground = GetGroundHeight(feet);
         float height = body.Position.Y - ground;
 
-        // The spot gets smaller with the height, see MAX_SPOT_HEIGHT_IN_SUN. Without a limit, its size stays the same.
+        // The spot gets smaller with the height and disappears at maxHeight. If the scene's light also casts a shadow, it
+        // disappears early, so that players don't see two shadows.
         float maxHeight = float.MaxValue;
-        if (!mHasNoLightShadows && Light.AnyCastsShadows)
+        if (mHasLightShadows && Light.AnyCastsShadows)
             maxHeight = MAX_SPOT_HEIGHT_IN_SUN;
         else if (isFlying)
             maxHeight = MAX_SPOT_HEIGHT_FLYING;
@@ -126,7 +127,7 @@ public partial class KxModel
 
     private void RemoveShadow()
     {
-        mHasNoLightShadows = false;
+        mHasLightShadows = true;
         if (mShadowObj == null)
             return;
         RestoreRenderers(mShadowObj);

@@ -116,7 +116,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         {
             mRenders.Add((render, render.CastShadows, render.ReceiveShadows));
             render.Enabled = mIsVisible;
-            if (mHasNoLightShadows)
+            if (!mHasLightShadows)
                 render.CastShadows = render.ReceiveShadows = false;
         }
         ListPool<Renderer>.Release(renders);
@@ -179,6 +179,7 @@ public partial class KxModel() : KxComponent(COM_MODEL), IModel
         mOriginObject = created;
         mTransform = created.Transform;
         SendEvent(ComEvent.MODEL_CREATED_EVENT, [created]);
+        // The position is relative to the parent, so the parent must be set first.
         UpdateParent();
         AfterCreateObject();
         UpdatePosRot();

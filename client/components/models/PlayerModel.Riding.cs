@@ -109,6 +109,7 @@ public sealed partial class PlayerModel
             RemovePassenger(passenger);
         if (mount.Skeleton != null)
         {
+            // Other components now remove what they have added to the mount, for example effects.
             SendEvent(ComEvent.MODEL_REMOVE_EVENT, [mount.Skeleton.SceneObject]);
             RestoreRenderers(mount.Skeleton.SceneObject);
         }

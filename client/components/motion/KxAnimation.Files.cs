@@ -9,6 +9,7 @@ public sealed partial class KxAnimation
 
     /// <summary>The files with the mount's motions. Each new model of the entity gets these clips.</summary>
     private readonly List<string> mMixMotionPaths = [];
+    /// <summary>The file with the entity's own motions. It may not be loaded yet.</summary>
     private string? mMotionPath;
     /// <summary>
     /// The file whose clips the model has now. Null if they must be added, for example because the model is a new one.

@@ -78,8 +78,11 @@ public sealed partial class KxAnimation
     /// </param>
     private void RaiseKeyFrames(int motionVersion, bool isLoopOver)
     {
-        for (int i = 0; i < mKeyCount && mMotionVersion == motionVersion; i++)
+        for (int i = 0; i < mKeyCount; i++)
         {
+            // The event of the previous key frame may have started another motion.
+            if (mMotionVersion != motionVersion)
+                return;
             KeyData key = mKeyDatas[i];
             if (mLength > 0 && key.time > mLength)
                 key.time = mLength - END_MARGIN;

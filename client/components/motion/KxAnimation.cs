@@ -169,6 +169,7 @@ public sealed partial class KxAnimation() : ModelObjectComponent(COM_ANIMATION),
     /// </summary>
     private bool CheckPlayEnd() => mCurrMotion switch
     {
+        // Nothing plays, because the model doesn't have the motion. The motion still ends after its duration.
         null => mDurationTime > 0 && mProccess >= mDurationTime,
         // The time of such a clip returns to 0 at its end.
         { Wrap: WrapMode.Once } => mProccess > 0 && mCurrMotion.NormalizedTime == 0,

@@ -146,6 +146,7 @@ public sealed class KxMove() : ModelObjectComponent(COM_MOVE), IMove
             return;
         if (mIsWalkRequested)
             StartWalk();
+        // This event is repeated in each frame until StopMove is called.
         else if (mIsFindingPath && HasArrived())
             SendEvent(ComEvent.MOVE_POINT_END_EVENT, 0);
         if (mIsKeepMoving && CanWalk)

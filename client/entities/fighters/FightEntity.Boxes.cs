@@ -92,8 +92,9 @@ public abstract partial class FightEntity
                 box = CreateBoxAtDistance(box, Vector3.Distance(target.Position, position));
             }
         }
-        // At the first check box, all targets can be hit again.
-        mAttack.ActiveBox(box, isCheckOneTime: step > 0 && isCheckOneTime);
+        // Hits by the previous skill don't count, so the first check box can hit every target.
+        bool isFirstBox = step <= 0;
+        mAttack.ActiveBox(box, isCheckOneTime: isCheckOneTime && !isFirstBox);
     }
 
     /// <summary>Returns a copy of a box that is this many metres ahead of the fighter.</summary>
@@ -113,9 +114,9 @@ public abstract partial class FightEntity
     {
         List<long> targets = record.targetList ??= [];
         // Targets whose properties the client has to request from the server.
-        List<long> unknownTargets = record.reqList ??= [];
+        List<long> outdatedTargets = record.reqList ??= [];
         targets.Clear();
-        unknownTargets.Clear();
+        outdatedTargets.Clear();
         if (mSkillConfig is not { } skill || GetFightData() is not { } attacker)
             return;
         List<PosData>? candidates = GetPossibleTargets(skill, attacker);
@@ -134,7 +135,7 @@ public abstract partial class FightEntity
             if (wasAlreadyHit || scene.IsPreventWorldBossSceneAttack(target as FightData))
                 continue;
             targets.Add(target.id);
-            AddIfUnknown(unknownTargets, target);
+            AddIfPropertiesOutdated(outdatedTargets, target);
         }
         if (skill.targetQuantity > 0 && targets.Count > skill.targetQuantity)
             KeepNearestAndChosen(targets, skill.targetQuantity);
@@ -151,11 +152,11 @@ public abstract partial class FightEntity
     }
 
     /// <summary>Adds a target to the list if its properties on this client are outdated. The server then sends new ones.</summary>
-    private static void AddIfUnknown(List<long> unknownTargets, EntityData target)
+    private static void AddIfPropertiesOutdated(List<long> outdatedTargets, EntityData target)
     {
         if (target is not FightData { propertyData: var props } || !props.IsNeedReq() || !props.CanReq())
             return;
-        unknownTargets.Add(target.id);
+        outdatedTargets.Add(target.id);
         props.SetReqTime();
     }
 
@@ -220,6 +221,7 @@ public abstract partial class FightEntity
             return;
 
         ownData.coreData.attackBox.ClearDamage();
+        // A check box with the rate 0 finds targets but does no damage.
         if (order.targetList is not { Count: > 0 } targets || box.hurtRate == 0)
             return;
         // This is the skill's table row for this level.
@@ -230,7 +232,7 @@ public abstract partial class FightEntity
             return;
         }
         if (ownData.IsSingleMode())
-            TriggerCheckBoxFeatures(attacker, targets);
+            TriggerFeaturesForFoundTargets(attacker, targets);
         // The loop uses an index because the features (passive abilities) of a target may change the list.
         for (int i = 0; i < targets.Count; i++)
             if (scene.GetEntityData(targets[i]) is FightData target)
@@ -238,7 +240,7 @@ public abstract partial class FightEntity
     }
 
     /// <summary>Triggers the attacker's features (passive abilities) for the moment when a skill has found its targets.</summary>
-    private void TriggerCheckBoxFeatures(FightData attacker, List<long> targets)
+    private void TriggerFeaturesForFoundTargets(FightData attacker, List<long> targets)
     {
         List<FightData> found = [.. targets.Select(scene.GetEntityData).OfType<FightData>()];
         attacker.featureData.Trigger(FeaTriggerType.CHECK_BOX, attacker, found);
@@ -295,6 +297,7 @@ public abstract partial class FightEntity
             behitBox.hurt = NO_DAMAGE;
             return;
         }
+        // The result is negative if the previous hits have already used up the total damage.
         behitBox.hurt = hurt.GetDamage(hitBox.hurtRate);
         if (behitBox.hurt < 0)
             return;

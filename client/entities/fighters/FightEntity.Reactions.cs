@@ -50,6 +50,7 @@ public abstract partial class FightEntity
             State.RIGIDITY => ParamConst.B_RIGIDITY,
             State.RigiditySlight => ParamConst.B_RIGIDITY_SLIGHT,
             State.FLOAT => ParamConst.B_FLOAT,
+            // If the server controls the fighter, it sends the throw separately (see OnFly).
             State.FLY when fighter.IsSingleMode() => ParamConst.B_FLY,
             State.STUN => ParamConst.B_STUN,
             _ => 0,
@@ -140,7 +141,8 @@ public abstract partial class FightEntity
         if (IgnoresOrders)
             return;
         Vector3 target = mEntityData.flyHandler.pos;
-        SetForcedMoveGoal(target, position - target);
+        SetForcedMoveGoal(target, forward: position - target);
+        // The state of a flying fighter stays the same, so start the new throw here.
         if (IsStateOn(State.FLY))
             OnStateChange(State.FLY);
         else if (!IsDeadOrFading)

@@ -275,7 +275,7 @@ public abstract partial class FightEntity
         if (mActionListConfig is { } actions)
             mMotionConfig = actions.GetActionCfg(skill.actionName ?? "");
         if (isLocal)
-            ProcessCheckBox(skill, record.step);
+            ComputeDamageOfOrder(skill, record.step);
 
         if (!isNewUse || fighter.isDead || OnStunCheck())
             return;
@@ -307,7 +307,7 @@ public abstract partial class FightEntity
     /// contains the targets.
     /// </summary>
     /// <param name="step">The number of the check box, from 1. 0 for none.</param>
-    private void ProcessCheckBox(ExpreSkillConfig skill, int step)
+    private void ComputeDamageOfOrder(ExpreSkillConfig skill, int step)
     {
         // Check boxes are the moments of the motion at which the skill finds its targets.
         if (mMotionConfig?.checkBox is not { Length: > 0 } boxes)

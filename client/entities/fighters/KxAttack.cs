@@ -50,6 +50,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
             mHitCollider.Center = MathHelper.ToVector3(box.hitBoxCenter);
             mHitCollider.Size = MathHelper.ToVector3(box.hitBoxSize);
         }
+        // If the skill can hit each target only once, the targets of its earlier check boxes are kept.
         if (!isCheckOneTime)
             mHitTargets.Clear();
     }
@@ -59,7 +60,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
         // With isRefresh, the skill starts in any case, even during another skill or its own cooldown.
         if (!isRefresh)
         {
-            skillId = GetSkillToStart(skillId);
+            skillId = ProcessSkillRequest(skillId);
             // The current skill may not allow others yet.
             if (!mAllowAll || IsSkillAtCD(skillId))
                 return REFUSED;
@@ -120,7 +121,7 @@ public sealed partial class KxAttack() : ModelObjectComponent(COM_ATTACK), IAtta
     /// <see cref="mAllowAll"/>).
     /// </summary>
     /// <returns><see cref="REFUSED"/> if it is too early for the next skill.</returns>
-    private int GetSkillToStart(int requestedSkill)
+    private int ProcessSkillRequest(int requestedSkill)
     {
         if (requestedSkill == NONE || mIsSkillEnd)
             return requestedSkill;

@@ -26,7 +26,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     /// </summary>
     private double mRecoverTime = double.NegativeInfinity;
     /// <summary>True if the interval for regaining health has started, which it does when a fight ends.</summary>
-    private bool mRecoverStart = true;
+    private bool mIsRecovering = true;
 
     protected override void InitComponent()
     {
@@ -61,12 +61,12 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.Loop();
         if (mMonsterData.IsFightState())
         {
-            mRecoverStart = false;
+            mIsRecovering = false;
             return;
         }
-        if (!mRecoverStart)
+        if (!mIsRecovering)
         {
-            mRecoverStart = true;
+            mIsRecovering = true;
             mRecoverTime = Time.ExactNow;
         }
         bool canRecover = mMonsterConfig is { awayRecover: > 0, awayRecoverInterval: > 0 };
@@ -94,7 +94,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         bool losesControl = reaction is State.FLOAT or State.FLY or State.STUN or State.FROZEN;
         if (mMonsterConfig.isEndure && losesControl)
             return;
-        // A hit throws a monster that is already in the air up again.
+        // In the air, even a hit that would otherwise only make the monster stagger throws it up again.
         bool canBeThrownUpAgain = reaction is State.RIGIDITY or State.FLOAT;
         if (canBeThrownUpAgain && IsStateOn(State.FLOAT))
             OnStateChange(State.FLOAT);
@@ -169,7 +169,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig.monsterType == MonsterType.BOSS || base.CanShowSkillEffect();
 
     public override bool LoadError(string path) => mMonsterConfig.monsterType is MonsterType.BOSS or MonsterType.SPECIAL
-        ? TryReplaceModel(path, EntityUtil.GetDefaultBossID())
+        ? TryReplaceMissingModel(path, EntityUtil.GetDefaultBossID())
         : base.LoadError(path);
 
     public override void Uninit()
@@ -179,6 +179,6 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig = null!;
         // The next monster that uses this object has never fought, so it doesn't have to wait before it regains health.
         mRecoverTime = double.NegativeInfinity;
-        mRecoverStart = true;
+        mIsRecovering = true;
     }
 }

@@ -47,6 +47,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         mMaxOwnerDistance = parameters?.GetFloat("petConstraintDis") ?? 0;
         base.Init();
         PropData props = mPetData.coreProp;
+        // A pet can't be hurt, so it always has this health.
         props.SetProp(PropDefine.hpMax, 1);
         props.SetProp(PropDefine.hp, 1L);
         props.SetProp(PropDefine.speed, mPetConfig.base_speed);
@@ -90,6 +91,7 @@ public sealed class PetEntity(SceneManager scene) : FightEntity(scene)
         // The pet is already close enough to its position behind the owner.
         if (Vector3.Distance(position, target) < mFollowDistance)
             return;
+        // Only a pet that has to move starts a new delay. Until then it checks in each frame.
         mFollowCount = scene.IsHero(owner.id) ? FOLLOW_HERO_DELAY : FOLLOW_DELAY;
         if (distance >= mMaxOwnerDistance)
         {

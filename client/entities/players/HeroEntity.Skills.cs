@@ -26,7 +26,8 @@ public sealed partial class HeroEntity
             // The previous skill doesn't move the hero any more.
             if (hero.skillHandler.skillData is { } previous)
                 previous.canMove = 0;
-            if (mNeerTargetID < 0)
+            bool hasTarget = mNeerTargetID >= 0;
+            if (!hasTarget)
                 ChooseTarget(hero, skill);
             // The skill goes in the direction that the hero is facing now.
             hero.coreData.forward = hero.aoiSkillData.forward = mModel.forward;
@@ -35,10 +36,10 @@ public sealed partial class HeroEntity
         // Skills are reported when they reach a check box, which is a key frame that finds targets. A skill without any,
         // for example one that only creates bullets, is reported now.
         if (mSkillConfig is { } started && mMotionConfig is { checkBox: null or [] })
-            ReportSkillWithoutBox(started);
+            ReportSkillWithoutTargets(started);
     }
 
-    private void ReportSkillWithoutBox(ExpreSkillConfig skill)
+    private void ReportSkillWithoutTargets(ExpreSkillConfig skill)
     {
         AoiSkillData record = mPlayerData.aoiSkillData;
         record.targetList?.Clear();

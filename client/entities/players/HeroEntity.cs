@@ -94,6 +94,7 @@ public sealed partial class HeroEntity(SceneManager scene) : PlayerEntity(scene)
     {
         if (!mIsNetwork)
         {
+            // This also reduces the health, because no server sends it.
             base.OnGotDamage(attackerId, hurt, hitBox);
             return;
         }

@@ -357,13 +357,13 @@ public sealed class HeroMgr(SceneManager scene) : BaseMgr(scene, nameof(HeroMgr)
     }
 
     /// <summary>Removes the hero's bullets of this kind.</summary>
-    private void RemoveBullets(HeroData hero, int bullet)
+    private void RemoveBullets(HeroData hero, int kind)
     {
         // A radius of 0 stands for the default radius.
         foreach (long id in hero.GetPosData().GetAroundList(radius: 0))
         {
             bool isSameKind = mScene.GetEntityData(id) is BulletData { coreData.etype: EntityType.HeroBullet } data &&
-                data.aoiSkillData.bullet == bullet;
+                data.aoiSkillData.bullet == kind;
             if (isSameKind)
                 hero.delHandler.AddDelData(id);
         }

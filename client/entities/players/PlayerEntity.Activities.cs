@@ -56,6 +56,7 @@ public partial class PlayerEntity
                 PlayMeditationMotion();
                 break;
             case State.EMOJI:
+                // The property contains the number of the gesture, from 1.
                 int emote = mPlayerData.coreProp.GetIntProp(PropDefine.emoji, withVariation: true);
                 if (emote > 0 && emote <= mStateMotion?.Length)
                     PlayDanceMotion(mStateMotion[emote - 1]);
@@ -136,9 +137,9 @@ public partial class PlayerEntity
     /// <summary>Makes the player sit down or get up. The property "impart" is 0 unless the player sits.</summary>
     private void OnImpartChange(KxData data)
     {
-        // "impart" and B_MEDIT (for meditation) both mean that the player sits. A rider dismounts first.
+        // "impart" and B_MEDIT (for meditation) both mean that the player sits. SetActivity makes a rider dismount.
         SetActivity(data, ParamConst.B_MEDIT);
-        // UpdateRide notes that this rider has to mount again after getting up.
+        // A sitting player can't ride. UpdateRide stores whether this player has to mount after getting up.
         if (GetBoolValue(ParamConst.B_MEDIT))
             UpdateRide();
     }
@@ -198,9 +199,11 @@ public partial class PlayerEntity
     {
         PropData props = mPlayerData.coreProp;
         props.SetProp(PropDefine.collectState, false);
+        // 0 means that the player doesn't sit.
         props.SetProp(PropDefine.impart, 0);
         props.SetProp(PropDefine.danceId, 0);
         props.SetProp(PropDefine.emoji, 0);
+        // The other states end when their property is reset, but the state for gestures doesn't.
         if (IsStateOn(State.EMOJI))
             SetCurState(State.STAND);
     }
@@ -231,8 +234,8 @@ public partial class PlayerEntity
 
     private void EndJump()
     {
-        // A requested jump blocks walking even before it starts. A player who stands or runs can walk again from now
-        // on. In other states, the player can walk again as soon as they stand.
+        // A requested jump blocks walking even before it starts. If the player still stands or runs, allow walking again.
+        // In other states, the player can walk again as soon as they stand.
         bool isOnFeet = GetCurState() is State.STAND or State.SHOW or State.RUN;
         bool canWalkAgain = isOnFeet && GetBoolValue(ParamConst.B_JUMP);
         SetParamValue(ParamConst.B_JUMP, false);
@@ -241,6 +244,7 @@ public partial class PlayerEntity
             SetParamValue(ParamConst.B_LOCK_MOVE, false);
             (mPlayerData as HeroData)?.ResumeWalk();
         }
+        // Let a player in the air land here.
         if (IsInAir)
             UpdateToPoint(position);
     }
@@ -365,6 +369,7 @@ public partial class PlayerEntity
         base.OnMotionPlayOver(motion);
         bool isJumping = IsStateOn(State.JUMP) && mJumpPart > 0 &&
             mPlayerData.coreProp.GetIntProp(PropDefine.jumpId, withVariation: true) > 0;
+        // The jump ends after the motion for landing. After any other motion, the player is still in the air and falls.
         if (isJumping && mIsLanding)
             mPlayerData.coreProp.SetProp(PropDefine.jumpId, 0);
         else if (isJumping)

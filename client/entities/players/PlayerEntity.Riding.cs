@@ -53,6 +53,7 @@ public partial class PlayerEntity
         bool isRiding = ride.GetIntWithVariation() == RIDING;
         if (isRiding && mPlayerData.isFilteredOut)
             return;
+        // A player who can't ride now stays on foot and mounts later.
         mIsRidePending = isRiding && !CanRide;
         if (mIsRidePending)
         {

@@ -69,7 +69,7 @@ public partial class PlayerEntity(SceneManager scene) : FightEntity(scene)
         SetParamValue(ParamConst.N_HP, mPlayerData.propertyData.GetLongProp(PropDefine.hp));
 
         // In a scene for a single player, this client simulates the hero even if it isn't in single mode yet. IsSingleYH
-        // is true in one more level for a single player.
+        // returns true for one special level, which always counts as such a scene.
         bool isSimulated = mPlayerData.IsSingleMode() || scene.GetSceneData().singleScene || scene.IsSingleYH();
         if (isSimulated && mPlayerConfig is { keyboardSkillIds: { } skills } row)
             AddFeaturesOfSkills([row.normalSkillId, .. skills]);

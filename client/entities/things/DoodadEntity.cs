@@ -27,6 +27,7 @@ public sealed class DoodadEntity(SceneManager scene) : BaseEntity(scene)
             if (size != Vector3.Zero)
                 mMove!.UpdateToObstruct(MathHelper.ToVector3(row.obstructCenter), size);
         }
+        // Doodads have no state machine that would play this motion.
         OnStateChange(State.APPEAR);
     }
 

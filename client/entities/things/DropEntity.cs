@@ -14,9 +14,7 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
     protected override void GenEntityConfig() => mConfigData = GetRow<DropConfig>(ResourceDefine.GoodsCfg) ??
         throw new InvalidOperationException("An item needs its row.");
 
-    /// <summary>
-    /// Lets the item fall from where it was lost. If it is out of view, it lies on the ground at once.
-    /// </summary>
+    /// <summary>Lets the item fall from where it was lost.</summary>
     public override void Init()
     {
         var data = (DropData)mEntityData;
@@ -24,6 +22,7 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
         SetPosition(data.beginPos);
         base.Init();
         data.UpdatePropData();
+        // An item whose model isn't loaded yet counts as out of view. This call then places it on the ground at once.
         OnTweenPos(target, FALL_TIME, EaseType.OutQuad, dropTweenHeight: 0);
     }
 

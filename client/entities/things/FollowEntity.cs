@@ -88,6 +88,7 @@ public sealed class FollowEntity(SceneManager scene) : BaseEntity(scene)
             TeleportTo(target);
             return;
         }
+        // While the owner moves, the object can be a little away from its place. When the owner stands, it goes there.
         bool isStanding = owner.stateData.state == State.STAND;
         bool isNearEnough = distance == 0 || (distance < mFollowDistance && !isStanding);
         if (mItem is null || isNearEnough)

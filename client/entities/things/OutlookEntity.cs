@@ -112,7 +112,7 @@ public sealed class OutlookEntity(SceneManager scene) : BaseEntity(scene)
     /// <returns>False if nothing can replace it.</returns>
     public override bool LoadError(string path)
     {
-        if (TryReplaceModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
+        if (TryReplaceMissingModel(path, EntityUtil.GetDefaultModelIDByPath(path)))
             return true;
         if (path != mRideModelConfig?.modelPath)
             return false;

@@ -132,11 +132,12 @@ public sealed class AvatarTests : StageTest
     {
         LoadTemplates();
         mModel.ChangeModelByPath("Prefab/Role/monster/Mossram/mossram.prefab");
+        Transform ramHead = CommonHelper.FindChild(mModel.transform, "Bip001 Head")!;
+
         ChangePart(Part.HEAD, HEAD);
 
         Transform braid = Body.Bones.First(bone => bone!.Name == "Bip001 L Hair")!;
-        Assert.Equal("Bip001 Head", braid.Parent!.Name);
-        Assert.Equal(mModel.GetBone(EffectLocType.Head)!.Parent, braid.Parent);
+        Assert.Equal(ramHead, braid.Parent);
     }
 
     [Fact]
@@ -196,6 +197,7 @@ public sealed class AvatarTests : StageTest
     [Fact]
     public void Characters_and_mounts_return_to_the_pool_unchanged()
     {
+        // All of this changes the dancer's object: its renderer, its tag, its collider and the nodes below it.
         LoadTemplates();
         mModel.SetShadow(ShadowType.Image);
         mModel.ChangeModelByPath(DANCER);

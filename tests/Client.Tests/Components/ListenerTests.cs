@@ -21,10 +21,10 @@ public sealed class ListenerTests
         // This handler is for another event, so it isn't called.
         mReceiver.AddEvent(ComEvent.LOAD_COMPLETE, (string path) => mReceived.Remove(path));
 
-        mSender.SendEvent(ComEvent.FADED_EVENT, 2);
-        mSender.SendEvent(ComEvent.FADED_EVENT, 3, 4);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 2L);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 3L, 4);
         // There is no handler for a long and a bool.
-        mSender.SendEvent(ComEvent.FADED_EVENT, 5, true);
+        mSender.SendEvent(ComEvent.FADED_EVENT, 5L, true);
         mReceiver.RemoveEvent(ComEvent.FADED_EVENT, OnFaded);
         mSender.SendEvent(ComEvent.FADED_EVENT, 6);
         Assert.Equal(["one argument: 2", "two arguments: 3 4"], mReceived);

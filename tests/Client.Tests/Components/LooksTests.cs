@@ -118,8 +118,9 @@ public sealed class LooksTests : StageTest
         dancer.ChangeModelByPath(DANCER);
         mLooks.SetMaterialEffect(KxMaterial.EffectType.DeathFade, SECONDS);
         Step(frames: 1, SECONDS / 3);
-        float transparency = GetTransparency();
-        Assert.InRange(transparency, 0.1f, 0.5f);
+        // The fade is fast at first, so less than half of the opacity is left after a third of the time.
+        float opacity = GetOpacity();
+        Assert.InRange(opacity, 0.1f, 0.5f);
 
         Mesh oldMesh = GetBody().Mesh!;
         dancer.ChangePart(Part.HEAD, HAT);
@@ -129,11 +130,11 @@ public sealed class LooksTests : StageTest
             return GetBody().Mesh != oldMesh;
         }, "the hat");
 
-        Assert.InRange(GetTransparency(), 0.01f, transparency);
+        Assert.InRange(GetOpacity(), 0.01f, opacity);
         Until(() => mFadedEvents == 1, "the end of the fade");
-        Assert.Equal(0, GetTransparency(), 0.01f);
+        Assert.Equal(0, GetOpacity(), 0.01f);
 
-        float GetTransparency() => GetMaterials(dancer)[0]!.GetFloat(TRANSPARENCY);
+        float GetOpacity() => GetMaterials(dancer)[0]!.GetFloat(TRANSPARENCY);
         SkinnedMeshRenderer GetBody() => dancer.transform!.GetComponent<SkinnedMeshRenderer>()!;
     }
 

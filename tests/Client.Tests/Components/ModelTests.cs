@@ -36,12 +36,13 @@ public sealed class ModelTests : StageTest
         mModel.UpdateLayer(LAYER);
         // The layer 0 is ignored.
         mModel.UpdateLayer(0);
-        Assert.False(mModel.SetVisible(true));
         // There is no object yet, because the bundle with the ram isn't open.
         mModel.ChangeModelByPath(RAM);
         Assert.Equal([ComEvent.LOAD_NULL_ERROR], mEvents);
         Assert.Equal(position, mModel.position);
         Assert.Null(mModel.GetBone(EffectLocType.Self));
+        // An object that doesn't exist can't be shown, and this request isn't stored.
+        Assert.False(mModel.SetVisible(true));
 
         mEvents.Clear();
         OpenBundles("resources_prefab_role*");
@@ -82,6 +83,7 @@ public sealed class ModelTests : StageTest
         ram.Transform.Position = new(7, 0, 8);
         Assert.All(GetMeshRenderers(mModel), renderer => Assert.False(renderer.CastShadows));
         Transform shadow = ram.Transform.Find("shadow")!;
+        // Effects on the head are attached to a node below the bone.
         Transform head = mModel.GetBone(EffectLocType.Head)!;
         Assert.Equal("Bip001 Head", head.Parent!.Name);
 
@@ -189,6 +191,7 @@ public sealed class ModelTests : StageTest
         Assert.Equal(new(10, 1, 0), effect.position);
         Assert.Equal(LAYER, effect.modelObject!.Layer);
 
+        // Another object for the same effect gets the same position.
         effect.ChangeModelByPath("Prefab/Effect/General/runes.prefab");
         Assert.Equal(new(10, 1, 0), effect.position);
 

@@ -69,7 +69,7 @@ public sealed class MotionTests : StageTest
 
     /// <summary>In the tables, the number of loops can be missing.</summary>
     [Fact]
-    public void A_motion_with_0_loops_plays_once()
+    public void A_motion_with_0_loops_ends_after_one_loop()
     {
         mDancer.Animation.PlayMotion("run", isCrossFade: true, loopCount: 0);
         mDancer.Animation.AddKeyFrame(KeyFrameType.AUDIO, time: 0, index: 0);
@@ -100,8 +100,8 @@ public sealed class MotionTests : StageTest
     {
         mDancer.PlayMotion("run");
         Step(5, FRAME);
-        mDancer.Animation.AddKeyFrame(KeyFrameType.NEXT_PART, time: 0, index: -1);
-        mDancer.Animation.AddKeyFrame(KeyFrameType.EFFECT, time: 0, index: 5);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.NEXT_PART, time: 0, index: 0);
+        mDancer.Animation.AddKeyFrame(KeyFrameType.EFFECT, time: 0, index: 1);
         mDancer.Listener.AddEvent(ComEvent.MOTION_KEY_EVENT, (long type, int _) =>
         {
             if (type == (long)KeyFrameType.NEXT_PART)
@@ -110,11 +110,11 @@ public sealed class MotionTests : StageTest
 
         // Without the key frame, the run would end in this frame.
         Step(1, FRAME);
-        Assert.Equal(["key NEXT_PART -1", "run interrupted"], mDancer.Events);
+        Assert.Equal(["key NEXT_PART 0", "run interrupted"], mDancer.Events);
 
         Step(1, FRAME);
         Assert.Equal("key CHECK_BOX 0", mDancer.Events[^1]);
-        // The new motion has played for two frames.
+        // The new motion has played for two frames: this one, and the one in which it started.
         Assert.Equal(2 * FRAME / mDancer.Animation.length, mDancer.Animation.progress, 4);
     }
 
@@ -145,7 +145,7 @@ public sealed class MotionTests : StageTest
     [Fact]
     public void A_motion_that_the_model_does_not_have_ends_after_a_second()
     {
-        // A second has 8 frames.
+        // A second has 8 frames. The end is reported in the next one.
         mDancer.PlayMotion("sneeze");
         Step(8, FRAME);
         Assert.Empty(mDancer.Events);

@@ -64,6 +64,7 @@ public sealed class MoveTests : StageTest
         Step(FRAMES_TO_TARGET / 2, FRAME);
 
         mRam.SetModel(OLD_CAIRN, Position);
+        // With each of the two models, the entity only moves from the second frame on.
         Step(FRAMES_TO_TARGET / 2 + 2, FRAME);
 
         Assert.Equal(mTarget, Position);
@@ -73,12 +74,13 @@ public sealed class MoveTests : StageTest
     [Fact]
     public void The_end_of_a_walk_is_reported_in_each_frame_until_the_walk_is_stopped()
     {
-        const int FRAMES_AFTER_ARRIVAL = 5;
         mRam.SetModel(MOSSRAM, default);
         Move.MoveToPoint(mTarget, SPEED);
+        Until(() => mRam.Events.Count > 0, "the end of the walk");
 
-        Step(FRAMES_TO_TARGET + FRAMES_AFTER_ARRIVAL, FRAME);
-        Assert.InRange(mRam.Events.Count, 2, FRAMES_AFTER_ARRIVAL);
+        mRam.Events.Clear();
+        Step(3);
+        Assert.Equal(["target reached", "target reached", "target reached"], mRam.Events);
 
         Move.StopMove();
         mRam.Events.Clear();
@@ -174,11 +176,13 @@ public sealed class MoveTests : StageTest
     [Fact]
     public void The_components_that_move_an_entity_allocate_nothing()
     {
+        const float WALK_SPEED = 0.01f;
         mRam.SetModel(MOSSRAM, default);
-        // The walk and the path are so slow that they don't end during the test. This path leads straight along x.
+        // The walk and the path are so slow that they don't end during the test. This path leads straight along x, at a
+        // tenth of the speed of the walk.
         const string SLOW_PATH = "[[1, true], [0.001, 0, 0, 0, 0]]";
         mRam.Track.GoPath(SLOW_PATH, onEnd: null);
-        Move.MoveToDir(Vector3.UnitX, speed: 0.01f, target: default);
+        Move.MoveToDir(Vector3.UnitX, WALK_SPEED, target: default);
         PetSM stateMachine = CreateComponent(new PetSM(), new KxListener());
         stateMachine.AddData(DataDefine.Root, null);
         stateMachine.SetCurState(State.RUN);
@@ -189,7 +193,8 @@ public sealed class MoveTests : StageTest
         Until(() => MeasureAllocations(frames: 100) == 0, "frames without allocations");
 
         Assert.Equal(State.RUN, stateMachine.GetCurState());
-        Assert.True(Position.X > 0.03f);
+        // At least 100 frames have passed, which take more than 3 seconds.
+        Assert.True(Position.X > 3 * WALK_SPEED);
 
         long MeasureAllocations(int frames)
         {

@@ -24,7 +24,7 @@ public sealed class NameAndHudTests : StageTest
         RectTransform plate = AddPlate(name.id);
         UpdateName(name);
 
-        // The position is measured from the middle of the window.
+        // The position is measured from the middle of the window. The entity is a bit above it, but still in view.
         Assert.Equal(0, plate.AnchoredPosition.X, 2);
         Assert.InRange(plate.AnchoredPosition.Y, 10, 300);
     }
@@ -99,7 +99,7 @@ public sealed class NameAndHudTests : StageTest
     }
 
     [Fact]
-    public void Texts_move_with_their_entity_until_they_are_removed()
+    public void Texts_move_and_disappear_with_their_entity()
     {
         // The entity has three texts. One of them was removed, so it has no mesh any more.
         const int TEXT = 3, REMOVED_TEXT = 4, OTHER_TEXT = 5;

@@ -67,7 +67,7 @@ public sealed class TrackTests : StageTest
     [Fact]
     public void The_ground_that_ends_one_path_does_not_end_the_next_one_too()
     {
-        // This path leads straight up and ends as soon as the entity has come down to the ground again.
+        // With the initial speed (0, 4, 0), the entity goes straight up. The path ends when it is on the ground again.
         const string HOP_ON_THE_SPOT = "[[7, false], [[0, 4, 0], 8, 0.5, 0.5, 3]]";
         Track.GoPath([HOP_ON_THE_SPOT, JUMP], RecordEnd("all"));
 

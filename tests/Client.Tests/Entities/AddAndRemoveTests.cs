@@ -77,7 +77,7 @@ public sealed class AddAndRemoveTests : EntityTest
     public void A_new_player_is_shown_only_when_all_worn_items_are_loaded(bool isRiding)
     {
         CreatePlayer(ID, prof: 1, [HAT, CRESCENT, PONY_ITEM], new() { [PropDefine.rideId] = isRiding ? 1 : 0 });
-        WaitForPlayer();
+        WaitUntilPlayerIsVisible();
 
         // The mesh changes whenever another item is added.
         Mesh? firstMesh = GetMesh();
@@ -93,8 +93,8 @@ public sealed class AddAndRemoveTests : EntityTest
     public void A_new_player_with_a_passenger_is_shown_only_when_the_passenger_is_loaded()
     {
         const long PASSENGER_ID = ID + 1;
-        // On the pony, the driver has the first seat and the passenger the second. The driver's properties also contain the
-        // callings of both.
+        // "passengerId" is the number of the seat on the pony: 1 for the driver, and 2 for the passenger. The driver's
+        // properties also contain the callings of both.
         CreatePlayer(ID, prof: 1, [PONY_ITEM], new()
         {
             [PropDefine.rideId] = 1, [PropDefine.driverId] = ID, [PropDefine.driverMagicalId] = PONY_ITEM,
@@ -106,21 +106,22 @@ public sealed class AddAndRemoveTests : EntityTest
             [PropDefine.passengerId] = 2, [PropDefine.passengerProfs] = "",
         });
 
-        WaitForPlayer();
+        WaitUntilPlayerIsVisible();
 
+        // The passenger's model is already on the pony.
         Transform? rider = Scene.GetObjectById<PlayerEntity>(ID)!.transform;
         Assert.NotNull(CommonHelper.FindChild(rider, "passenger_archer").OrNull());
     }
 
     [Fact]
-    public void A_player_whose_hat_cannot_be_loaded_is_shown_without_it()
+    public void A_player_is_shown_even_if_its_hat_cannot_be_loaded()
     {
         int hatModel = ConfigHelper.GetConfig<MagicalConfig>(ResourceDefine.MagicCfg, HAT)!.model1;
         GetModelRow(hatModel).modelPath = "Prefab/Nothing/hat.prefab";
 
         CreatePlayer(ID, prof: 1, [HAT], []);
 
-        WaitForPlayer();
+        WaitUntilPlayerIsVisible();
     }
 
     /// <summary>
@@ -140,7 +141,7 @@ public sealed class AddAndRemoveTests : EntityTest
         Scene.GetEntityData(id)!.isInHide = false;
     }
 
-    private void WaitForPlayer() => Until(() => Scene.GetObjectById<PlayerEntity>(ID) is { isActive: true }, "the player");
+    private void WaitUntilPlayerIsVisible() => Until(() => Scene.GetObjectById<PlayerEntity>(ID) is { isActive: true }, "the player");
 
     /// <param name="requests">
     /// Requests with the same ID: "add" and "remove". At "wait", some frames pass. Each added entity has the next level,
@@ -238,7 +239,8 @@ public sealed class AddAndRemoveTests : EntityTest
         Scene.DoChangeBefore();
         Assert.False(Scene.IsEntityExist(ID));
         Assert.Same(entity, Scene.GetObjectById<OutlookEntity>(id));
-        Assert.Equal(id, KxLuaWrapper.CreateNewOutlookEntity(1, null, id));
+        // Scripts can still change its model.
+        Assert.Equal(id, KxLuaWrapper.CreateNewOutlookEntity(modelID: 1, magicalTable: null, id));
 
         Scene.RemoveEntity(id);
         Assert.Null(Scene.GetObjectById<OutlookEntity>(id));

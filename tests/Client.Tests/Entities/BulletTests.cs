@@ -139,6 +139,7 @@ public sealed class BulletTests : EntityTest
     /// Shoots an arrow at the ram. A server controls both. Waits until the arrow disappears. Another bullet follows it if it
     /// hits something.
     /// </summary>
+    /// <param name="type">HeroBullet for a bullet of the hero, or Bullet for that of another player.</param>
     /// <returns>How far the arrow got, the seed of its reported attack, and the number of bullets that followed.</returns>
     private (float Distance, int Seed, int NextBullets) ShootOnline(int type)
     {
@@ -181,6 +182,7 @@ public sealed class BulletTests : EntityTest
         Shoot(ARROW, EntityType.HeroBullet);
         Until(() => bullets.Count == 2);
 
+        // It belongs to the same owner and the same skill as the first one.
         var next = (BulletCoreData)bullets[1];
         Assert.Equal(RUNE_ARROW, next.configID);
         Assert.Equal(EntityType.HeroBullet, next.etype);

@@ -280,7 +280,8 @@ public sealed class DelayedEventTests : FightTest
 
         // These are the states of a throw, a roll and a skill.
         Assert.DoesNotContain(states, state => state is State.FLY or State.SPRINT or State.SKILL);
-        AssertRoundedPosition(default, dancer);
+        Vector3 start = Vector3.Zero;
+        AssertRoundedPosition(start, dancer);
     }
 
     /// <summary>Makes the jump with the ID 1 lead straight to a position, in one second.</summary>
@@ -373,7 +374,7 @@ public sealed class DelayedEventTests : FightTest
     }
 
     [Fact]
-    public void A_player_who_receives_a_roll_during_a_throw_walks_to_its_end_instead()
+    public void A_player_who_receives_a_roll_during_a_throw_walks_to_the_end_of_the_roll_instead()
     {
         Vector3 throwEnd = new(3, 0, 0);
         Vector3 rollEnd = new(3, 0, 3);
@@ -416,7 +417,8 @@ public sealed class DelayedEventTests : FightTest
             }, "the change");
         }
 
-        // Queues the event that seats a player on the shared mount, or ends the shared ride.
+        // Queues the event that seats a player on the shared mount, or ends the shared ride. The driver also receives the
+        // callings of both players.
         void QueueSeat(long id, bool isRidingAlong, int seat)
         {
             bool isDriver = id == ID;
@@ -460,8 +462,10 @@ public sealed class DelayedEventTests : FightTest
             QueueEvent(AOIType.BuffAdd, ("info", ServerEvents.CreateBuff(STUNNED)));
         mServer.Send();
         Step(60);
-        QueueEvent(AOIType.BuffRemove, ("id", STUNNED));
-        SendAndRecordStates(dancer);
+        if (interruption == Interruption.Stun)
+            QueueEvent(AOIType.BuffRemove, ("id", STUNNED));
+        mServer.Send();
+        Step(LONG_PAUSE);
 
         Assert.Equal(target.X, dancer.position.X, GOAL_TOLERANCE);
     }
@@ -522,6 +526,7 @@ public sealed class DelayedEventTests : FightTest
         return dancer;
     }
 
+    /// <summary>Compares whole metres, because players may stop a little before their target.</summary>
     private static void AssertRoundedPosition(Vector3 expected, PlayerEntity player)
     {
         Assert.Equal(expected.X, MathF.Round(player.position.X));

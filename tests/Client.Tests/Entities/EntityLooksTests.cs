@@ -96,8 +96,7 @@ public sealed class EntityLooksTests : EntityTest
         const long ATTACKER_ID = 6;
         GetEffectRow(BLOOM).bindRoleType = bindType;
         // The attacker is 5 metres away, along z.
-        NpcEntity attacker = AddTrader(ATTACKER_ID, new(2, 0, 8));
-        attacker.position = new(2, 0, 8);
+        AddTrader(ATTACKER_ID, new(2, 0, 8));
 
         BaseEffect effect = PlayEffect(BindType.Behit, ATTACKER_ID);
         Step();
@@ -125,15 +124,17 @@ public sealed class EntityLooksTests : EntityTest
     [Fact]
     public void A_follower_is_hidden_and_removed_together_with_its_owner()
     {
-        // The feather is an item that is shown as a small kestrel beside the trader. It appears with the trader's new model.
+        // The feather is shown as a small kestrel that follows the trader. Followers are created together with a new model.
+        const int RAM_MODEL = 21;
         mData.outlook.flowList.Add(FEATHER);
-        mData.outlook.curModel = KESTREL;
+        mData.outlook.curModel = RAM_MODEL;
         Step(3);
         long followerId = Assert.Single(mData.createHandler.GetFollowList());
         var follower = Scene.GetObjectById<FollowEntity>(followerId)!;
         var followerData = (FollowData)Scene.GetEntityData(followerId)!;
         Assert.Equal(ID, followerData.belongID);
 
+        // New entities are hidden at first.
         followerData.isInHide = false;
         Assert.True(follower.isActive);
         mData.SetFullyHidden(true);
@@ -154,13 +155,18 @@ public sealed class EntityLooksTests : EntityTest
             Scene.GetHeroData()!.coreProp.SetProp(PropDefine.teamId, TEAM);
         mData.coreProp.SetProp(PropDefine.teamId, TEAM);
 
-        mData.coreProp.SetProp(PropDefine.hideState, true);
-        mData.effect.Trigger(SpecialEffect.Fade, ID, ID, true);
+        SetInvisible(true);
         Assert.Equal(isInHerosTeam, mTrader.isActive);
 
-        mData.coreProp.SetProp(PropDefine.hideState, false);
-        mData.effect.Trigger(SpecialEffect.Fade, ID, ID, false);
+        SetInvisible(false);
         Assert.True(mTrader.isActive);
+
+        // Does what a buff does that makes its entity invisible. The effect fades the entity out or in.
+        void SetInvisible(bool isInvisible)
+        {
+            mData.coreProp.SetProp(PropDefine.hideState, isInvisible);
+            mData.effect.Trigger(SpecialEffect.Fade, ID, ID, isInvisible);
+        }
     }
 
     [Fact]

@@ -29,7 +29,9 @@ public sealed class EntityModelTests : EntityTest
         Assert.Equal(id, trader.transform.GetComponent<DataBehaviour>()!.id);
     }
 
-    /// <summary>Each type of entity has a default model, which replaces missing ones. A trader is the default here.</summary>
+    /// <summary>
+    /// Each type of entity has a default model, which replaces missing ones. Here, that is the model of a trader.
+    /// </summary>
     [Theory]
     [InlineData(false)]
     [InlineData(true)]
@@ -44,6 +46,7 @@ public sealed class EntityModelTests : EntityTest
         if (isDefaultMissing)
             GetModelRow(TRADER).modelPath = "Prefab/Role/npc/missing.prefab";
 
+        // The trader is to look like a kestrel, whose model is missing.
         GetData(trader).outlook.curModel = KESTREL;
         Until(() => failures == expectedFailures);
         Step(30);

@@ -51,7 +51,7 @@ public sealed class EntityMotionTests : EntityTest
         MonsterEntity windling = AddWindling(new()
         {
             name = "float",
-            loops = 2,
+            loops = 1,
             screenVibration = [new() { time = 0.1f, shakeID = SHAKE, forceShake = true }],
         });
 
@@ -100,7 +100,6 @@ public sealed class EntityMotionTests : EntityTest
     public void A_hero_that_should_run_before_its_model_is_loaded_runs_as_soon_as_it_is()
     {
         HeroEntity hero = Scene.GetObjectById<HeroEntity>(HERO)!;
-        Scene.GetHeroData()!.isDead = false;
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
 
@@ -124,6 +123,7 @@ public sealed class EntityMotionTests : EntityTest
 
         windling.FaceToDirection(Vector3.UnitX);
         windling.PlayMotion("attack", isFix: true);
+        // The movement ends after 0.3 seconds, which are 9 frames.
         Step(14);
 
         Assert.Equal(DISTANCE, windling.position.X, 3);

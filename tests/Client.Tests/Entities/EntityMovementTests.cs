@@ -102,6 +102,7 @@ public sealed class EntityMovementTests : EntityTest
 
         mTrader.inView = true;
         mData.coreProp.SetProp(PropDefine.speed, 0f);
+        // With isIngroneObstruct, the entity ignores obstacles and moves straight.
         mTrader.MoveToPoint(new(5, 0, 4), isForce: false, isIngroneObstruct: true);
         Step(3);
         Assert.Equal(new(5, 0, 4), mTrader.position);
@@ -147,7 +148,7 @@ public sealed class EntityMovementTests : EntityTest
     }
 
     [Fact]
-    public void A_turn_that_the_data_of_a_locked_entity_requests_is_gradual()
+    public void A_turn_that_the_data_of_an_entity_requests_is_gradual_and_happens_even_if_the_entity_is_locked()
     {
         mTrader.SetParamValue(ParamConst.B_LOCK_MOVE, true);
 
@@ -162,7 +163,6 @@ public sealed class EntityMovementTests : EntityTest
     [Fact]
     public void A_movement_that_the_data_of_an_entity_requests_can_leave_its_direction_unchanged()
     {
-        mTrader.SetParamValue(ParamConst.B_LOCK_MOVE, true);
         Vector3 forward = mTrader.forward;
 
         // 10 frames are a third of a second, so the entity moves by one metre.

@@ -74,6 +74,9 @@ public abstract class FightTest : EntityTest
         Until(() => fighter.IsStateOn(State.SKILL));
     }
 
+    /// <summary>Makes a player roll, unless something forbids it.</summary>
+    protected static void RequestRoll(PlayerData player) => player.rollHandler.DirtyData();
+
     /// <summary>Returns a row of the table of skills. Changes to it affect all entities.</summary>
     protected static ExpreSkillConfig GetSkillRow(int id) =>
         ConfigHelper.GetConfig<ExpreSkillConfig>(ResourceDefine.ExpreCfg, id)!;

@@ -48,7 +48,7 @@ public sealed class FightTests : FightTest
         Step();
 
         StartSkill(mDancer, skill);
-        List<(double Time, long Loss)> losses = RecordLosses(mRam, 1.5);
+        List<(double Time, long Loss)> losses = RecordLosses(mRam, seconds: 1.5);
 
         Assert.Equal(hitTimes.Length, losses.Count);
         for (int i = 0; i < hitTimes.Length; i++)
@@ -160,7 +160,7 @@ public sealed class FightTests : FightTest
     public void A_transformed_player_survives_if_the_transformation_ends_without_health()
     {
         // The dancer becomes a ram with a health of its own. The transformation ends when that is 0.
-        TransformWithSeparateHealth(endsWithout: PropDefine.hp);
+        TransformWithSeparateHealth(endsWithoutHealth: true);
 
         SendDeadlyDamageToTransformedDancer();
 
@@ -172,8 +172,8 @@ public sealed class FightTests : FightTest
     [Fact]
     public void A_transformed_player_who_dies_is_not_revived_by_the_end_of_the_transformation()
     {
-        // The dancer becomes a ram with a health of its own. Here, the transformation goes on when that is 0.
-        TransformWithSeparateHealth(endsWithout: "");
+        // The dancer becomes a ram with a health of its own, and dies as a ram.
+        TransformWithSeparateHealth(endsWithoutHealth: false);
 
         SendDeadlyDamageToTransformedDancer();
 
@@ -183,10 +183,12 @@ public sealed class FightTests : FightTest
     }
 
     /// <summary>Transforms the dancer into a ram, which has its own health.</summary>
-    /// <param name="endsWithout">The property that ends the transformation when it is 0, or an empty text for none.</param>
-    private void TransformWithSeparateHealth(string endsWithout)
+    /// <param name="endsWithoutHealth">True if the transformation ends when the ram has no health left.</param>
+    private void TransformWithSeparateHealth(bool endsWithoutHealth)
     {
-        ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero = endsWithout;
+        // This field is the name of a property. The buff ends when that property is 0.
+        ConfigHelper.GetConfig<BuffConfig>(ResourceDefine.BuffCfg, RAMS_COAT)!.isRemovePropertyZero =
+            endsWithoutHealth ? PropDefine.hp : "";
         ConfigHelper.GetConfig<BuffEffectConfig>(ResourceDefine.BuffEffectCfg, RAMS_COAT)!.GetLayerConfig(1)![0]
             .effectType = BuffEffectType.CosPlayProp;
         GetFightData(mDancer).buffData.AddBuff(RAMS_COAT);
@@ -284,7 +286,7 @@ public sealed class FightTests : FightTest
         GetFightData(mRam).buffData.AddBuff(buff);
         Until(() => mRam.IsStateOn(state));
         Assert.False(TryUseSkill(mRam, BUTT));
-        Assert.Empty(RecordLosses(mDancer, 1));
+        Assert.Empty(RecordLosses(mDancer, seconds: 1));
 
         Until(() => mRam.IsStateOn(State.STAND));
         Assert.True(mRam.CanAttack());
@@ -302,7 +304,7 @@ public sealed class FightTests : FightTest
     [InlineData(0.95, true)]
     public void The_next_skill_of_a_chain_follows_if_it_is_requested_in_time(double requestTime, bool isNextExpected)
     {
-        ChainSkills();
+        LetReapingTurnFollowLunge();
         StartSkill(mDancer, LUNGE);
         float length = GetMotion(mDancer, "attack").Length;
         StepFor(requestTime * length);
@@ -319,7 +321,7 @@ public sealed class FightTests : FightTest
     [InlineData(false)]
     public void An_automatic_chain_continues_while_its_target_is_alive(bool isTargetAlive)
     {
-        ChainSkills();
+        LetReapingTurnFollowLunge();
         StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
         if (!isTargetAlive)
             SetHealth(GetFightData(mRam), 0);
@@ -335,7 +337,7 @@ public sealed class FightTests : FightTest
     {
         StartSkill(mDancer, LUNGE, isAutoNext: true, mRam.id);
 
-        List<double> hitTimes = [.. RecordLosses(mRam, 2.2).Select(loss => loss.Time)];
+        List<double> hitTimes = [.. RecordLosses(mRam, seconds: 2.2).Select(loss => loss.Time)];
 
         Assert.Equal(2, hitTimes.Count);
         // The second skill starts as soon as the first one allows it. That follows from the table of skills.
@@ -375,7 +377,7 @@ public sealed class FightTests : FightTest
     /// that adds a buff for each defeated target.
     /// </summary>
     [Fact]
-    public void An_entity_that_is_hit_after_its_last_hit_is_defeated_only_once()
+    public void A_defeated_entity_that_is_hit_again_in_the_air_is_not_defeated_again()
     {
         // With these values, the feature adds its buff whenever the dancer defeats a target.
         FeatureInfoConfig feature = ConfigHelper.GetConfig<FeatureListConfig>(ResourceDefine.FeatureCfg, ANGRY)!.effects[0];
@@ -400,6 +402,7 @@ public sealed class FightTests : FightTest
             Step(5);
         }
 
+        // The ram is still in the air, so it isn't dead yet.
         Assert.Equal(State.FLOAT, mRam.GetCurState());
         Assert.Equal(1, defeats);
     }
@@ -481,7 +484,7 @@ public sealed class FightTests : FightTest
     /// Lets a reaping turn follow a lunge. It can be requested from 30 % to 70 % of the lunge's motion, and begins then. From
     /// 90 % on, the dancer can act again, and a request starts it at once.
     /// </summary>
-    private static void ChainSkills()
+    private static void LetReapingTurnFollowLunge()
     {
         ExpreSkillConfig lunge = GetSkillRow(LUNGE);
         lunge.headInputSkill = LUNGE;

@@ -127,7 +127,6 @@ public sealed class HeroTests : FightTest
         OpenBundles("*");
         ConfigHelper.GetParamConfig()!.SetValue("runAudio", $"{SOUND}");
         ConfigHelper.GetConfig<SoundConfig>(ResourceDefine.SoundCfg, SOUND)!.isLoop = true;
-        SetHealth(Data, HEALTH);
         Scene.JoystickControl(Vector3.UnitX);
         Until(IsSoundPlaying, "the sound");
         SceneObject oldModel = Hero.transform!.SceneObject;
@@ -351,7 +350,7 @@ public sealed class HeroTests : FightTest
         Scene.JoystickControl(Vector3.UnitX);
         Step(3);
 
-        Data.rollHandler.DirtyData();
+        RequestRoll(Data);
 
         Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
         Assert.Equal(Vector3.UnitX, Data.rollHandler.forward);
@@ -365,7 +364,7 @@ public sealed class HeroTests : FightTest
     {
         Data.buffData.AddState(buffEffect);
 
-        Data.rollHandler.DirtyData();
+        RequestRoll(Data);
         Step(3);
 
         Assert.True(Hero.IsStateOn(State.STAND));
@@ -429,7 +428,7 @@ public sealed class HeroTests : FightTest
         void Roll(int type)
         {
             Data.rollHandler.type = type;
-            Data.rollHandler.DirtyData();
+            RequestRoll(Data);
             Step();
         }
 
@@ -440,7 +439,7 @@ public sealed class HeroTests : FightTest
     public void An_invisible_hero_stays_half_transparent_when_it_mounts_and_dismounts()
     {
         OpenBundles("resources_shader*");
-        SetHealth(Data, HEALTH);
+        // With this item, the hero rides while the property "rideId" is 1.
         Data.magicalList = [PONY_ITEM];
         Data.buffData.AddBuff(MIST_CLOAK);
         Until(IsHalfTransparent, "the effect of the buff");
@@ -464,7 +463,6 @@ public sealed class HeroTests : FightTest
     [Fact]
     public void A_hero_transformed_into_a_ram_gallops_and_can_charge_straight_ahead()
     {
-        SetHealth(Data, HEALTH);
         Data.buffData.AddBuff(RAMS_COAT);
         Until(() => CommonHelper.FindChild(Hero.transform, "Bip001 Tail") != null, "the model of a ram");
         Scene.JoystickControl(Vector3.UnitX);

@@ -46,7 +46,7 @@ public sealed class InterruptedActionTests : FightTest
         // The roll is only possible from a certain time on.
         Until(() =>
         {
-            Data.rollHandler.DirtyData();
+            RequestRoll(Data);
             return Hero.IsStateOn(State.SPRINT);
         }, "the roll");
 
@@ -60,13 +60,17 @@ public sealed class InterruptedActionTests : FightTest
     [Fact]
     public void The_next_skill_of_a_chain_does_not_start_after_a_stop()
     {
-        // Request the next skill in time, and then stop the chain. Its motion would be "attack5".
-        const float REQUEST_TIME = 0.67f;
+        // From 30 % of the lunge's motion on, the player can request the next skill by using the lunge again. It starts at 70 %.
+        ExpreSkillConfig lunge = GetSkillRow(LUNGE);
+        lunge.recordPoint = 0.3f;
+        lunge.hitBackPoint = 0.7f;
         StartSkill(Hero, LUNGE);
-        Until(() => !Hero.IsStateOn(State.SKILL) || GetMotion(Hero, "attack").Time > REQUEST_TIME);
+        StepFor(0.5 * GetMotion(Hero, "attack").Length);
         TryUseSkill(Hero, LUNGE);
+
         Hero.StopSkill();
 
+        // "attack5" is the motion of the next skill.
         Until(() =>
         {
             Assert.False(GetMotion(Hero, "attack5").Enabled);
@@ -74,7 +78,10 @@ public sealed class InterruptedActionTests : FightTest
         }, "the end of the skill");
     }
 
-    /// <summary>The motion of the gesture is in a separate file.</summary>
+    /// <summary>
+    /// The motion of the gesture is in a separate file. Such a motion replaces that of the skill without an event, but the skill
+    /// must end anyway.
+    /// </summary>
     [Fact]
     public void A_gesture_ends_a_skill()
     {
@@ -109,7 +116,7 @@ public sealed class InterruptedActionTests : FightTest
                 SendHit(Data, damage: 1, "float", attacker: 9, EntityType.Monster);
                 break;
             case State.FLY:
-                Data.flyHandler.DirtyData();
+                ThrowHero();
                 break;
             case State.STUN:
                 Data.buffData.AddBuff(STUNNED);
@@ -131,6 +138,7 @@ public sealed class InterruptedActionTests : FightTest
         SetHealth(data, 0);
         Until(() => dancer.IsStateOn(State.DIE), "the death");
 
+        // The player can't use a skill now, and an order from a server has no effect either.
         Assert.False(TryUseSkill(dancer, LUNGE));
         data.skillHandler.skillData = new() { skillID = LUNGE, skillLvl = 1, forward = Vector3.UnitZ, pos = dancer.position };
         data.skillHandler.UseSkill();
@@ -179,7 +187,7 @@ public sealed class InterruptedActionTests : FightTest
     [Fact]
     public void A_rolling_hero_cannot_run_even_if_a_jump_was_cancelled()
     {
-        Data.rollHandler.DirtyData();
+        RequestRoll(Data);
         Until(() => Hero.IsStateOn(State.SPRINT), "the roll");
 
         Props.SetProp(PropDefine.jumpId, 1);
@@ -187,6 +195,8 @@ public sealed class InterruptedActionTests : FightTest
 
         Assert.False(Hero.CanMove(isForce: false));
     }
+
+    private void ThrowHero() => Data.flyHandler.DirtyData();
 
     /// <param name="cause">A buff, or <see cref="THROW"/>.</param>
     [Theory]
@@ -197,7 +207,7 @@ public sealed class InterruptedActionTests : FightTest
     {
         Data.magicalList = [PONY_ITEM];
         if (cause == THROW)
-            Data.flyHandler.DirtyData();
+            ThrowHero();
         else
             Data.buffData.AddBuff(cause);
         Step(3);
@@ -240,11 +250,12 @@ public sealed class InterruptedActionTests : FightTest
     public void A_passenger_in_the_heros_team_stays_hidden()
     {
         const long TEAM = 5;
+        const int SECOND_SEAT = 2;
         PlayerEntity passenger = AddPlayer(ARCHER, new(2, 0, 0));
         EntityData data = GetData(passenger);
         data.coreProp.SetProp(PropDefine.teamId, TEAM);
         Props.SetProp(PropDefine.teamId, TEAM);
-        data.coreProp.SetProp(PropDefine.passengerId, 2);
+        data.coreProp.SetProp(PropDefine.passengerId, SECOND_SEAT);
         data.coreProp.SetProp(PropDefine.driverId, HERO);
         Step();
         Assert.False(passenger.isActive);
@@ -361,6 +372,7 @@ public sealed class InterruptedActionTests : FightTest
         });
         EntityData data = GetData(player);
         Step(5);
+        // The lantern is an entity of its own that follows the player.
         long lantern = Assert.Single(FindFollowers());
 
         data.magicalList = [LANTERN, HAT];

@@ -102,6 +102,7 @@ public sealed class NonFighterTests : EntityTest
         GlobalContext.nameParent = new SceneObject("plates", typeof(RectTransform));
         long id = Scene.CreateEntity(
             new LootCoreData { etype = EntityType.Loot, configID = SPEAR, targetPos = mLootPosition });
+        // The scripts name each plate after the ID of its entity.
         var plate = (RectTransform)new SceneObject($"{id}", typeof(RectTransform)).Transform;
         plate.SetParent(GlobalContext.nameParent.Transform, keepWorld: false);
         Until(() => Scene.GetObjectById<LootEntity>(id) is not null, "the loot");
@@ -130,7 +131,8 @@ public sealed class NonFighterTests : EntityTest
             Until(() => drop.isActive, "the new model");
         }
 
-        SceneObject kestrel = Scene.GetGO(GetModelRow(KESTREL).modelPath!, 0)!;
+        // The drop's old model is in the pool now. Get it from there.
+        SceneObject kestrel = Scene.GetGO(GetModelRow(KESTREL).modelPath!, id: 0)!;
         Assert.True(kestrel.GetComponent<Collider>()!.Enabled);
     }
 

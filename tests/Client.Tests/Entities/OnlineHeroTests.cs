@@ -182,8 +182,7 @@ public sealed class OnlineHeroTests : FightTest
     [Fact]
     public void After_a_roll_that_the_server_refuses_the_hero_is_where_the_server_says()
     {
-        Data.rollHandler.type = 0;
-        Data.rollHandler.DirtyData();
+        RequestRoll(Data);
         SpObject request = WaitForRequests("sprint")[0];
         Assert.Equal(Vector3.UnitZ, ProtoHelper.ToVector3(request["forward"]!));
         Until(() => Hero.position.Z > 2);
@@ -242,7 +241,7 @@ public sealed class OnlineHeroTests : FightTest
         // The player holds the joystick all the time.
         Scene.JoystickControl(Vector3.UnitX);
         Step(5);
-        Hero.Transmit(3, new(7, 0, 8));
+        Hero.Transmit(type: 3, new(7, 0, 8));
         WaitForRequests("transmit");
 
         Answer("transmit", REFUSED);
@@ -272,14 +271,15 @@ public sealed class OnlineHeroTests : FightTest
     public void The_client_reports_a_jump_when_it_begins()
     {
         const int JUMP = 1;
-        List<long> cameraEvents = [];
-        Scene.CreateListeners().Listen(MgrEvent.OnChangeJumpCamera, cameraEvents.Add);
+        // The camera follows each part of a jump. The parts count from 1.
+        List<long> cameraParts = [];
+        Scene.CreateListeners().Listen(MgrEvent.OnChangeJumpCamera, cameraParts.Add);
 
         Data.coreProp.SetProp(PropDefine.jumpId, JUMP);
 
         Assert.Equal(JUMP, WaitForRequests("jump")[0]["jumpId"]!.AsInt());
         Until(() => Hero.IsStateOn(State.JUMP));
-        Assert.Equal([JUMP], cameraEvents);
+        Assert.Equal([1], cameraParts);
     }
 
     /// <summary>The server may refuse the change of the scene.</summary>

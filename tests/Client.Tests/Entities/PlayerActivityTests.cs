@@ -48,7 +48,10 @@ public sealed class PlayerActivityTests : FightTest
         Assert.InRange(Math.Min(difference, length - difference), 0, 0.2f);
     }
 
-    /// <summary>A player gets off the mount for an activity. Only a gesture goes on after its property was reset.</summary>
+    /// <summary>
+    /// A player gets off the mount for an activity, except for gathering: riders can't gather. Only a gesture goes on after its
+    /// property was reset.
+    /// </summary>
     [Theory]
     [InlineData(PropDefine.collectState, State.COLLECT, "collect")]
     [InlineData(PropDefine.impart, State.MEDITATION, "meditation")]
@@ -116,13 +119,16 @@ public sealed class PlayerActivityTests : FightTest
         Assert.False(mData.isRide);
     }
 
-    /// <summary>With this setting, objects in the pool stay active and are moved far away instead.</summary>
+    /// <summary>
+    /// If the parameter "newLoadEntityGOFlag" is 2, objects in the pool stay active and are moved far away instead.
+    /// </summary>
     [Fact]
     public void A_mount_is_visible_each_time_even_if_objects_stay_active_in_the_pool()
     {
         ConfigHelper.GetParamConfig()!.SetValue("newLoadEntityGOFlag", "2");
         GlobalContext.resMgr.InitAssetLoadParam();
         Step(3);
+        // A visible mount is a part of the player's own mesh.
         int ownVertices = CountVertices();
         for (int i = 0; i < 2; i++)
         {
@@ -159,8 +165,8 @@ public sealed class PlayerActivityTests : FightTest
             return mDancer.IsStateOn(State.STAND) && maxHeight > 0;
         });
 
-        // The player lands on the first rock from above. A jump that takes a second and ends at a height of 2 metres has its
-        // highest point at 3.55 metres. This point can be between two frames.
+        // The player lands on the first rock from above. After t seconds, the player is 11.8 t - 9.8 t² metres high. That is 2
+        // metres after a second, and 3.55 metres at the highest point, which can be between two frames.
         Assert.InRange(maxHeight, 3.3f, 3.6f);
         Assert.Equal(rocks.Length, reachedRocks);
         Assert.True(Vector3.Distance(mDancer.position, end) < 0.01f, $"landed at {mDancer.position}");

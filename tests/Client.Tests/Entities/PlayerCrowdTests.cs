@@ -13,7 +13,7 @@ public sealed class PlayerCrowdTests : EntityTest
         OpenBundles("resources_prefab*", "resources_shader*");
         var crowd = new PlayerCrowd(Scene, isDone => Until(isDone, "the players"), players: 10);
         crowd.AddAndRemovePlayers();
-        // The first pony is loaded by another thread, perhaps only after the players have disappeared.
+        // The players ride ponies. The first pony is loaded by another thread, perhaps only after they have disappeared.
         Until(() => ResourceHelper.IsResourceLoaded(GetModelRow(PONY).modelPath!));
 
         // In the first rounds, the pools are still filled.

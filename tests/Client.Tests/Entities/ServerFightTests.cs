@@ -44,7 +44,7 @@ public sealed class ServerFightTests : FightTest
         Assert.Equal(1, mDancer.forward.X, 0.01f);
         Step(10);
         Assert.Equal(1, mDancer.position.X, 0.05f);
-        Assert.Empty(RecordLosses(mRam, 1.5));
+        Assert.Empty(RecordLosses(mRam, seconds: 1.5));
         Assert.Equal(State.STAND, mDancer.GetCurState());
     }
 
@@ -56,6 +56,7 @@ public sealed class ServerFightTests : FightTest
         Step(10);
         float motionTime = GetMotion(mDancer, "attack2").Time;
 
+        // This repeats the last order.
         GetFightData(mDancer).skillHandler.UseSkill();
         Step();
 
@@ -325,6 +326,7 @@ public sealed class ServerFightTests : FightTest
         props.SetProp(PropDefine.speed, SPEED);
 
         mDancer.SetGoal(new(-5, 0, 0), Vector3.UnitZ);
+        // The property "impart" starts the meditation.
         props.SetProp(PropDefine.impart, 1);
 
         Until(() => mDancer.IsStateOn(State.MEDITATION));
@@ -424,11 +426,13 @@ public sealed class ServerFightTests : FightTest
     {
         Vector3 firstTarget = new(0, 0, 5);
         SendThrow(GetData(mRam), firstTarget, seconds: 0.4f);
+        // After the first throw, the ram would have to be here.
         mRam.SetGoal(firstTarget, Vector3.UnitX);
         Step(2);
 
         SendThrow(GetData(mRam), new(3, 0, 3), seconds: 0.4f);
 
+        // The ram gets up where it has landed.
         Until(() => mRam.IsStateOn(State.CLIMBUP));
         Assert.Equal(3, mRam.position.X, 0.05f);
     }
@@ -520,10 +524,10 @@ public sealed class ServerFightTests : FightTest
     }
 
     [Fact]
-    public void An_effect_that_another_entity_has_added_plays_until_it_is_removed()
+    public void An_effect_that_a_script_has_added_plays_until_it_is_removed_even_if_the_model_changes()
     {
         BuffData buffs = GetFightData(mRam).buffData;
-        long aim = mRam.OnCreateEffectToEntity(AIM, 0);
+        long aim = mRam.OnCreateEffectToEntity(AIM, bindType: 0);
         Assert.Equal(1, CountEffects("aim"));
 
         buffs.AddBuff(RAMS_COAT, layer: 1, elapsed: 0, LONG_DURATION, creator: 0);

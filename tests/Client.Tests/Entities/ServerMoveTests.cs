@@ -109,6 +109,7 @@ public sealed class ServerMoveTests : FightTest
         Assert.Equal(0, Speed);
         Step(LONG_WALK);
         Assert.Equal(default, mPlayer.position);
+        // The player still looks along z.
         Assert.Equal(1, mPlayer.forward.Z, TOLERANCE);
     }
 

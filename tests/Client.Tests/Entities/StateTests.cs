@@ -86,6 +86,7 @@ public sealed class StateTests : FighterTest
         StartMachine(machine, ram);
         machine.SetCurState(State.SKILL);
         ram.moveHandler.SetDir(Vector3.UnitX, 3);
+        // These are requests: a hit throws the ram up, and the ram has to roll. When it has landed, both are over.
         machine.SetParamValue(B_FLOAT, true);
         machine.SetParamValue(B_ROLL, true);
 
@@ -109,7 +110,6 @@ public sealed class StateTests : FighterTest
         hero.buffData.AddState(BuffEffectType.Stun);
         machine.SetParamValue(FUNC_STUN_CHECK, () => hero.buffData.IsHaveEffect(BuffEffectType.Stun));
         machine.SetCurState(State.STAND);
-        machine.Loop();
         machine.Loop();
         Assert.Equal(State.STUN, machine.GetCurState());
         // The player is holding the joystick, which has no effect yet.
@@ -140,6 +140,7 @@ public sealed class StateTests : FighterTest
         ram.SetFightState(true);
         Assert.Equal(State.STAND, GetStateAfter(machine, seconds: 9));
 
+        // During the fight, enough time has passed for the other motion.
         ram.SetFightState(false);
         Assert.Equal(State.SHOW, GetStateAfter(machine, seconds: 0));
     }

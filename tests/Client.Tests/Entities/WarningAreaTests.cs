@@ -31,8 +31,10 @@ public sealed class WarningAreaTests : FightTest
     /// </summary>
     private static readonly int[] mDirections = [0, 20, 45];
 
-    /// <param name="centerDistance">The metres from the cairn to the centre of the red circle.</param>
-    /// <param name="radius">The radius of the red circle in metres.</param>
+    /// <param name="centerDistance">
+    /// The metres from the cairn to the centre of the red circle: the position in the effect's row, times the cairn's size.
+    /// </param>
+    /// <param name="radius">The radius of the red circle in metres, as it is visible on the ground.</param>
     [Theory]
     [InlineData(ROCKFALL, 3.3f, 2.47f)]
     [InlineData(WINTER_RING, 0f, 5.2f)]
