@@ -291,7 +291,10 @@ public sealed class DrawList
     /// <summary>Sorts the keys. <see cref="mOrder"/> then contains the parts' indices in the order of drawing.</summary>
     internal void Sort() => Array.Sort(mKeys, mOrder, 0, Count);
 
-    /// <summary>Sends the matrices of all objects and bones to the GPU, in the order in which they will be drawn.</summary>
+    /// <summary>
+    /// Sends the matrices of all objects and bones to the GPU, in the order in which they will be drawn. Must be called
+    /// only once for each content of the list, because it also changes the positions of the shapes.
+    /// </summary>
     internal void Upload()
     {
         if (mObjects.Length < Count * OBJECT_SIZE)

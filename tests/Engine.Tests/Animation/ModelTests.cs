@@ -36,6 +36,7 @@ public sealed class ModelTests : WorldTest
             Vector3[] storedNormals = mesh.Normals;
             mesh.RecalculateNormals();
 
+            // If the front sides were inside, almost all normals would be inverted. A few differ anyway.
             int invertedCount = storedNormals.Zip(mesh.Normals).Count(pair => Vector3.Dot(pair.First, pair.Second) < 0);
             Assert.True(invertedCount < storedNormals.Length / 10,
                 $"{mesh.Name}: {invertedCount} of {storedNormals.Length} normals point inwards");

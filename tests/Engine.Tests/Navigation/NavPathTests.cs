@@ -114,11 +114,10 @@ public sealed class NavPathTests : WorldTest
 
         // The path goes to one corner beside the wall, past the wall's end, and then to the target. The corners of the
         // free space are slightly cut off, so the path may be a little shorter.
-        const float MAX_SHORTCUT = 0.31f;
         float length = GetPathLength(new(0, 0, -5), new(0, 0, 5));
         float lengthToCorner = MathF.Sqrt(halfWidth * halfWidth + (5 - halfDepth) * (5 - halfDepth));
         float maxLength = 2 * lengthToCorner + 2 * halfDepth;
-        Assert.InRange(length, maxLength - MAX_SHORTCUT, maxLength);
+        Assert.InRange(length, maxLength - RADIUS, maxLength);
 
         Assert.True(NavMesh.Sample(Vector3.Zero, distance: 5, NavMesh.ALL_AREAS, out NavHit hit));
         Assert.Equal(halfDepth, hit.Distance, 1e-3f);

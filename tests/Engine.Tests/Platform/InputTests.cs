@@ -114,14 +114,14 @@ public sealed class InputTests : WorldTest
         var pointer = new EndlessPointer();
         Vector2 position = middle;
         // The frame from which on the system reports the middle, after the pointer was put back there.
-        int? frameAtMiddle = null;
+        int? middleReportedAt = null;
         for (int frame = 1; frame < 50; frame++)
         {
             position += movement;
-            if (frame == frameAtMiddle)
+            if (frame == middleReportedAt)
             {
                 position = middle + movement;
-                frameAtMiddle = null;
+                middleReportedAt = null;
             }
 
             Vector2 result = pointer.Update(position, window, out Vector2? putBack);
@@ -129,7 +129,7 @@ public sealed class InputTests : WorldTest
             Assert.Equal(middle + frame * movement, result);
             // The pointer may be put back again before the system reports it.
             if (putBack is not null)
-                frameAtMiddle ??= frame + 1 + delay;
+                middleReportedAt ??= frame + 1 + delay;
         }
     }
 
