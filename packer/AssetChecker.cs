@@ -132,9 +132,10 @@ internal sealed class AssetChecker : IDisposable
     {
         if (file.IsScene)
             SceneChecker.Check(this, asset);
+        bool isSceneWithStreamedObjects = file.IsScene && StreamedObjects.ExistIn(file.Path);
         if (file.IsTable)
             new RecordChecker(this, asset, ParseJson(file)).Check(TableCompiler.Decode(file.Path, asset.Bytes));
-        else if (file.ListsStreamedObjects || file.IsScene && StreamedObjects.ExistIn(file.Path))
+        else if (isSceneWithStreamedObjects || file.ListsStreamedObjects)
             AddStreamedObjects(file, asset);
         else if (file.IsConfig)
             ConfigChecker.Check(this, asset);

@@ -54,7 +54,7 @@ internal sealed class CentralFiles
     /// Writes the server list and the login notice. This must happen before <see cref="PublishVersion"/>, because games
     /// download these files as soon as they find the new version.
     /// </summary>
-    public void WriteLists(string web, string channel)
+    public void WriteServersAndNotice(string web, string channel)
     {
         Publisher.WriteIfChanged(Path.Combine(web, "central", SERVERS), mServers);
         Publisher.WriteIfChanged(Path.Combine(web, "central", NOTICE), mNotice);

@@ -84,14 +84,17 @@ internal sealed class CheckedAsset : AssetSource
     }
 
     /// <summary>
-    /// Records that the check of this file depends on another file. If the other file changes, this file is checked
-    /// again.
+    /// Records that the check of this file depends on another file. If the other file changes or is added, this file is
+    /// checked again.
     /// </summary>
-    /// <returns>True if the other file exists.</returns>
-    public bool WatchFile(string name)
+    public void WatchFile(string name) => WatchedFiles.Add(name);
+
+    /// <summary>Returns another file, and records that the check of this one depends on it.</summary>
+    /// <returns>The other file; null if it doesn't exist.</returns>
+    public PackFile? FindAndWatchFile(string name)
     {
-        WatchedFiles.Add(name);
-        return mChecker.FindFile(name) is not null;
+        WatchFile(name);
+        return mChecker.FindFile(name);
     }
 
     public override void Report(string place, string problem) => Problems.Add(new(File.Path, place, problem));

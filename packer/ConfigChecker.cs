@@ -63,13 +63,13 @@ internal static partial class ConfigChecker
     }
 
     /// <summary>Warns if a script reads a parameter that doesn't exist. The script would get 0 instead.</summary>
-    public static void CheckParameterUse(CheckedAsset script, AssetChecker assets, string place, string parameter)
+    public static void CheckParameterUse(CheckedAsset script, string place, string parameter)
     {
         const string PATH = Bundle.RESOURCES_ROOT + PARAMETER_FILE;
-        bool exists = script.WatchFile(PATH);
-        if (!exists)
+        PackFile? file = script.FindAndWatchFile(PATH);
+        if (file is null)
             return;
-        JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
+        JObject? parameters = AssetChecker.ReadJson(file);
         if (parameters is not null && !parameters.ContainsKey(parameter))
             script.Warn(place, $"there is no parameter \"{parameter}\" in \"{PARAMETER_FILE}\"" +
                 Advice.SuggestClosest(parameter, parameters.Properties().Select(known => known.Name)));

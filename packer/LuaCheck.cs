@@ -43,7 +43,7 @@ public static partial class LuaCheck
 
             var errors = new List<PackProblem>();
             var warnings = new List<PackProblem>();
-            foreach (Match finding in FindingPattern().Matches(lines))
+            foreach (Match finding in OutputLinePattern().Matches(lines))
             {
                 string file = Path.Combine(content, finding.Groups["file"].Value);
                 var problem = new PackProblem(file, $"line {finding.Groups["line"]}", finding.Groups["text"].Value);
@@ -74,5 +74,5 @@ public static partial class LuaCheck
     /// 'texts'".
     /// </summary>
     [GeneratedRegex(@"^(?<file>[^:\n]+):(?<line>\d+):\d+: \((?<code>\w+)\) (?<text>[^\r\n]+)", RegexOptions.Multiline)]
-    private static partial Regex FindingPattern();
+    private static partial Regex OutputLinePattern();
 }

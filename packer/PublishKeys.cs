@@ -56,15 +56,16 @@ internal sealed class PublishKeys
     /// <exception cref="AssetException">
     /// A key is missing or differs from that of the games. The exception says what to do.
     /// </exception>
-    public static PublishKeys ReadForInstalled(JObject? installed, string output, string folder)
+    public static PublishKeys ReadForInstalledGames(JObject? installed, string output, string folder)
     {
         (string? cipher, string cipherPlace) = FindKey(output, folder, CIPHER_FILE, CIPHER_VARIABLE);
-        if (cipher is null || Differs(installed, CipherKeys.SIMPLE, cipher))
+        if (cipher is null || HaveOtherKey(installed, CipherKeys.SIMPLE, cipher))
             throw new AssetException(cipherPlace, "", $"the key for confidential files {DescribeProblem(cipher)} " +
                 $"Copy the correct key from an installed game: it is the value of \"{CipherKeys.SIMPLE}\" in \"platform.txt\"");
+
         (string? signature, string place) = FindKey(output, folder, UPDATE_FILE, UPDATE_VARIABLE);
         var keys = signature is null ? null : new PublishKeys(cipher, ParseSignatureKey(signature, place));
-        if (keys is null || Differs(installed, CipherKeys.UPDATE, keys.PublicKey))
+        if (keys is null || HaveOtherKey(installed, CipherKeys.UPDATE, keys.PublicKey))
             throw new AssetException(place, "", $"the key that signs updates {DescribeProblem(signature)} " +
                 "Restore the correct key from a backup. If there is none, installed games can't be updated, and players need a " +
                 "new package: pack without --update, with a higher \"appVersion\"");
@@ -84,7 +85,7 @@ internal sealed class PublishKeys
     /// </summary>
     /// <param name="installed">The platform settings of the installed games, which contain their keys.</param>
     public bool MatchInstalledGames(JObject installed) =>
-        !Differs(installed, CipherKeys.SIMPLE, Cipher) && !Differs(installed, CipherKeys.UPDATE, PublicKey);
+        !HaveOtherKey(installed, CipherKeys.SIMPLE, Cipher) && !HaveOtherKey(installed, CipherKeys.UPDATE, PublicKey);
 
     public byte[] Sign(ulong resVersion, byte[] versionFile) =>
         UpdateSignature.Create(mSignature, resVersion, versionFile);
@@ -92,7 +93,8 @@ internal sealed class PublishKeys
     /// <summary>
     /// Returns whether installed games have another key. Returns false if nothing is known about installed games.
     /// </summary>
-    private static bool Differs(JObject? installed, string name, string key) => installed is not null && (string?)installed[name] != key;
+    private static bool HaveOtherKey(JObject? installed, string name, string key) =>
+        installed is not null && (string?)installed[name] != key;
 
     /// <summary>
     /// Reads a key from its environment variable or its file. A key that an earlier version has stored in the output

@@ -94,6 +94,7 @@ public sealed record PublishSettings
         return new(file, place, $"login: must contain \"{LOGIN_SCENE}\", because the game can't open the login scene without it");
     }
 
+    /// <summary>Returns the bundles that match the patterns, in the order of the patterns.</summary>
     public static string[] SelectBundles(IEnumerable<string> bundles, string[] patterns) =>
         [.. patterns.SelectMany(pattern => bundles.Where(bundle => MatchesAny(bundle, [pattern]))).Distinct()];
 

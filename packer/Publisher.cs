@@ -74,7 +74,7 @@ public sealed class Publisher
             // The last package has the keys that installed games use.
             JObject? installed = ReadJsonIfExists(Path.Combine(output, PACKAGE, PLATFORM_FILE));
             PublishKeys publishKeys = isUpdate
-                ? PublishKeys.ReadForInstalled(installed, output, keys ?? output)
+                ? PublishKeys.ReadForInstalledGames(installed, output, keys ?? output)
                 : PublishKeys.ReadOrCreate(output, keys ?? output);
 
             PackResult packed = ContentPacker.Pack(content, Path.Combine(output, BUNDLES));
@@ -142,7 +142,7 @@ public sealed class Publisher
         WriteArchive(Path.Combine(folder, "version.7z"), Encoding.UTF8.GetBytes(versionText));
 
         string channel = Channel;
-        mCentral.WriteLists(WebFolder, channel);
+        mCentral.WriteServersAndNotice(WebFolder, channel);
         bool isNewVersion = WriteIfChanged(VersionsFile, ToJson(new
         {
             appVersion = mSettings.AppVersion,
@@ -244,6 +244,7 @@ public sealed class Publisher
         };
         if (!mSettings.BundleRows.TryGetValue(bundle, out Config.ResourceConfig? row))
         {
+            // A bundle that the table doesn't list is needed before the game can be played.
             record.fileType = FileType.CORE;
             return record;
         }

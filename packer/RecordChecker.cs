@@ -66,19 +66,20 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.SceneCfg));
         var sceneRow = assets.GetRows(ResourceDefine.SceneCfg)?[$"{map.sceneId}"] as JObject;
         string? scenePath = (string?)sceneRow?[nameof(SceneConfig.scenePath)];
-        if (scenePath is not null && file.WatchFile(scenePath) && AssetChecker.ReadJson(assets.FindFile(scenePath)!) is { } scene)
+        PackFile? sceneFile = scenePath is null ? null : file.FindAndWatchFile(scenePath);
+        JObject? scene = sceneFile is null ? null : AssetChecker.ReadJson(sceneFile);
+        if (scene is not null)
         {
             if (string.IsNullOrEmpty($"{scene["navMesh"]}"))
                 ReportMissing("navMesh", "which entities need to walk there");
-            HashSet<string> texts = SceneTexts.Read(assets, file, scene);
+            HashSet<string> texts = SceneTexts.Read(file, scene);
             foreach ((string part, string purpose) in mRequiredParts)
                 if (!texts.Contains(part))
                     ReportMissing(part, purpose);
         }
 
         string entityList = $"Config/distribute/{key}.txt";
-        bool hasEntityList = file.WatchFile(Bundle.RESOURCES_ROOT + entityList);
-        if (!hasEntityList)
+        if (file.FindAndWatchFile(Bundle.RESOURCES_ROOT + entityList) is null)
             file.Report(GetPlace(key),
                 $"the file \"{entityList}\" with the entities of this place is missing; write {{}} if there are none");
 
@@ -113,10 +114,10 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
     private void CheckBlessings(string key)
     {
         const string BLESSINGS = nameof(ParameterConfig.blessings), PATH = Bundle.RESOURCES_ROOT + ConfigChecker.PARAMETER_FILE;
-        bool exists = file.WatchFile(PATH);
-        if (!exists)
+        PackFile? parameterFile = file.FindAndWatchFile(PATH);
+        if (parameterFile is null)
             return;
-        JObject? parameters = AssetChecker.ReadJson(assets.FindFile(PATH)!);
+        JObject? parameters = AssetChecker.ReadJson(parameterFile);
         if (parameters is not null && parameters[BLESSINGS] is null or JArray { Count: 0 })
             file.Report(GetPlace(key),
                 $"a banner stone gives heroes a blessing, but \"{ConfigChecker.PARAMETER_FILE}\" has no \"{BLESSINGS}\"");
@@ -210,7 +211,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         if (column.RepeatsKey && isWholeRecord && ToText(value) != key)
             Report(key, column, ToText(value), $"must be {key}, the key of this record, not {value}");
         foreach (FormulaOfAttribute rule in column.Formulas)
-            if (AppliesTo(rule, row) && GetFormulaNames(rule, row) is { } names)
+            if (AppliesTo(rule, row) && GetNamesAllowedInFormula(rule, row) is { } names)
                 CheckFormula(key, column, rule, names, (string)value);
         if (column.Numbers is not null)
             CheckNumbers(key, column, column.Numbers, value);
@@ -239,7 +240,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
 
     /// <summary>Returns the names that a formula may contain.</summary>
     /// <returns>Null if the table of properties is malformed. The check of that table reports the error.</returns>
-    private string[]? GetFormulaNames(FormulaOfAttribute rule, object row)
+    private string[]? GetNamesAllowedInFormula(FormulaOfAttribute rule, object row)
     {
         if (rule.Names.Length > 0)
         {
@@ -264,7 +265,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         try
         {
             float result = new TrialParser(names, rule.IsAssignment).Parse(formula);
-            if (rule.MustBePositive && result < 1)
+            if (rule.MustBeAtLeastOne && result < 1)
                 Report(key, column, formula,
                     $"the result of \"{formula}\" must be at least 1, not {result.ToString(CultureInfo.InvariantCulture)}");
         }
@@ -291,14 +292,13 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         if (!Path.HasExtension(path))
             return;
         bool isFull = path.StartsWith("Assets/", StringComparison.Ordinal);
-        if (!file.WatchFile(isFull ? path : Bundle.RESOURCES_ROOT + path))
+        if (file.FindAndWatchFile(isFull ? path : Bundle.RESOURCES_ROOT + path) is null)
             Report(key, column, path, $"there is no \"{path}\"{assets.SuggestClosest(path, file)}");
     }
 
     private void CheckSprite(string key, RecordColumn column, string sheet, string name)
     {
-        file.WatchFile(Bundle.RESOURCES_ROOT + sheet);
-        PackFile? imageFile = assets.FindFile(Bundle.RESOURCES_ROOT + sheet);
+        PackFile? imageFile = file.FindAndWatchFile(Bundle.RESOURCES_ROOT + sheet);
         CheckedAsset? image = imageFile is null ? null : assets.CheckOnce(imageFile);
         if (image is null || image.Problems.Count > 0)
             return;
@@ -363,9 +363,11 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         for (int i = 0; i < chain.Count; i++)
         {
             string skill = chain[i];
-            var skillRow = skillRows[skill] as JObject;
-            chain.AddRange(mNextSkillColumns.Select(next => $"{skillRow?[next]}").Except(chain));
-            string? motion = (string?)skillRow?["actionName"];
+            // There is no row if the skill is missing, or for the value "" or 0 of a column without a next skill.
+            if (skillRows[skill] is not JObject skillRow)
+                continue;
+            chain.AddRange(mNextSkillColumns.Select(next => $"{skillRow[next]}").Except(chain));
+            string? motion = (string?)skillRow["actionName"];
             if (motion is null)
                 continue;
             bool isInTable = motions.Any(row => (string?)(row as JObject)?["name"] == motion);
@@ -390,8 +392,7 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         string path = string.IsNullOrEmpty(fileName)
             ? $"{row?[nameof(ModelConfig.motionPath)]}"
             : $"{row![nameof(ModelConfig.path)]}/{fileName}";
-        file.WatchFile(Bundle.RESOURCES_ROOT + path);
-        PackFile? motionFile = assets.FindFile(Bundle.RESOURCES_ROOT + path);
+        PackFile? motionFile = file.FindAndWatchFile(Bundle.RESOURCES_ROOT + path);
         CheckedAsset? motions = motionFile is null ? null : assets.CheckOnce(motionFile);
         if (motions is null || motions.Problems.Count > 0)
             return (path, null);
@@ -444,8 +445,12 @@ internal sealed class RecordChecker(AssetChecker assets, CheckedAsset file, JObj
         /// <summary>
         /// Throws an exception. In the game, a malformed formula would silently give 0 or its last value.
         /// </summary>
-        protected override void OnInvalidFormula(string problem, bool isMinor = false) => throw new FormatException(
-            "malformed formula. After \"=\", an operator or a parenthesis, a minus sign always begins a negative number such as -1");
+        protected override void OnInvalidFormula(string problem, bool isMinor = false)
+        {
+            // The parser's own text only says that the formula is malformed. This one also explains the rule for minus signs.
+            throw new FormatException("malformed formula. " +
+                "After \"=\", an operator or a parenthesis, a minus sign always begins a negative number such as -1");
+        }
     }
 
     /// <summary>

@@ -22,19 +22,19 @@ internal static class SceneChecker
         if (!mNeededScripts.TryGetValue(Path.GetFileNameWithoutExtension(file.Path), out Type? script))
             return;
         JObject scene = JsonAsset.Parse(file.Path, file.Bytes);
-        HashSet<string> texts = SceneTexts.Read(assets, file, scene);
+        HashSet<string> texts = SceneTexts.Read(file, scene);
         if (!texts.Contains(script.Name) && !texts.Contains(script.FullName!))
             file.Report(JsonAsset.GetPlace(scene),
                 $"needs an object with the component \"{script.FullName}\", because the game can't go on in this scene without it");
         if (script == typeof(RoleScript))
-            WarnOfMissingRecord(assets, file);
+            WarnIfTableLacksHeroScene(assets, file);
     }
 
     /// <summary>Warns if the table "scene" doesn't list the scene of the heroes, which the game looks up there.</summary>
-    private static void WarnOfMissingRecord(AssetChecker assets, CheckedAsset file)
+    private static void WarnIfTableLacksHeroScene(AssetChecker assets, CheckedAsset file)
     {
         const string NAME = GlobalConstant.SCENE_LEVEL_CREATE;
-        bool hasTable = file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.SceneCfg));
+        bool hasTable = file.FindAndWatchFile(ContentTree.GetTableAssetName(ResourceDefine.SceneCfg)) is not null;
         JObject? rows = assets.GetRows(ResourceDefine.SceneCfg);
         if (hasTable && rows is not null && !rows.PropertyValues().Any(IsRecord))
             file.Warn("", $"the table \"{ResourceDefine.SceneCfg}\" has no record with the sceneName \"{NAME}\", " +

@@ -11,7 +11,7 @@ internal static class SceneTexts
     /// its objects.
     /// </summary>
     /// <param name="file">The file that is being checked. It is checked again when one of the templates changes.</param>
-    public static HashSet<string> Read(AssetChecker assets, CheckedAsset file, JObject scene)
+    public static HashSet<string> Read(CheckedAsset file, JObject scene)
     {
         var texts = new HashSet<string>();
         AddTexts(scene);
@@ -24,8 +24,9 @@ internal static class SceneTexts
                 bool isNew = texts.Add(text);
                 if (!isNew || !text.EndsWith(".prefab", StringComparison.Ordinal))
                     continue;
-                string templateName = Bundle.RESOURCES_ROOT + text;
-                if (file.WatchFile(templateName) && AssetChecker.ReadJson(assets.FindFile(templateName)!) is { } template)
+                PackFile? templateFile = file.FindAndWatchFile(Bundle.RESOURCES_ROOT + text);
+                JObject? template = templateFile is null ? null : AssetChecker.ReadJson(templateFile);
+                if (template is not null)
                     AddTexts(template);
             }
         }

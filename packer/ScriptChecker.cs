@@ -30,8 +30,8 @@ internal static partial class ScriptChecker
             Group module = match.Groups["module"], template = match.Groups["template"], key = match.Groups["key"];
             Group ownText = match.Groups["text"], parameter = match.Groups["parameter"], table = match.Groups["table"];
             if (module.Success)
-                CheckModule(script, assets, GetPlace(module), module.Value);
-            if (template.Success && !script.WatchFile(Bundle.RESOURCES_ROOT + template.Value))
+                CheckModule(script, GetPlace(module), module.Value);
+            if (template.Success && script.FindAndWatchFile(Bundle.RESOURCES_ROOT + template.Value) is null)
                 script.Report(GetPlace(template),
                     $"refers to \"{template.Value}\", which doesn't exist{assets.SuggestClosest(template.Value, script)}");
             if (hasKeys && key.Success && !Enum.IsDefined(typeof(Key), key.Value))
@@ -39,8 +39,8 @@ internal static partial class ScriptChecker
             if (ownText.Success)
                 TextsChecker.CheckTextUse(script, assets, GetPlace(ownText), ownText.Value);
             if (parameter.Success)
-                ConfigChecker.CheckParameterUse(script, assets, GetPlace(parameter), parameter.Value);
-            if (table.Success && !script.WatchFile(ContentTree.GetTableAssetName(table.Value)))
+                ConfigChecker.CheckParameterUse(script, GetPlace(parameter), parameter.Value);
+            if (table.Success && script.FindAndWatchFile(ContentTree.GetTableAssetName(table.Value)) is null)
                 script.Warn(GetPlace(table), $"there is no table \"{table.Value}\"" + Advice.SuggestClosest(table.Value,
                     assets.Files.Where(file => file.IsTable).Select(file => Path.GetFileNameWithoutExtension(file.Path))));
         }
@@ -80,8 +80,8 @@ internal static partial class ScriptChecker
         {
             Group key = row.Groups["key"];
             int indent = row.Groups["indent"].Length;
-            // A brace or a row further to the left than the rows of a table shows that the table has ended. Other braces
-            // belong to the rows.
+            // A table ends at a brace, or the next row of its outer table, that is further to the left than its own rows. A
+            // brace that isn't further to the left only ends a row on several lines.
             while (tables.Count > 0 && indent < tables.Peek().Indent)
                 tables.Pop();
             if (!key.Success)
@@ -99,20 +99,19 @@ internal static partial class ScriptChecker
 
     private static int GetLine(string text, Group found) => text.AsSpan(0, found.Index).Count('\n') + 1;
 
-    private static void CheckModule(CheckedAsset script, AssetChecker assets, string place, string module)
+    private static void CheckModule(CheckedAsset script, string place, string module)
     {
         if (IsBuiltIn(module))
             return;
         string name = ContentTree.GetScriptAssetName(module);
-        bool exists = script.WatchFile(name);
-        if (!exists)
+        PackFile? file = script.FindAndWatchFile(name);
+        if (file is null)
         {
             script.Report(place, $"requires the module \"{module}\", which doesn't exist");
             return;
         }
 
         // The checker finds files in any case, but the game only finds modules with the exact name.
-        PackFile file = assets.FindFile(name)!;
         if (file.Name == name)
             return;
         string folder = Path.GetFileName(Path.GetDirectoryName(file.Path)!);
@@ -145,8 +144,8 @@ internal static partial class ScriptChecker
     private static partial Regex NamePattern();
 
     /// <summary>
-    /// Matches a row of a Lua table that assigns an action to a key, such as "[key.R] = toggleRiding,", and a closing
-    /// brace at the beginning of a line.
+    /// Matches a row of a Lua table that assigns an action to a key, such as "[key.R] = toggleRiding,". It also matches a
+    /// closing brace at the beginning of a line, because the table can end there.
     /// </summary>
     [GeneratedRegex(@"^(?<indent>[ \t]*)(\[(Engine\.Key|key)\.(?<key>\w+)\][ \t]*=|\})", RegexOptions.Multiline)]
     private static partial Regex KeyAssignmentPattern();

@@ -18,17 +18,20 @@ internal static class SkillLevels
     /// <param name="levels">The rows of that table.</param>
     public static void AddMissingLevels(string file, JObject levels)
     {
+        // Each level names its skill in the column "exprId".
         IEnumerable<string> skillsWithLevels = levels.PropertyValues().Select(level => $"{(level as JObject)?["exprId"]}");
         // Some skills only replace another skill while a buff is active. They use the levels of the other skill and
         // need none of their own, unless a fighter also has them directly.
         IEnumerable<JToken> fighters = mFighterTables.SelectMany(table => ReadTable(file, table).PropertyValues());
+        IEnumerable<string> skillsOfFighters = fighters.SelectMany(FindSkills);
         IEnumerable<string> replacements = ReadTable(file, ResourceDefine.BuffEffectCfg).PropertyValues()
             .SelectMany(rows => rows.OfType<JObject>())
             .Where(effect => $"{effect["effectType"]}" == $"{BuffEffectType.ChangeSkill}")
-            .Select(effect => $"{effect["effectValue2"]}")
-            .Except(fighters.SelectMany(FindSkills));
+            .Select(effect => $"{effect["effectValue2"]}");
+        IEnumerable<string> skillsWithoutOwnLevels = replacements.Except(skillsOfFighters);
+
         IEnumerable<string> skills = ReadTable(file, ResourceDefine.ExpreCfg).Properties().Select(row => row.Name);
-        foreach (string skill in skills.Except([.. skillsWithLevels, .. replacements]))
+        foreach (string skill in skills.Except([.. skillsWithLevels, .. skillsWithoutOwnLevels]))
         {
             if (!int.TryParse(skill, out int id))
                 continue;

@@ -58,15 +58,7 @@ public sealed class TableCompiler
     private byte[] CompileRecords(JObject source)
     {
         var records = source.Properties().Select(record => (record, Rows: GetRows(record))).ToList();
-        ILookup<string, JProperty> valuesByColumn =
-            records.SelectMany(record => record.Rows).SelectMany(row => row.Properties()).ToLookup(value => value.Name);
-        // Columns without any value aren't written.
-        FieldInfo[] columns = [.. mRowType.GetFields().Where(field => valuesByColumn.Contains(field.Name))];
-        IGrouping<string, JProperty>? unknownColumn =
-            valuesByColumn.FirstOrDefault(values => !columns.Any(column => column.Name == values.Key));
-        if (unknownColumn is not null)
-            throw CreateError(unknownColumn.First(), $"{unknownColumn.Key}: unknown column" +
-                Advice.SuggestClosest(unknownColumn.Key, mRowType.GetFields().Select(field => field.Name)));
+        FieldInfo[] columns = FindUsedColumns(records.SelectMany(record => record.Rows));
 
         var writer = new StreamCommonWriter(mIsList);
         foreach (var column in columns)
@@ -88,6 +80,20 @@ public sealed class TableCompiler
         (false, JObject row) => [row],
         _ => throw CreateError(record, mIsList ? "must be a list of rows, in brackets" : "must be an object, in braces"),
     };
+
+    /// <summary>Returns the columns that have a value in at least one row. The others aren't written.</summary>
+    /// <exception cref="AssetException">A row has a column that the record class doesn't have.</exception>
+    private FieldInfo[] FindUsedColumns(IEnumerable<JObject> rows)
+    {
+        ILookup<string, JProperty> valuesByColumn = rows.SelectMany(row => row.Properties()).ToLookup(value => value.Name);
+        FieldInfo[] columns = [.. mRowType.GetFields().Where(field => valuesByColumn.Contains(field.Name))];
+        IGrouping<string, JProperty>? unknownColumn =
+            valuesByColumn.FirstOrDefault(values => !columns.Any(column => column.Name == values.Key));
+        if (unknownColumn is not null)
+            throw CreateError(unknownColumn.First(), $"{unknownColumn.Key}: unknown column" +
+                Advice.SuggestClosest(unknownColumn.Key, mRowType.GetFields().Select(field => field.Name)));
+        return columns;
+    }
 
     private static StreamType GetColumnType(FieldInfo field)
     {

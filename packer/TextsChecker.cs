@@ -46,7 +46,7 @@ internal static partial class TextsChecker
         // languages is no problem.
         bool CheckExists(string folder, string languageFile, IEnumerable<string> knownLanguages)
         {
-            bool exists = file.WatchFile(languageFile);
+            bool exists = file.FindAndWatchFile(languageFile) is not null;
             if (exists || !knownLanguages.Any())
                 return true;
             file.Report(place, $"there is no language \"{language}\" in {folder}{Advice.SuggestClosest(language, knownLanguages)}");

@@ -24,7 +24,7 @@ internal sealed class LogFile : IDisposable
     public LogFile(string file)
     {
         mFile = file;
-        mWriting = Task.Run(WriteAll);
+        mWriting = Task.Run(WriteUntilClosed);
     }
 
     public void Write(string text)
@@ -40,7 +40,7 @@ internal sealed class LogFile : IDisposable
     }
 
     /// <summary>Writes all lines until the log is closed. If a message is repeated, only the number is written.</summary>
-    private async Task WriteAll()
+    private async Task WriteUntilClosed()
     {
         string previousText = "";
         int repeats = 0;

@@ -82,7 +82,7 @@ internal static class Program
                     // Only a game can join servers in other folders.
                     JoinResult result = options.GameProcessId is null
                         ? JoinResult.NoMatch
-                        : await JoinInInnerFolders(folder, options);
+                        : await JoinServersInInnerFolders(folder, options);
                     bool canWait = waited < mMaxWaitForFriends || attempts < MIN_ATTEMPTS;
                     // Other servers haven't answered yet. Release the folder until the next attempt.
                     if (result is JoinResult.NoAnswer && canWait)
@@ -119,7 +119,7 @@ internal static class Program
     /// <returns>
     /// <see cref="JoinResult.NoAnswer"/> if some servers don't answer yet, <see cref="JoinResult.NoMatch"/> if there are none to join.
     /// </returns>
-    private static async Task<JoinResult> JoinInInnerFolders(string folder, Options options)
+    private static async Task<JoinResult> JoinServersInInnerFolders(string folder, Options options)
     {
         // Without any servers, there is no match either.
         var result = JoinResult.NoMatch;

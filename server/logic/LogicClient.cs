@@ -133,7 +133,8 @@ internal sealed class LogicClient(NetworkStream stream, Session session, LogicSc
             mEvents.Enqueue(record);
     }
 
-    public void SetEventRequest(int request) => mEventRequest = request;
+    /// <summary>Called when the client requests events. <see cref="SendEvents"/> answers this request later.</summary>
+    public void OnEventsRequested(int requestNumber) => mEventRequest = requestNumber;
 
     /// <summary>
     /// Answers the client's open request for events, if there is one and events are waiting. The request stays open

@@ -89,9 +89,10 @@ public sealed class LogicSchema
         int kind = message["msgList"]!["0"]!["type"]!.AsInt();
         message.DestroyObj();
         // A change of clothes (ChangeEffectList) also matters in the next place, because the hero still wears them there.
-        return protocolOfEvent.Name == AOI
-            ? kind != (int)AOIType.ChangeEffectList
-            : kind is (int)PushType.PositionRevise or (int)PushType.EntityDamage;
+        if (protocolOfEvent.Name == AOI)
+            return kind != (int)AOIType.ChangeEffectList;
+        // Of the push events, clients also drop only corrections of the position and damage when they leave a place.
+        return kind is (int)PushType.PositionRevise or (int)PushType.EntityDamage;
     }
 
     /// <summary>Encodes a record as text, because some messages contain other records in this form.</summary>
@@ -111,6 +112,7 @@ public sealed class LogicSchema
         SpObject entry = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         entry.Insert("type", kind);
         entry.Insert("msg", EncodeAsText(type, record));
+        // Messages contain a list of events, even if there is only one.
         SpObject list = SpCache.Instance.GetCacheSpObj(SpCache.SEND);
         list.Append(entry);
         SpObject message = SpCache.Instance.GetCacheSpObj(SpCache.SEND);

@@ -295,7 +295,7 @@ public sealed class LogicServer : IDisposable
             throw new InvalidDataException($"unknown request {request.Tag}");
         if (protocol.Name == REQUEST_EVENTS)
         {
-            client.SetEventRequest(request.Session);
+            client.OnEventsRequested(request.Session);
             return REQUEST_EVENTS;
         }
         if (client.IsClosing)

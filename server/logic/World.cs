@@ -85,7 +85,7 @@ internal sealed class World
     /// <summary>The place where new heroes begin, the same as for players who play alone.</summary>
     public Place StartPlace => FindOrCreatePlace(Tables.Parameters.GetInt("newBiewMapId", 0)) ?? mSharedPlaces.Values.First();
 
-    private bool AreAllFriends => PlayerHeroes.Take(SMALL_GROUP + 1).Count() <= SMALL_GROUP;
+    private bool HasFewPlayers => PlayerHeroes.Take(SMALL_GROUP + 1).Count() <= SMALL_GROUP;
 
     public long CreateId()
     {
@@ -194,7 +194,7 @@ internal sealed class World
     /// <param name="next">The place where the hero is going; null if it leaves the game.</param>
     public void LeavePlace(Hero hero, Place? next)
     {
-        Hero? passenger = hero.Riding.GetOffBeforeLeaving();
+        Hero? passenger = hero.Riding.GetOffAndLeavePassenger();
         hero.Place?.Remove(hero);
         // If the hero goes to a shared place and had no passenger, friends are informed when the hero arrives there.
         bool isGoingToSharedPlace = next is { IsPrivate: false };
@@ -224,7 +224,7 @@ internal sealed class World
     /// <param name="place">Only players in this place receive it; null for all places.</param>
     public void SendToFriends(Hero hero, ScriptEvent kind, Action<SpObject> fill, Place? place = null)
     {
-        bool areAllFriends = AreAllFriends;
+        bool areAllFriends = HasFewPlayers;
         byte[]? record = null;
         foreach (Hero other in PlayerHeroes)
         {
@@ -242,7 +242,7 @@ internal sealed class World
     /// only a few people play, all of them are friends.
     /// </summary>
     /// <param name="other">The hero whose player is informed.</param>
-    public bool IsFriend(Hero hero, Hero other) => AreAllFriends || other.RecentFriends.Contains(hero);
+    public bool IsFriend(Hero hero, Hero other) => HasFewPlayers || other.RecentFriends.Contains(hero);
 
     /// <summary>
     /// Sends each player the positions of their friends' heroes. Most friends are too far away to be visible, but near

@@ -181,6 +181,7 @@ public sealed class WebServer : IDisposable
             version = (ulong?)versions["appVersion"],
             resource_version = (ulong?)versions["resVersion"],
             cdn = Address,
+            // Clients send their reports to this address. They append a path that begins with a slash.
             custom = Address.TrimEnd('/'),
             other = new { },
         });

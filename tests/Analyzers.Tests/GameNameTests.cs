@@ -8,6 +8,7 @@ public sealed class GameNameTests
     [Theory]
     [InlineData("Jörg's Höhen & Co", true)]
     [InlineData("Hills: Two", false)]
+    // Windows has a device "con", and doesn't allow its name in front of a dot either.
     [InlineData("Con.1", false)]
     [InlineData("", false)]
     public async Task The_name_of_a_game_must_be_a_valid_folder_name_on_all_systems(string name, bool isValid)

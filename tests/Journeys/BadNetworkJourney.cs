@@ -111,7 +111,7 @@ public sealed class BadNetworkJourney : GameJourney
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         mProxy.Delay = float.PositiveInfinity;
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains("CheckCreateRole"), "the request, which gets no answer");
         Step(2);
 
@@ -131,6 +131,7 @@ public sealed class BadNetworkJourney : GameJourney
         GlobalContext.networkManager.DropConnection();
         KxLuaHelper.Reconnect();
         Until(() => GlobalContext.chainNodeMgr.activeNodes.Contains(step), "that step");
+        // Without any further messages, the step can't end before the connection breaks.
         mProxy.Delay = float.PositiveInfinity;
 
         mProxy.CutConnections();

@@ -27,6 +27,9 @@ public sealed class CairnJourney : GameJourney
     private static HeroData Data => Scene.GetHeroData()!;
     private static HeroEntity Hero => Scene.GetObjectById<HeroEntity>(Data.id)!;
 
+    /// <summary>True if the player sees the name and the health of the Old Cairn, as during the whole fight.</summary>
+    private static bool IsCairnFighting => IsShown("valley/guardian");
+
     /// <summary>The player only attacks in the first fight. In the second one, the player also avoids the red areas.</summary>
     [Theory]
     [InlineData(true)]
@@ -155,6 +158,7 @@ public sealed class CairnJourney : GameJourney
         }
 
         WaitForHero();
+        // If the story went on, the player would see it by then.
         Step(KEY_REACTION);
         Assert.False(IsShown("story") || Data.IsHideState());
         Assert.Equal(1, Time.Scale);
@@ -183,7 +187,7 @@ public sealed class CairnJourney : GameJourney
         Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
         Until(() => Hero.IsStateOn(State.STAND) && !Data.IsHideState() && CanLeave, "the living hero");
 
-        Assert.False(IsShown("valley/guardian"));
+        Assert.False(IsCairnFighting);
         Assert.True(FindNearby<DropData>().Any(), "The Old Cairn has left no item behind.");
         AssertCanWalk();
     }
@@ -441,7 +445,7 @@ public sealed class CairnJourney : GameJourney
 
         // The Old Cairn lies at (0, 0, -7) and looks along the Z axis.
         Hero.UpdateToPoint(new(5, 0, -7));
-        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        Until(() => IsCairnFighting, "the Old Cairn");
         BaseEntity cairn = Scene.GetObjectById<BaseEntity>(FindNearby<MonsterData>().Single().id)!;
         // An attack turns it at once, so look at its direction in the frame before.
         Vector3 direction = default;
@@ -490,6 +494,7 @@ public sealed class CairnJourney : GameJourney
     [Fact]
     public void A_hero_that_walks_past_the_Old_Cairn_wakes_it_and_finds_the_gate_barred()
     {
+        // Metres from the middle of the chamber to its wall. The Old Cairn sleeps 7 metres to the south of the middle.
         const float CHAMBER_RADIUS = 11;
         // The gate behind the Old Cairn.
         var gate = new Vector3(4.5f, 1.5f, -25.4f);
@@ -499,11 +504,11 @@ public sealed class CairnJourney : GameJourney
         // At the wall, the hero is so far from the Old Cairn that it sleeps on, and the gate is open.
         Hero.UpdateToPoint(new(CHAMBER_RADIUS, 0, 0));
         Step(PLAYER_REACTION);
-        Assert.True(!IsShown("valley/guardian") && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
+        Assert.True(!IsCairnFighting && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
         // On the way to the gate, the hero wakes it.
         KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, speed: 0, isIngroneObstruct: false);
-        Until(() => IsShown("valley/guardian"), "the Old Cairn");
+        Until(() => IsCairnFighting, "the Old Cairn");
         Assert.False(KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
         // In front of the bars, the player reads why the gate is closed, and the key E isn't for leaving.
@@ -686,7 +691,7 @@ public sealed class CairnJourney : GameJourney
         {
             // After a lost connection, the hero stands at the entrance, and the Old Cairn sleeps again.
             LoseConnectionAndReturn(whileAsked: AssertUnhurtWhileAsked);
-            Until(() => CanLeave && !IsShown("valley/guardian"), "the end of the fight");
+            Until(() => CanLeave && !IsCairnFighting, "the end of the fight");
             WakeCairn();
         }
 
@@ -738,7 +743,7 @@ public sealed class CairnJourney : GameJourney
         {
             areStonesHeard |= Hero.transform!.SceneObject.GetComponents<AudioSource>()
                 .Any(source => source.Clip.OrNull()?.Name.Contains("stone") == true);
-            return IsShown("valley/guardian");
+            return IsCairnFighting;
         }, "the Old Cairn");
         Assert.True(areStonesHeard, "The hero's steps don't sound as on stone.");
         Until(() => string.IsNullOrEmpty(HintText), "the end of the advice, which covers the Old Cairn's head");

@@ -79,7 +79,7 @@ public sealed class CorruptMessagesJourney : GameJourney
         else if (Scenes.ActiveName == GlobalConstant.SCENE_LOGIN)
             LogIn();
         else if (Scenes.ActiveName == GlobalConstant.SCENE_LEVEL_CREATE)
-            KxLuaHelper.DoSchemeEnterGame();
+            EnterWithRole();
         else if (CurrentPlace > 0)
         {
             // This may fail, because damaged messages can have left entities without a position.

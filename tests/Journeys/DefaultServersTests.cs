@@ -49,6 +49,7 @@ public sealed class DefaultServersTests : IDisposable
     }
 
     /// <summary>Without this folder, the servers would forget the heroes.</summary>
+    /// <param name="arguments">The player can name another program for the servers, here "others", which the game then starts.</param>
     [Theory]
     [InlineData("")]
     [InlineData("--servers others")]

@@ -127,9 +127,14 @@ public abstract class GameJourney : Tests.WorldTest
     {
         LogIn(role, calling);
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        KxLuaHelper.DoSchemeEnterGame();
-        WaitForPlace(null);
+        EnterWithRole();
+        WaitForAnyPlace();
     }
+
+    /// <summary>
+    /// Enters the game with the role from <see cref="LogIn"/>, as the role window does. If the account has no roles, this one is created.
+    /// </summary>
+    protected static void EnterWithRole() => KxLuaHelper.DoSchemeEnterGame();
 
     /// <summary>Starts a single-player game, with everything near the hero that it can use.</summary>
     private protected HeroControl EnterSinglePlayer(int calling)
@@ -150,16 +155,14 @@ public abstract class GameJourney : Tests.WorldTest
     protected void WaitForHero() => Until(() => HeroControl.IsGameVisible &&
         GlobalContext.sceneManager.GetObjectById<HeroEntity>(HeroControl.Data.id) is { isActive: true }, "the hero");
 
-    /// <summary>Waits until the hero has arrived in a place.</summary>
-    /// <param name="place">The ID of the place, or null for any.</param>
-    protected void WaitForPlace(int? place)
-    {
-        Until(HasArrived, $"the place {place}");
+    /// <summary>Waits until the hero has arrived in a certain place.</summary>
+    protected void WaitForPlace(int place) => Until(() => place == CurrentPlace && HasArrived(), $"the place {place}");
 
-        bool HasArrived() => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null &&
-            (place is null || place == CurrentPlace) &&
-            !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
-    }
+    /// <summary>Waits until the hero has arrived in the place where it was last, or in the valley.</summary>
+    protected void WaitForAnyPlace() => Until(HasArrived, "a place");
+
+    private static bool HasArrived() => GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null &&
+        !GlobalContext.flowManager.isRunning && !GlobalContext.chainNodeMgr.activeNodes.Any();
 
     /// <summary>
     /// Breaks the connection, and does what a player does to go on: confirms the question whether to connect again, or logs in again. After

@@ -69,7 +69,7 @@ public sealed partial class InputJourney
         HeroControl.RunScript("require('settings').set('lock', 0)");
         control.Reset();
         HeroControl.TurnCamera(0);
-        control.Step(ATTACK_TIME);
+        control.Step(CAMERA_TIME);
         // The arrow key turns the hero to the south. The near ram is to the north.
         HeroControl.HoldKey(Key.Down);
         control.Step(REACTION_TIME);
@@ -130,7 +130,7 @@ public sealed partial class InputJourney
             end
             """);
         HeroControl.TurnCamera(0);
-        control.Step(ATTACK_TIME);
+        control.Step(CAMERA_TIME);
 
         Vector3 ram = Scene.GetObjectById<MonsterEntity>(control.FarRam)!.position;
         Click(ToScreen(ram + 0.6f * Vector3.UnitY + DISTANCE_TO_RAM * Camera.Main!.Transform.Right));
@@ -144,7 +144,7 @@ public sealed partial class InputJourney
         HeroControl control = EnterSinglePlayer(DANCER);
         control.MoveRamsAway();
         HeroControl.TurnCamera(0);
-        control.Step(ATTACK_TIME);
+        control.Step(CAMERA_TIME);
         Input.Simulate.Mouse(ToScreen(HeroControl.Home + new Vector3(0, 0, 5)));
         Input.Simulate.Button(0, down: true);
         control.Until(() => HeroControl.State == State.RUN, "the walk");
@@ -168,6 +168,7 @@ public sealed partial class InputJourney
     public void A_second_click_at_the_same_pixel_is_for_the_same_monster_and_a_click_elsewhere_ends_the_fight()
     {
         const int ATTACKS_PER_CLICK = 2;
+        // After its attacks, the hero stands this far to the south of the ram.
         const float DISTANCE_TO_RAM = 1.7f;
         HeroControl control = EnterSinglePlayer(DANCER);
         // Lead the hero to the ram by a click, and wait until its attacks have ended.
@@ -244,14 +245,19 @@ public sealed partial class InputJourney
     public void A_click_on_a_name_is_for_the_entity_that_has_it()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        foreach ((long owner, string what, Func<bool> hasHappened) in ((long, string, Func<bool>)[])
-            [(control.Trader, "the talk", () => IsShown("talk")), (control.FarRam, "the attack", () => HeroControl.State == State.SKILL)])
+
+        ClickName(control.Trader);
+        control.Until(() => IsShown("talk"), "the talk");
+
+        ClickName(control.FarRam);
+        control.Until(() => HeroControl.State == State.SKILL, "the attack");
+
+        void ClickName(long owner)
         {
             control.Reset();
             TurnCameraTo(Scene.GetEntityData(owner)!.coreData.position);
-            control.Step(ATTACK_TIME);
+            control.Step(CAMERA_TIME);
             Click(FindName(owner));
-            control.Until(hasHappened, what);
         }
     }
 
@@ -266,11 +272,11 @@ public sealed partial class InputJourney
         Vector3 trader = Scene.GetEntityData(control.Trader)!.coreData.position;
         Vector3 toTrader = trader - HeroControl.Home;
         TurnCameraTo(trader);
-        control.Step(ATTACK_TIME);
+        control.Step(CAMERA_TIME);
         Vector2 name = FindName(control.Trader);
         var ram = Scene.GetObjectById<MonsterEntity>(control.FarRam)!;
         ram.UpdateToPoint(trader - ramDistance * Vector3.Normalize(toTrader));
-        control.Step(ATTACK_TIME);
+        control.Step(REACTION_TIME);
         // The ram is so high that the name is in front of it or behind it.
         CapsuleCollider body = ram.transform!.GetComponent<CapsuleCollider>()!;
         body.Height = 20;
@@ -287,6 +293,10 @@ public sealed partial class InputJourney
     [Fact]
     public void Writing_a_message_just_after_a_click_on_the_trader_chooses_no_answer_in_the_talk()
     {
+        // The player types one letter in each frame, until the hero would certainly have reached the trader.
+        const int LETTERS = WALK_TIME;
+        // A talk that has just opened needs some frames to disappear.
+        const int CLOSING_FRAMES = REACTION_TIME;
         HeroControl control = EnterSinglePlayer(DANCER);
         foreach (int framesAfterClick in (int[])[0, 5, 10, 12, 14, 16, 18, 20, 25, 30])
         {
@@ -296,16 +306,15 @@ public sealed partial class InputJourney
             control.TapKey(Key.Enter);
 
             // In a talk, the key E selects the next answer.
-            for (int letter = 0; letter < WALK_TIME; letter++)
+            for (int frame = 0; frame < LETTERS; frame++)
             {
                 Input.Simulate.Type("e");
                 control.TapKey(Key.E);
-                // A talk that has just opened needs some frames to disappear.
-                bool isTalkClosed = letter < REACTION_TIME || !IsShown("talk");
-                Assert.True(IsShown("valley/say") && isTalkClosed, $"The hero talks, {framesAfterClick} and {letter} frames later.");
+                bool isTalkClosed = frame < CLOSING_FRAMES || !IsShown("talk");
+                Assert.True(IsShown("valley/say") && isTalkClosed, $"The hero talks, {framesAfterClick} and {frame} frames later.");
             }
             control.TapKey(Key.Enter);
-            control.Until(() => MessageText.EndsWith(new string('e', WALK_TIME)), "the message");
+            control.Until(() => MessageText.EndsWith(new string('e', LETTERS)), "the message");
         }
     }
 

@@ -61,7 +61,7 @@ public sealed partial class InputJourney
     public void The_key_E_chooses_the_entity_that_the_player_most_likely_means()
     {
         HeroControl control = EnterSinglePlayer(DANCER);
-        ReplaceEffectsOfUseKey();
+        RecordChoicesInsteadOfActing();
 
         var faults = new List<string>();
         foreach (UseKeyCase useKeyCase in mUseKeyCases)
@@ -76,7 +76,7 @@ public sealed partial class InputJourney
     /// <summary>
     /// Replaces what the key E makes the hero do. Instead, these functions write into the variable "result" what the key has chosen.
     /// </summary>
-    private static void ReplaceEffectsOfUseKey() => HeroControl.RunScript($$"""
+    private static void RecordChoicesInsteadOfActing() => HeroControl.RunScript($$"""
         local entities, task = require("entities"), require("play.task")
         local target, actions = require("play.target"), require("play.actions")
         function task.approach(entity) result = tostring(entity.id) end

@@ -21,6 +21,8 @@ public sealed partial class InputJourney : GameJourney
     private const int WALK_TIME = 60;
     /// <summary>The length of an attack, and of the start of the next action.</summary>
     private const int ATTACK_TIME = 40;
+    /// <summary>The time after which the camera has turned.</summary>
+    private const int CAMERA_TIME = 40;
     /// <summary>After this time, the player's last choice of a target doesn't count any more.</summary>
     private const int CHOICE_TIME = 160;
     /// <summary>The longest time for which the hero can't obey.</summary>
@@ -114,7 +116,8 @@ public sealed partial class InputJourney : GameJourney
                 if (isTooFarAway)
                     continue;
                 // Some requests are impossible during some activities, and must be refused at once. All others must be fulfilled.
-                string? fault = SendRequestAndFindFault(control, activity, request);
+                bool isRefusalExpected = mRefusals.TryGetValue(activity.Name, out Func<string, bool>? isRefused) && isRefused(request.Name);
+                string? fault = SendRequestAndFindFault(control, activity, request, isRefusalExpected);
                 if (fault is not null)
                     faults.Add($"The hero {activity.Name}, and the player wants {request.Name}: {fault}.");
             }
@@ -124,7 +127,7 @@ public sealed partial class InputJourney : GameJourney
 
     /// <summary>Starts an activity, sends a request, and checks whether it is fulfilled or refused as expected.</summary>
     /// <returns>What is wrong; null if nothing is.</returns>
-    private static string? SendRequestAndFindFault(HeroControl control, Activity activity, Request request)
+    private static string? SendRequestAndFindFault(HeroControl control, Activity activity, Request request, bool isRefusalExpected)
     {
         control.Reset();
         // After a fight, a ram may stand between the camera and the position that the player clicks.
@@ -139,7 +142,6 @@ public sealed partial class InputJourney : GameJourney
         int maxFrames = activity.Name == RUNS_TO_MONSTER ? WALK_TIME : request.MaxFrames;
         // Stuns end after this number of frames, which is earlier than by themselves.
         const int STUN_FRAMES = 5;
-        bool isRefusalExpected = mRefusals.TryGetValue(activity.Name, out Func<string, bool>? isRefused) && isRefused(request.Name);
         int freeFrames = 0;
         for (int frame = 0; frame < MAX_BUSY_TIME; frame++)
         {
@@ -274,7 +276,7 @@ public sealed partial class InputJourney : GameJourney
         Assert.True(IsShown("valley/say"), "The input field isn't open.");
     }
 
-    /// <summary>This happens when the frames are long.</summary>
+    /// <summary>If the frames are long, a player easily presses two keys within one.</summary>
     [Fact]
     public void Two_keys_pressed_in_one_frame_are_obeyed_one_after_the_other()
     {
@@ -284,6 +286,7 @@ public sealed partial class InputJourney : GameJourney
             (Key.D1, State.SKILL, Key.Space, State.SPRINT)])
         {
             control.Reset();
+            // Without a target, the hero's attack only hits the air. The scripts notice after some frames that the rams are gone.
             control.MoveRamsAway();
             control.Step(REACTION_TIME);
             HeroControl.HoldKey(firstKey);
@@ -336,7 +339,7 @@ public sealed partial class InputJourney : GameJourney
         HeroControl control = EnterSinglePlayer(DANCER);
         control.Reset();
         HeroControl.TurnCamera(0);
-        control.Step(ATTACK_TIME);
+        control.Step(CAMERA_TIME);
         HeroControl.HoldKey(Key.W);
         control.Step(REACTION_TIME);
 
@@ -364,8 +367,8 @@ public sealed partial class InputJourney : GameJourney
         WaitForPlace(HOLLOW);
         // The window with the health, the messages and the input field is named "valley" in all places.
         Until(() => IsShown("valley"), "the hollow");
-        Step(WALK_TIME);
         Assert.False(IsShown("valley/say"));
+        Until(() => HeroControl.IsGameVisible, "the game, which ignores keys until then");
 
         // The first key opens the input field, and the second one sends the message.
         control.TapKey(Key.Enter);

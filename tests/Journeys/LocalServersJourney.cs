@@ -83,7 +83,7 @@ public sealed class LocalServersJourney : GameJourney
     }
 
     [Fact]
-    public void Servers_that_have_died_start_again_with_the_same_address_and_data()
+    public void Servers_that_have_died_start_again_with_the_same_address_and_data_at_the_latest_for_the_next_login()
     {
         // The servers use the port that is stored in their data folder. So choose one that no other test uses.
         using (DataFolder folder = DataFolder.LockIfFree(DataPath)!)
@@ -96,7 +96,7 @@ public sealed class LocalServersJourney : GameJourney
         Until(() => GlobalContext.platformManager.areLocalServersDown, "the end of the servers");
         Until(() => !GlobalContext.platformManager.areLocalServersDown, "the new servers");
 
-        // The new servers use the same folder. With a wrong encoding of the "ö" in its name, there would be a second one.
+        // The data folder has an "ö" in its name. With a wrong encoding, the new servers would have created a second folder.
         Assert.Equal([DataPath], Directory.GetDirectories(Folder, "J*"));
         Assert.Equal(address, GlobalContext.platformManager.serverKey);
 

@@ -12,12 +12,13 @@ public sealed class LoginJourney : GameJourney
         // There is no update, so the start downloads no bundles.
         Assert.DoesNotContain(Web.RequestedPaths, path => path.Contains("/Resources/"));
         SessionPhases.AssertIn("login window");
-        LogIn();
+        LogIn(role: "Wren");
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
         SessionPhases.AssertIn("role window");
         Assert.Empty(GlobalContext.loginManager.playerList);
 
-        KxLuaHelper.DoSchemeEnterGame();
+        // The account has no roles, so this creates one.
+        EnterWithRole();
         Until(() => GlobalContext.loginManager.isLogicLogined, "the new role");
         KxLuaHelper.Relogin();
         WaitForScene(GlobalConstant.SCENE_LOADING);
@@ -44,6 +45,7 @@ public sealed class LoginJourney : GameJourney
 
         Assert.False(isSuccess);
         Assert.Equal(GlobalConstant.SCENE_LOGIN, Scenes.ActiveName);
+        // No step of the login is still running.
         Assert.Empty(GlobalContext.chainNodeMgr.activeNodes);
     }
 
@@ -56,7 +58,7 @@ public sealed class LoginJourney : GameJourney
         StopGameServers();
         Until(() => !GlobalContext.networkManager.IsConnected(), "the end of the connection");
 
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         WaitForScene(GlobalConstant.SCENE_LOGIN);
 
         StartGameServers();

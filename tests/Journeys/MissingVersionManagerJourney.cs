@@ -11,7 +11,6 @@ public sealed class MissingVersionManagerJourney : GameJourney
     public void Steps_that_report_to_the_version_manager_also_work_without_one()
     {
         GlobalContext.Init(GlobalContext.ContextType.Start);
-        VersionMgr versions = GlobalContext.verMgr;
         GlobalContext.verMgr = null!;
         GlobalConstant.IS_NETWORK = false;
         // The event below starts this chain, which needs more managers. So replace it by one without steps.
@@ -24,8 +23,15 @@ public sealed class MissingVersionManagerJourney : GameJourney
         var updateCheck = new GetServerMD5Node();
         updateCheck.Excute();
         Assert.True(updateCheck.isDone);
+    }
 
-        // The manager itself still works, although no code can find it. It records which files are missing.
+    [Fact]
+    public void A_version_manager_that_the_other_code_cannot_find_still_records_missing_files()
+    {
+        GlobalContext.Init(GlobalContext.ContextType.Start);
+        VersionMgr versions = GlobalContext.verMgr;
+        GlobalContext.verMgr = null!;
+
         var missingFile = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
         versions.AddMissingResourceFile(missingFile);
         Assert.True(versions.IsContentMissing(missingFile));

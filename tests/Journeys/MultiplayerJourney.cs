@@ -333,7 +333,8 @@ public sealed class MultiplayerJourney : IDisposable
         Hero fallen = mGame.GetServerHero(wren);
         Vector3 position = fallen.Position;
 
-        // The first time, the friend helps at once. The second time, the hero is a shade and has walked away from where it fell.
+        // The first time, the friend helps at once. The second time, the hero has become a shade, which takes 2 seconds, and has walked
+        // away from where it fell.
         foreach (int wait in (int[])[SECOND / 2, 3 * SECOND])
         {
             mGame.ChangeServerWorld(_ => fallen.TakeDamage(fallen, fallen.MaxHealth));

@@ -55,6 +55,7 @@ public sealed class PlacesJourney : GameJourney
         EnterValley();
         ChangePlace(HOLLOW, new Vector3(2, 0, 3));
         SceneObject map = SceneObject.Find("map")!;
+        // The connection can break again after a reconnect.
         for (int i = 0; i < 2; i++)
         {
             GlobalContext.networkManager.DropConnection();
@@ -100,12 +101,12 @@ public sealed class PlacesJourney : GameJourney
         long errorCode = 0;
         GlobalContext.eventDispatcher.Register(KxEventType.OnErrorCode, (long code) => errorCode = code);
 
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         Until(() => errorCode != 0, "the error");
         Assert.Equal(MessageCode.COMMON_SCENE_NOT_EXISTED, errorCode);
         Assert.False(GlobalContext.flowManager.isRunning);
 
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         WaitForPlace(VALLEY);
     }
 
@@ -115,12 +116,12 @@ public sealed class PlacesJourney : GameJourney
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
 
         Until(() =>
         {
             if (GlobalContext.chainNodeMgr.activeNodes.Any() || GlobalContext.flowManager.isRunning)
-                KxLuaHelper.DoSchemeEnterGame();
+                EnterWithRole();
             return GlobalContext.sceneManager.OrNull()?.GetHeroData() is not null && !GlobalContext.flowManager.isRunning;
         }, "the valley");
 
@@ -143,7 +144,7 @@ public sealed class PlacesJourney : GameJourney
         SessionPhases.AssertIn("role window");
         Assert.Single(GlobalContext.loginManager.playerList);
 
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         WaitForPlace(HOLLOW);
         Until(() => IsWorn(LANTERN) && IsShown("valley"), "the lantern again");
         ChangePlace(VALLEY);
@@ -193,7 +194,7 @@ public sealed class PlacesJourney : GameJourney
         StartGame();
         LogIn();
         WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         if (!isFirstPlace)
         {
             WaitForPlace(VALLEY);

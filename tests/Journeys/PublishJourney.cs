@@ -148,8 +148,8 @@ public sealed class PublishJourney : GameJourney
         connection.rolename = "Wren";
         connection.prof = 1;
         KxLuaHelper.SetConnectParam(connection);
-        KxLuaHelper.DoSchemeEnterGame();
-        WaitForPlace(null);
+        EnterWithRole();
+        WaitForAnyPlace();
     }
 
     /// <summary>

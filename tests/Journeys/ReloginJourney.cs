@@ -40,6 +40,7 @@ public sealed class ReloginJourney : GameJourney
             });
 
             AssertUpdated();
+            // The deleted scripts were downloaded again.
             Assert.Contains(Web.RequestedPaths.Skip(requestsBefore), path => path.EndsWith("lua.assets", StringComparison.Ordinal));
         }
     }
@@ -102,6 +103,7 @@ public sealed class ReloginJourney : GameJourney
         // The client tries ten times to open a bundle.
         const int TRIES = 10;
         string bundles = Package.CopyBundles(App.PackagePath);
+        // Without updates, the client uses the bundles of the package, which this test damages.
         GlobalContext.isTestUpdate = false;
         StartGame();
         LogInAndEnter();

@@ -17,7 +17,7 @@ public sealed class RidgeJourney : GameJourney
     /// <summary>Frames in which a hero takes a few steps and an arrow reaches its target.</summary>
     private const int ATTACK_TIME = 90;
     /// <summary>A hero that has moved by fewer metres than this has only taken a few steps to attack.</summary>
-    private const float MAX_STEPS = 5;
+    private const float MAX_STEP_DISTANCE = 5;
     /// <summary>A hero that is higher than this is still on the ridge.</summary>
     private const float RIDGE_HEIGHT = 2;
     private const float MEADOW_HEIGHT = 0.1f;
@@ -118,7 +118,7 @@ public sealed class RidgeJourney : GameJourney
 
     /// <summary>Returns whether the hero is still where <see cref="EnterRidge"/> has put it, except for a few steps.</summary>
     private static bool HasHeroStayed(float metresToEdge = 0) =>
-        Vector3.Distance(mEdge - metresToEdge * mWest, HeroControl.Hero.position) < MAX_STEPS;
+        Vector3.Distance(mEdge - metresToEdge * mWest, HeroControl.Hero.position) < MAX_STEP_DISTANCE;
 
     [Theory]
     [InlineData(true)]
@@ -132,12 +132,12 @@ public sealed class RidgeJourney : GameJourney
         HeroControl.Hero.UpdateToPoint(start);
         MonsterEntity ram = Scene.GetObjectById<MonsterEntity>(control.NearRam)!;
         ram.UpdateToPoint(isHeroOnRidge ? onMeadow : onRidge);
-        control.Step(ATTACK_TIME);
 
         float arrowDistance = ShootAndMeasureDistance(control, ram);
 
+        // If the arrow flew horizontally, it would miss the ram by the height of the ridge, some 3 metres.
         Assert.InRange(arrowDistance, 0, 1.5f);
-        Assert.True(Vector3.Distance(start, HeroControl.Hero.position) < MAX_STEPS, "The hero has walked to the ram.");
+        Assert.True(Vector3.Distance(start, HeroControl.Hero.position) < MAX_STEP_DISTANCE, "The hero has walked to the ram.");
     }
 
     /// <summary>Shoots an arrow at a ram, and waits for the hit.</summary>

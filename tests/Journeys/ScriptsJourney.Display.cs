@@ -94,7 +94,9 @@ public sealed partial class ScriptsJourney
         Vector3 position = FindPositionWithVisibleName();
         long friend = CreateFriend(position);
         Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
-        for (int frame = 0; frame < 90; frame++)
+        // In this time, the server sends the friend's position several times.
+        const int FRAMES = 90;
+        for (int frame = 0; frame < FRAMES; frame++)
         {
             Step();
             Assert.Empty(FriendSigns);
@@ -134,7 +136,7 @@ public sealed partial class ScriptsJourney
             (nameInPicture.AsVector2() - new Vector2(0.5f)) * new Vector2(Screen.Width, Screen.Height);
 
         Until(() => FriendSigns.Any(), "the friend's sign");
-        // The sign has only the name.
+        // The sign has only the name, and not also the key.
         Assert.Equal(["Dov"], FriendSigns);
         Assert.NotNull(SceneObject.Find($"HudCamera/{friend}/mark"));
     }
@@ -142,7 +144,8 @@ public sealed partial class ScriptsJourney
     [Fact]
     public void A_shade_that_walks_to_a_friend_isnt_refused_when_the_friend_comes_near()
     {
-        // The shade stops 2 metres before the friend. From the meeting point, that is so near that a new walk there would be refused.
+        // The friend comes so near that the scripts would refuse to begin a walk to the friend. The shade still has to walk on, because it
+        // stops only 2 metres before the friend.
         const float METRES_TO_MEETING_POINT = 2.5f, MAX_METRES_AT_END = 2.2f;
         EnterValley();
         Vector3 behindCamera = FindPositionWithVisibleName() - 6 * CameraDirection;
@@ -246,6 +249,7 @@ public sealed partial class ScriptsJourney
             }
         }
 
+        // A click that reached the world would give the hero a task, such as a walk.
         Click(SceneObject.Find("Windows/valley/target/portrait/level")!);
         Assert.False(HeroControl.CheckScript("require('play.task').isActive()"));
     }
@@ -379,11 +383,11 @@ public sealed partial class ScriptsJourney
         // The row of the table "monster".
         const int WINDLING = 22;
         EnterValley();
-        // So many effects are visible that the client shows no others.
+        // The client now counts more visible effects than it allows, so it shows no others.
         for (int i = 0; i < 100; i++)
             GlobalContext.performManager.EffectChange(isActive: true);
         Assert.False(SceneHelper.CanShowEffect());
-        // The ram is there already.
+        // The ram is there already. The windling appears 4 metres to the west of the hero.
         HeroControl.RunScript($"windling = Kestrun.KxLuaWrapper.CreateEntity({EntityType.Monster}, {WINDLING}, x - 4, y, z)");
         Step(5);
 
@@ -394,8 +398,12 @@ public sealed partial class ScriptsJourney
         WaitForEffect("warning_gust");
         WaitForEffect("warning_gust_on");
 
-        void UseSkill(string monster, int skill) =>
-            HeroControl.RunScript($"Kestrun.KxLuaWrapper.RoleSkill({monster}, {skill}, 0, 0, 1, 1, -1, false)");
+        void UseSkill(string monster, int skill) => HeroControl.RunScript($"""
+            local directionX, directionY, directionZ = 0, 0, 1
+            local level, noTarget, hasNextSkill = 1, -1, false
+            Kestrun.KxLuaWrapper.RoleSkill(
+                {monster}, {skill}, directionX, directionY, directionZ, level, noTarget, hasNextSkill)
+            """);
 
         void WaitForEffect(string name) =>
             Until(() => SceneObject.Find("EffectContainer/" + name).OrNull()?.ActiveInHierarchy == true, name);
@@ -408,11 +416,13 @@ public sealed partial class ScriptsJourney
         EnterValley();
         HeroControl.RunScript("""
             local wrapper = Kestrun.KxLuaWrapper
+            local NO_ENTITY, TEXT, LOWER_CENTER = 0, 0, 7
             for _ = 1, 50 do
-                local text = wrapper.CreateEntityHudMesh("mark", 0, 0, 7)
+                local text = wrapper.CreateEntityHudMesh("mark", NO_ENTITY, TEXT, LOWER_CENTER)
                 wrapper.SetHudMeshAnchorOffset(text, 0, 3)
                 wrapper.DestroyHudMesh(text)
             end
+            -- The scripts show any monster as a thief if the server says so.
             require("server").raise("Robbed", { eid = ram, itemId = 12, name = "Dov" })
             """);
         Step(2);

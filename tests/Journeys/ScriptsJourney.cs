@@ -209,7 +209,7 @@ public sealed partial class ScriptsJourney : GameJourney
         connection.rolename = "Wren";
         connection.prof = 1;
         KxLuaHelper.SetConnectParam(connection);
-        KxLuaHelper.DoSchemeEnterGame();
+        EnterWithRole();
         WaitForScene("valley");
         Until(() => SceneHelper.GetObjectById<HeroEntity>(GlobalContext.sceneManager.GetHeroID()) is { isActive: true }, "the hero");
         mMachine = GlobalContext.luaManager.Machine!;

@@ -15,14 +15,15 @@ public sealed class SessionJourney : GameJourney
         StartGame();
         LogInAndEnter();
         WaitForHero();
+        // From now on, the scripts look in every frame for something that the hero can use.
         Until(() => HeroControl.CheckScript("require('play.prompt').getAction() == 'talk'"), "the trader near the hero");
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
         Until(() => SceneObject.Find("Windows/question/panel/text") != null, "the question");
         Assert.Equal(PLAYED_ELSEWHERE, GetText("question/panel/text"));
 
-        // The player reads the question, and confirms it. The scripts still run until the end of that frame, and must not search for
-        // something that the hero can use: the client has no data any more, so that would log an error.
+        // The player reads the question, and confirms it. The scripts still run until the end of that frame. If they still looked for
+        // something to use then, an error would be logged, because the client has no data any more.
         Step(10);
         Press(Key.Enter);
         WaitForScene(GlobalConstant.SCENE_LOADING);
@@ -30,7 +31,7 @@ public sealed class SessionJourney : GameJourney
         Until(() => SceneObject.Find("Windows/login") != null, "the login window");
         Assert.Equal("", GetText("login/panel/problem"));
 
-        // The client didn't log in again by itself, which would have ended the other session.
+        // The client didn't log in again by itself. That would have ended the other session, and this request would fail.
         other.Request("tryScene", ("sceneId", VALLEY), ("type", 0), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("dungeonId", 0L));
     }
 
@@ -204,10 +205,11 @@ public sealed class SessionJourney : GameJourney
         StartGame();
         HeroControl.RunScript($"require('ui.{window}').onOpened = function() error('broken') end");
         LogIn();
+        // The window "hud" belongs to places, so enter one.
         if (window == "hud")
         {
             WaitForScene(GlobalConstant.SCENE_LEVEL_CREATE);
-            KxLuaHelper.DoSchemeEnterGame();
+            EnterWithRole();
         }
 
         AssertErrorIsShownAndLeadsToLogin();
@@ -236,7 +238,8 @@ public sealed class SessionJourney : GameJourney
         Step(30);
 
         Assert.NotEmpty(Errors);
-        Assert.True(IsShown("login") && SceneObject.Find("msgText") == null);
+        Assert.True(IsShown("login"));
+        Assert.Null(HeroControl.ClientQuestion);
     }
 
     [Fact]

@@ -113,6 +113,7 @@ public sealed class SinglePlayerJourney : GameJourney
             bool isImproved = round <= 2;
             Assert.Equal(isImproved, performance.GetQuality() == PerformManager.MID);
             Assert.Equal(isImproved, performance.GetMaxPlayer() == maxPlayers);
+            // Reduced graphics also hide pets.
             Assert.Equal(isImproved, performance.CanShowPet());
         }
     }
@@ -187,8 +188,8 @@ public sealed class SinglePlayerJourney : GameJourney
         {
             OpenRoleWindow(name);
             HeroControl.RunScript($"require('heroes').select('{name}', 1)");
-            KxLuaHelper.DoSchemeEnterGame();
-            WaitForPlace(null);
+            EnterWithRole();
+            WaitForAnyPlace();
             Step(5);
             QuitAndRestart();
         }
@@ -287,11 +288,12 @@ public sealed class SinglePlayerJourney : GameJourney
     [Fact]
     public void A_thief_has_one_sign_however_many_items_it_has_stolen()
     {
+        // Each windling can steal up to twelve items here.
         // A background and an icon.
         const int PARTS_OF_SIGN = 2;
         EnterRidgeWithThieves();
 
-        // The sign also stays when the window's size changes.
+        // When the window's size changes, the scripts create all signs again. There must still be one for each thief.
         HeroControl.RunScript("local events = require('events') assert(events.raise(events.RESIZED))");
 
         Assert.All(FindNearby<MonsterData>().Where(monster => monster.coreData.configID == WINDLING), thief =>
@@ -449,7 +451,8 @@ public sealed class SinglePlayerJourney : GameJourney
     }
 
     /// <summary>
-    /// The message about a new item says all that the item adds. So the sign above the item must say if its number is the difference.
+    /// The message about a new item contains everything that the item adds. The sign above the item only contains the difference from the
+    /// item that the hero wears, so it must say that.
     /// </summary>
     [Fact]
     public void The_sign_above_an_item_says_when_it_compares_the_item_with_the_worn_one()
@@ -462,6 +465,7 @@ public sealed class SinglePlayerJourney : GameJourney
 
         HeroControl.RunScript($"require('offline.wardrobe').putOn({CRESCENT_SPEAR})");
         Assert.True(HeroControl.CheckScript($"require('gear').describeGain({GALE_SPEAR}) == 'compared with yours: +10 attack'"));
+        // The hero already wears this one, so it adds nothing.
         Assert.True(HeroControl.CheckScript($"require('gear').describeGain({CRESCENT_SPEAR}) == ''"));
     }
 
@@ -521,9 +525,13 @@ public sealed class SinglePlayerJourney : GameJourney
 
         HeroControl.RunScript($$"""
             local server = require('server')
-            server.request('lendHorse', { eid = {{ram.id}} }, function(reply) assert(reply.retcode ~= 0) end)
-            server.request('lendHorse', { eid = {{trader.id}} }, function(reply) assert(reply.retcode == 0) end)
+            server.request('lendHorse', { eid = {{ram.id}} }, function(reply) codeOfRam = reply.retcode end)
+            server.request('lendHorse', { eid = {{trader.id}} }, function(reply) codeOfTrader = reply.retcode end)
             """);
+        Until(() => HeroControl.CheckScript("codeOfRam and codeOfTrader"), "both replies");
+
+        Assert.True(HeroControl.CheckScript("codeOfRam ~= 0"));
+        Assert.True(HeroControl.CheckScript("codeOfTrader == 0"));
     }
 
     [Fact]

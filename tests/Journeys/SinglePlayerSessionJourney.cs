@@ -24,13 +24,13 @@ public sealed class SinglePlayerSessionJourney : GameJourney
             }
             if (start == "the game")
             {
-                KxLuaHelper.DoSchemeEnterGame();
-                WaitForPlace(null);
+                EnterWithRole();
+                WaitForAnyPlace();
             }
 
             KxLuaHelper.Relogin();
             Step(framesAfterLogout);
-            KxLuaHelper.DoSchemeEnterGame();
+            EnterWithRole();
 
             Until(() => Scenes.ActiveName == GlobalConstant.SCENE_LOGIN && !GlobalContext.chainNodeMgr.activeNodes.Any(),
                 $"the login {framesAfterLogout} frames later");
@@ -64,7 +64,7 @@ public sealed class SinglePlayerSessionJourney : GameJourney
         LogInAndEnter();
         KxLuaWrapper.UpdateSetting(NETWORK_SETTING, ONLINE);
 
-        // This session is still a single-player one.
+        // This session is still a single-player one, in which the hero can change the place without a server.
         RequestPlaceChange(HOLLOW);
         WaitForPlace(HOLLOW);
 

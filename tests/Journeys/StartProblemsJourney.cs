@@ -136,7 +136,7 @@ public sealed class StartProblemsJourney : GameJourney
     }
 
     [Fact]
-    public void If_a_request_of_the_last_login_fails_after_the_next_login_has_begun_the_next_one_goes_on()
+    public void A_login_goes_on_even_if_a_request_of_the_previous_login_fails_only_now()
     {
         // The client tries twice to download the server list. Each failed try logs this error.
         const string TRY_ERROR = "can't be fetched";
@@ -196,6 +196,7 @@ public sealed class StartProblemsJourney : GameJourney
     [Fact]
     public void During_the_review_of_a_store_the_game_shows_no_progress_of_an_update()
     {
+        // The version information contains no checksum of the server list.
         ExpectErrors("Checking the MD5");
         Web.VersionInfoOverride = $$"""{ "cdn": "{{Web.Address}}", "other": { "auditSpecial": { "channel": ["{{CHANNEL}}"] } } }""";
         int reviewFrames = 0;

@@ -53,7 +53,7 @@ public sealed class MonsterConfig : EntityConfig
     public string? base_eleDef;
     public string? base_atk;
     [Needed(Where = nameof(isUseFormula))]
-    [FormulaOf("playerLv", "teamLv", "fixOne", Where = nameof(isUseFormula), MustBePositive = true)]
+    [FormulaOf("playerLv", "teamLv", "fixOne", Where = nameof(isUseFormula), MustBeAtLeastOne = true)]
     public string? base_hpMax;
     public string? base_critRate;
     public string? base_dodge;

@@ -64,7 +64,7 @@ public sealed class FormulaOfAttribute(params string[] names) : ColumnRuleAttrib
     public string[] Names { get; } = names;
 
     /// <summary>True if the formula's result must be at least 1.</summary>
-    public bool MustBePositive { get; init; }
+    public bool MustBeAtLeastOne { get; init; }
 
     /// <summary>
     /// True if the formula begins with the name of the property that gets the result, and an equals sign.

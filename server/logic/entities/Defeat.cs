@@ -125,7 +125,7 @@ internal sealed class Defeat(Hero hero)
 
     private void SendRespawn()
     {
-        hero.Movement.UseUpSavedDistance();
+        hero.Movement.OnMovedByServer();
         hero.Place!.SendToViewers(hero, AOIType.TransmitPosition, record => record.InsertVector("pos", hero.Position));
         hero.Place.SendToViewers(hero, AOIType.EntityRevive, _ => { });
     }

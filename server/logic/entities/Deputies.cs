@@ -35,6 +35,7 @@ internal static class Deputies
         SpObject deputy = ProtoHelper.GetObj();
         deputy.Insert("avatarId", row.configId);
         deputy.Insert("name", row.name!);
+        // For heroes, this field contains the calling. Clients also accept a model.
         deputy.Insert("prof", row.modelId);
         deputy.Insert("level", hero.Level);
         deputy.Insert("pos", ProtoHelper.Vector3ToSpObj(hero.Position - SIDE_DISTANCE * Vector3.UnitX));

@@ -78,7 +78,7 @@ internal sealed class DroppedItem : Pickup
     {
         var item = new DroppedItem(place.World, Tables.Find<DropConfig>(ResourceDefine.GoodsCfg, itemId)!, from, owner?.Id ?? 0);
         place.Add(item);
-        item.mWaitsForOwner = owner is not null && Items.Reserve(owner, itemId);
+        item.mWaitsForOwner = owner is not null && Items.TryReserve(owner, itemId);
         // A reserved item stays until its owner leaves the place. The owner then gets it in the next place.
         if (item.mWaitsForOwner)
             return;

@@ -42,6 +42,7 @@ internal sealed class IdleAction(Hero hero)
 
     private static void Describe(SpObject attributes, int gesture, bool isSitting)
     {
+        // The protocol calls a rest on the ground "impart".
         attributes.Insert("impart", isSitting ? 1 : 0);
         attributes.Insert("emoji", gesture);
     }

@@ -14,19 +14,22 @@ internal static class Items
     /// <summary>
     /// Returns whether the hero can wear an item that it has never worn, and that isn't reserved for it yet.
     /// </summary>
-    public static bool IsNewFor(Hero hero, int item) =>
-        CanWear(hero, item) && !hero.Role.Had.Union(hero.Role.Worn).Union(hero.Role.Won).Contains(item);
+    public static bool IsNewFor(Hero hero, int item)
+    {
+        bool wasWorn = hero.Role.Had.Contains(item) || hero.Role.Worn.Contains(item);
+        return CanWear(hero, item) && !wasWorn && !IsReserved(hero, item);
+    }
 
     /// <summary>
     /// Reserves an item for the hero, if the item is new for the hero. The hero then gets the item even if it doesn't
     /// pick it up.
     /// </summary>
-    /// <returns>True if the item is reserved for the hero now.</returns>
-    public static bool Reserve(Hero hero, int item)
+    /// <returns>True if the item is reserved for the hero, now or since an earlier call.</returns>
+    public static bool TryReserve(Hero hero, int item)
     {
         if (IsNewFor(hero, item))
             hero.Role.Won = [.. hero.Role.Won, item];
-        return hero.Role.Won.Contains(item);
+        return IsReserved(hero, item);
     }
 
     /// <summary>Lets the hero wear its reserved items while its client is loading the next place.</summary>
@@ -59,6 +62,7 @@ internal static class Items
     /// <summary>Gives the hero an item. The hero wears the item, or recovers some health if it can't wear it.</summary>
     public static void Give(Hero hero, int item)
     {
+        // The hero gets the item now, so the item needn't be reserved any more.
         hero.Role.Won = [.. hero.Role.Won.Where(other => other != item)];
         int oldHealth = hero.Health;
         if (CanWear(hero, item))
@@ -96,6 +100,8 @@ internal static class Items
 
     /// <summary>Returns whether the current content has an item that can be worn.</summary>
     private static bool IsKnown(int item) => FindRow(item) is not null;
+
+    private static bool IsReserved(Hero hero, int item) => hero.Role.Won.Contains(item);
 
     private static bool CanWear(Hero hero, int item) =>
         FindRow(item) is { } row && (row.profession == 0 || row.profession == hero.Role.Prof);

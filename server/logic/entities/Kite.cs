@@ -42,8 +42,8 @@ internal sealed class Kite : WorldEntity
     /// <summary>Returns whether this kite offers a flight.</summary>
     public bool HasFlight(int flight)
     {
-        bool isSharedKite = mSharedFlights.Contains(FlightId);
-        return flight == FlightId || isSharedKite && mSharedFlights.Contains(flight);
+        bool offersSharedFlights = mSharedFlights.Contains(FlightId);
+        return flight == FlightId || offersSharedFlights && mSharedFlights.Contains(flight);
     }
 
     /// <summary>

@@ -151,7 +151,7 @@ internal sealed class Monster : Fighter
         }
         // A monster without a skill can't fight back. It only stays where it is for a while, and doesn't recover any health
         // until it is calm again.
-        SetUpset(true);
+        SetFightState(isUpset: true);
         Rest();
     }
 
@@ -191,14 +191,14 @@ internal sealed class Monster : Fighter
         float distanceToHome = GetHorizontalDistance(mHomePosition);
         mChaseDistance = Math.Max(MonsterParameters.ChaseDistance, distanceToHome + MonsterParameters.MinChaseDistance);
         mNextAction = World.Schedule.Now + MonsterParameters.ReactionTime;
-        SetUpset(true);
+        SetFightState(isUpset: true);
     }
 
     /// <summary>
     /// Sets whether the monster is upset, and informs the clients. They let a calm monster recover its health by
     /// themselves.
     /// </summary>
-    private void SetUpset(bool isUpset)
+    private void SetFightState(bool isUpset)
     {
         if (isUpset == mIsUpset)
             return;
@@ -237,7 +237,7 @@ internal sealed class Monster : Fighter
             return;
         }
         mWalker.Stop();
-        if (FindCurrentSkill(skill) is { } current)
+        if (FindSkillOrReplacement(skill) is { } current)
         {
             Attacks.UseSkill(this, current, enemy);
             skill = current;
@@ -249,7 +249,7 @@ internal sealed class Monster : Fighter
     /// Returns the skill that the monster can use now. A buff may have replaced the skill, or transformed the
     /// monster. Returns null if its current model has no motion for the skill.
     /// </summary>
-    private Skill? FindCurrentSkill(Skill skill)
+    private Skill? FindSkillOrReplacement(Skill skill)
     {
         int replacement = Buffs.FindReplacement(skill);
         int id = replacement > 0 ? replacement : skill.Id;
@@ -272,19 +272,21 @@ internal sealed class Monster : Fighter
     {
         // The last attack began about one cooldown before the next action.
         double attackEnd = mNextAction - skill.Cooldown + MonsterParameters.AttackTime;
-        if (mRow.circles == 0 || mWalker.IsWalking || World.Schedule.Now < attackEnd)
+        float distanceToEnemy = mRow.circles;
+        if (distanceToEnemy == 0 || mWalker.IsWalking || World.Schedule.Now < attackEnd)
             return;
         Vector3 offset = (Position - enemy.Position) with { Y = 0 };
         // Without the small addition, there would be no direction if both stood at the same position.
         Vector3 direction = Vector3.Normalize(offset + new Vector3(0.01f, 0, 0));
         var turn = Quaternion.CreateFromAxisAngle(Vector3.UnitY, MonsterParameters.CircleAngle);
         Vector3 nextDirection = Vector3.Transform(direction, turn);
-        mWalker.WalkTo(Place!.Ground.SlideTo(Position, enemy.Position + nextDirection * mRow.circles), Speed);
+        mWalker.WalkTo(Place!.Ground.SlideTo(Position, enemy.Position + nextDirection * distanceToEnemy), Speed);
     }
 
     private void StayNearHome()
     {
         bool isHome = GetHorizontalDistance(mHomePosition) < 2 * MonsterParameters.RoamDistance;
+        // After a fight, a monster is upset until it has rested at its home.
         if (mIsUpset && !isHome)
             WalkToAvoidingHeroes(mHomePosition, Speed);
         // Start the rest again in each step, so that its full time remains when the monster arrives.
@@ -292,7 +294,7 @@ internal sealed class Monster : Fighter
             Rest();
         if (World.Schedule.Now >= mNextRecovery)
         {
-            SetUpset(false);
+            SetFightState(isUpset: false);
             Recover();
         }
         WalkIfStartledOrRested(isHome);

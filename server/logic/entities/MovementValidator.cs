@@ -70,7 +70,7 @@ internal sealed class MovementValidator(Hero hero)
     /// Takes away the metres that the hero may move at once. Must be called when the server has moved the hero, so that
     /// older reports from the client can't move it back.
     /// </summary>
-    public void UseUpSavedDistance() => mDistance.Spend(mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed));
+    public void OnMovedByServer() => mDistance.Spend(mDistance.GetAvailable(hero.World.Schedule.Now, MaxSpeed));
 
     /// <summary>Ignores positions from the client for some seconds, because a hit has thrown the hero.</summary>
     public void OnThrown(float seconds) => mLandingTime = hero.World.Schedule.Now + seconds;

@@ -62,7 +62,7 @@ internal sealed class PathWalker(WorldEntity entity)
         // From here on, IsWalking is about the new path: it is true if this path has a next corner.
         entity.PathEnd = IsWalking ? mPath.Corners[^1] : null;
         if (IsWalking)
-            SendSection();
+            SendNextPathSection();
         else if (wasWalking)
             entity.SendPosition(speed);
     }
@@ -102,18 +102,19 @@ internal sealed class PathWalker(WorldEntity entity)
         if (!IsWalking)
             entity.PathEnd = null;
         else if (mSentDistance < MIN_TIME_AHEAD * Speed)
-            SendSection();
+            SendNextPathSection();
     }
 
-    private void SendSection()
+    private void SendNextPathSection()
     {
-        Vector3 end = entity.Position;
+        // Follow the path from corner to corner, until the section is long enough.
+        Vector3 position = entity.Position;
         Vector3 direction = entity.Forward;
         mSentDistance = 0;
         for (int i = mNextCorner; i < mPath.Corners.Count; i++)
         {
             Vector3 corner = mPath.Corners[i];
-            Vector3 offset = (corner - end) with { Y = 0 };
+            Vector3 offset = (corner - position) with { Y = 0 };
             float length = offset.Length();
             float remaining = SECTION_TIME * Speed - mSentDistance;
             if (length > 0)
@@ -121,15 +122,15 @@ internal sealed class PathWalker(WorldEntity entity)
             if (length > remaining)
             {
                 mSentDistance += remaining;
-                entity.SendMovement(Vector3.Lerp(end, corner, remaining / length), Speed);
+                entity.SendMovement(Vector3.Lerp(position, corner, remaining / length), Speed);
                 return;
             }
             mSentDistance += length;
-            end = corner;
+            position = corner;
         }
         // This section ends at the target. Clients let the entity stop there, so nothing has to be sent when it
         // arrives.
         mSentDistance = float.PositiveInfinity;
-        entity.SendMovement(end, Speed, Vector3.Normalize(direction));
+        entity.SendMovement(position, Speed, Vector3.Normalize(direction));
     }
 }

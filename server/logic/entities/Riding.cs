@@ -96,7 +96,7 @@ internal sealed class Riding(Hero hero)
     /// is inside a gate is moved out of it.
     /// </summary>
     /// <returns>The passenger; null if there was none.</returns>
-    public Hero? GetOffBeforeLeaving()
+    public Hero? GetOffAndLeavePassenger()
     {
         Hero? passenger = mPassenger;
         GetOff();

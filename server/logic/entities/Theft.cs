@@ -106,7 +106,7 @@ internal static class Theft
         // The item 0 means that the thief no longer has anything.
         receiver.World.SendToFriends(receiver, ScriptEvent.Robbed, DescribeTheft(thief, item: 0, receiver), place);
 
-        Items.Reserve(receiver, item);
+        Items.TryReserve(receiver, item);
         receiver.World.Schedule.RunAfter(mReturnTime, () =>
         {
             // A hero that has left gets its reserved items in the next place.

@@ -115,8 +115,10 @@ internal static class Attacks
     private static void LandHit(Fighter attacker, Fighter target, Place? place, HitBoxStruct hit, HurtData hurt, float part)
     {
         int damage = hurt.GetDamage(part);
-        // All of the damage was already done, or the target has left the place.
-        if (damage < 0 || target.Place != place)
+        // The result is negative if earlier hits have already done all of the damage.
+        bool isNothingLeft = damage < 0;
+        bool hasLeftPlace = target.Place != place;
+        if (isNothingLeft || hasLeftPlace)
             return;
         target.TakeDamage(attacker, damage);
         // A target that has dodged is neither lifted nor thrown.

@@ -15,7 +15,7 @@ internal sealed class BuffBook
     private readonly Fighter mOwner;
     private readonly FightData mData;
     /// <summary>The value of <see cref="CooldownLead"/> when the cooldowns got their current speed.</summary>
-    private double mCooldownLead;
+    private double mLeadAtSpeedChange;
     /// <summary>The factor by which buffs make the fighter's cooldowns faster now.</summary>
     private float mCooldownSpeed = 1;
     /// <summary>The time at which the cooldowns got their current speed.</summary>
@@ -39,7 +39,7 @@ internal sealed class BuffBook
     /// <summary>
     /// How many seconds the fighter's cooldowns are ahead of the world's time, because buffs have made them faster.
     /// </summary>
-    public double CooldownLead => mCooldownLead + (mOwner.World.Schedule.Now - mSpeedSince) * (mCooldownSpeed - 1);
+    public double CooldownLead => mLeadAtSpeedChange + (mOwner.World.Schedule.Now - mSpeedSince) * (mCooldownSpeed - 1);
 
     /// <summary>Returns the skill that replaces another one because of a buff; -1 if there is none.</summary>
     public int FindReplacement(Skill skill) => mData.gestData.GetSkill(skill.InitiativeSkillId);
@@ -118,7 +118,7 @@ internal sealed class BuffBook
             return;
         // The lead is how many seconds the cooldowns are ahead of the world's time. Store its current value first, because
         // it is calculated from the old speed and the time since when that was valid.
-        mCooldownLead = CooldownLead;
+        mLeadAtSpeedChange = CooldownLead;
         mSpeedSince = mOwner.World.Schedule.Now;
         mCooldownSpeed = Math.Max(1, cooldown.speed);
     }

@@ -79,7 +79,7 @@ internal sealed class Guardian
         mIsDefeated = true;
         mItem = DroppedItem.ChooseItem(mRow, hero.Place!, hero);
         if (mItem is { } item)
-            Items.Reserve(hero, item);
+            Items.TryReserve(hero, item);
         // The client has put the hero here to show the victory.
         hero.Position = GetPositionTowardsEntrance(hero.Place!, mItemDistance + VICTOR_DISTANCE);
         hero.AddExperience(Levels.GetExperienceToNext(hero.Level));

@@ -91,6 +91,7 @@ internal sealed class Skill
         float start = boxes[step - 1].time;
         float end = step < boxes.Length ? boxes[step].time : float.PositiveInfinity;
         HitBoxStruct[] allHits = (bullet == 0 ? mMotion.hitBox : FindBullet(bullet)?.hitBox) ?? [];
+        // The hits until the next box hurt the targets that this box has found.
         HitBoxStruct[] hits = [.. allHits.Where(hit => hit.time >= start && hit.time <= end)];
         // A single hit does all of the damage.
         return hits.Select(hit => (hit.time - start, hits.Length == 1 ? 1 : hit.hurtRate, hit));
@@ -101,7 +102,7 @@ internal sealed class Skill
     {
         SelectType.ALL => true,
         SelectType.SELF => other == user,
-        // Only players have a team.
+        // Only players have a team. IsTeamMember is also true for the player itself.
         SelectType.TEATM => user.Data is PlayerData && user.Data.IsSameTeam(other.Data),
         SelectType.SELF_TEAM => user.Data is PlayerData player && player.IsTeamMember(other.Data),
         _ => user.IsEnemy(other),

@@ -153,6 +153,7 @@ internal sealed class Place
     /// </summary>
     public void SendToOtherViewers(WorldEntity entity, AOIType kind, Action<SpObject> fill)
     {
+        // Other players don't see what the ghost of a defeated hero does.
         if (entity.IsVisible)
             SendToViewers(entity, toOwnPlayer: false, () => World.Schema.CreateAoiEvent(kind, entity.Id, fill));
     }

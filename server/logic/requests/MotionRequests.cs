@@ -17,6 +17,9 @@ internal static class MotionRequests
     /// </summary>
     private const float MIN_MOVEMENT = 0.05f;
 
+    /// <summary>The target of a movement is at most as far away as a hero gets in this time.</summary>
+    private const float MAX_SECONDS_AHEAD = 1;
+
     private static readonly float mRollDistance = Tables.Parameters.GetFloat("rollDis");
 
     public static void AddTo(RequestTable table)
@@ -39,7 +42,7 @@ internal static class MotionRequests
 
         // Show other players only the hero's position if the movement is impossible, or longer than the hero can walk
         // in a second. This distance is horizontal, so limit the height too.
-        float maxDistance = speed;
+        float maxDistance = speed * MAX_SECONDS_AHEAD;
         if (!isPossible || hero.GetHorizontalDistance(target) > maxDistance)
             target = hero.Position;
         target.Y = Math.Clamp(target.Y, hero.Position.Y - maxDistance, hero.Position.Y + maxDistance);
@@ -56,7 +59,7 @@ internal static class MotionRequests
         }
         else if (args["forward"] is { } forward)
             hero.TurnTo(hero.Position + forward.ReadVector());
-        hero.SendMovement(target, speed, isMoving ? null : hero.Forward, isSkilling);
+        hero.SendMovement(target, speed, forward: isMoving ? null : hero.Forward, isSkilling);
         return 0;
     }
 

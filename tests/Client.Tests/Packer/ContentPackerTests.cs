@@ -92,11 +92,13 @@ public sealed class ContentPackerTests : WorldTest
             """);
         WriteFile("tables/frame_action.json", """{ "1": [ { "name": "run" } ] }""");
         WriteFile("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 22, "spawnPos": [0, 0, 0] } } }""");
+        // This parameter contains a list of models, in which 0 stands for none.
         WriteFile("resources/Config/config.txt", """{ "langId": "en", "defaultModelIDs": "1-0-2" }""");
         Assert.Empty(Pack().Problems);
 
-        // Remove both models and the buff. The unchanged files that refer to them are checked again. The new row 3 doesn't
-        // replace model 1, although it claims the ID 1, because rows are found by their keys.
+        // Remove both models and the buff, and let the place refer to a monster 23 that doesn't exist. The unchanged files that
+        // refer to the removed rows are checked again. The new row 3 doesn't replace model 1, although it claims the ID 1,
+        // because rows are found by their keys.
         WriteFile("tables/model.json", """{ "3": { "modelId": 1 } }""");
         WriteFile("tables/buff.json", "{}");
         WriteFile("resources/Config/distribute/1001.txt", """{ "monster": { "1": { "configId": 23, "spawnPos": [0, 0, 0] } } }""");
@@ -323,6 +325,7 @@ public sealed class ContentPackerTests : WorldTest
     {
         WriteFile("tables/scene.json", """{ "1": { "sceneName": "valley", "scenePath": "Assets/Scene/valley.scene" } }""");
         WriteFile("tables/world.json", """{ "7": { "id": 7, "sceneId": 1 } }""");
+        // The scene has both cameras and a layer for the ground, partly in templates. It only lacks the "navMesh".
         WriteFile("scene/valley.scene", """{ "children": [ { "name": "land", "from": "land.prefab" }, { "name": "MainCamera" } ] }""");
         WriteFile("resources/land.prefab", """{ "children": [ { "name": "floor", "from": "floor.prefab" }, { "name": "UICamera" } ] }""");
         WriteFile("resources/floor.prefab", """{ "layer": "GroundNormal" }""");
@@ -354,6 +357,7 @@ public sealed class ContentPackerTests : WorldTest
     [InlineData("valley", 1)]
     public void The_scene_of_the_heroes_needs_a_record_in_the_table_of_scenes(string recordedScene, int warnings)
     {
+        // Without this script, the packer would refuse the scene.
         WriteFile($"scene/{HERO_SCENE}.scene", """{ "components": [ { "type": "RoleScript" } ] }""");
         WriteFile("scene/valley.scene", "{}");
         WriteFile("tables/scene.json",
@@ -702,29 +706,62 @@ public sealed class ContentPackerTests : WorldTest
     }
 
     [Fact]
-    public void Two_tables_in_a_function_can_use_the_same_key_but_one_table_can_not()
+    public void Two_tables_in_a_function_can_give_an_action_to_the_same_key_but_one_table_can_not_do_so_twice()
     {
-        const string ROW = "        [key.R] = { ride },\n";
-        // The braces of a row on several lines don't end the table.
-        const string LONG_ROW = "        [key.T] = {\n            talk,\n        },\n";
-        const string START = "function step()\n    use({\n", BETWEEN = "    })\n    use({\n", END = "    })\nend\n";
-        WriteFile("scripts/controls.lua", "local key = Engine.Key\n" + START + ROW + BETWEEN + ROW + END);
+        WriteFile("scripts/controls.lua", """
+            local key = Engine.Key
+            function step()
+                use({
+                    [key.R] = { ride },
+                })
+                use({
+                    [key.R] = { ride },
+                })
+            end
+            """);
         Assert.Empty(Pack().Warnings);
 
-        WriteFile("scripts/controls.lua", "local key = Engine.Key\n" + START + ROW + LONG_ROW + ROW + END);
+        // The brace after "talk" only ends the row, and not the table.
+        WriteFile("scripts/controls.lua", """
+            local key = Engine.Key
+            function step()
+                use({
+                    [key.R] = { ride },
+                    [key.T] = {
+                        talk,
+                    },
+                    [key.R] = { ride },
+                })
+            end
+            """);
         Assert.Contains("the key \"R\" already has another action", Assert.Single(Pack().Warnings).Text);
     }
 
     [Fact]
     public void A_table_within_another_one_can_use_the_same_keys()
     {
-        const string INNER_TABLE = "    [key.R] = {\n        [key.R] = ride,\n        [key.T] = talk,\n    },\n";
-        const string LAST_ROW = "    [key.T] = dance,\n";
-        WriteFile("scripts/controls.lua", $"return {{\n{INNER_TABLE}{LAST_ROW}}}\n");
+        WriteFile("scripts/controls.lua", """
+            return {
+                [key.R] = {
+                    [key.R] = ride,
+                    [key.T] = talk,
+                },
+                [key.T] = dance,
+            }
+            """);
         Assert.Empty(Pack().Warnings);
 
         // The inner table doesn't hide that the outer one has a key twice.
-        WriteFile("scripts/controls.lua", $"return {{\n{LAST_ROW}{INNER_TABLE}{LAST_ROW}}}\n");
+        WriteFile("scripts/controls.lua", """
+            return {
+                [key.T] = dance,
+                [key.R] = {
+                    [key.R] = ride,
+                    [key.T] = talk,
+                },
+                [key.T] = dance,
+            }
+            """);
         PackProblem warning = Assert.Single(Pack().Warnings);
         Assert.Equal("the key \"T\" already has another action in line 2", warning.Text);
     }
@@ -742,6 +779,7 @@ public sealed class ContentPackerTests : WorldTest
         WriteFile("scripts/controls.lua", $"{actions}\nlocal LABELS = {{\n    [key.R] = 'Ride',\n}}\n");
         Assert.Empty(Pack().Warnings);
 
+        // The table already has a row for the key R. Add another one before it, in line 2 of the script.
         WriteFile("scripts/controls.lua", actions.Replace(START, $"{START}    [key.R] = dance,\n"));
         PackProblem warning = Assert.Single(Pack().Warnings);
         Assert.Equal("the key \"R\" already has another action in line 2", warning.Text);
@@ -752,8 +790,24 @@ public sealed class ContentPackerTests : WorldTest
     {
         // The file "told.txt" contains the numbers of the events that only scripts receive. "Said" and "Got" have records.
         // The client itself uses the number 107, for its event "KickOut".
-        WriteFile("resources/Proto/push.txt", ".Said {\n    text 0 : string\n}\n.Got {\n    item 0 : thing\n}\npushEvent 200 {\n}\n");
-        WriteFile("resources/Proto/scene.txt", "# cheer 200 {\nroll 301 {\n}\ncheer 200 {\n}\n");
+        WriteFile("resources/Proto/push.txt", """
+            .Said {
+                text 0 : string
+            }
+            .Got {
+                item 0 : thing
+            }
+            pushEvent 200 {
+            }
+            """);
+        // The first line is a comment, so it isn't reported.
+        WriteFile("resources/Proto/scene.txt", """
+            # cheer 200 {
+            roll 301 {
+            }
+            cheer 200 {
+            }
+            """);
         WriteFile("resources/Config/told.txt", """
             { "Said": 201,
               "Got": 202,
@@ -824,6 +878,7 @@ public sealed class ContentPackerTests : WorldTest
         WriteFile("resources/a/a.txt", "other");
         Assert.Equal(["resources_a.assets"], Pack().Written);
 
+        // The manifest doesn't change, because it only contains the dependencies between the bundles, and not their files.
         WriteFile("resources/a/new.txt", "new");
         Assert.Equal(["resources_a.assets"], Pack().Written);
 

@@ -21,10 +21,10 @@ public sealed class NavMeshCompilerTests : WorldTest
     public void The_mesh_of_a_scene_is_created_again_when_its_ground_changes()
     {
         WriteFloor(halfSize: 5);
-        Assert.Equal(5 - RADIUS, PackAndMeasureHall());
+        Assert.Equal(5 - RADIUS, PackAndMeasureWalkableHalfSize());
 
         WriteFloor(halfSize: 8);
-        Assert.Equal(8 - RADIUS, PackAndMeasureHall());
+        Assert.Equal(8 - RADIUS, PackAndMeasureWalkableHalfSize());
     }
 
     [Fact]
@@ -44,7 +44,7 @@ public sealed class NavMeshCompilerTests : WorldTest
         Folder.Write("scene/hall.scene",
             """{ "navMesh": "Hall/hall.navmesh", "children": [ { "name": "visible floor", "from": "Hall/floor.glb" } ] }"""u8);
 
-        Assert.Equal(5 - RADIUS, PackAndMeasureHall());
+        Assert.Equal(5 - RADIUS, PackAndMeasureWalkableHalfSize());
         Assert.NotNull(SceneObject.Find("visible floor"));
     }
 
@@ -55,7 +55,7 @@ public sealed class NavMeshCompilerTests : WorldTest
     /// <summary>
     /// Packs the hall and opens it. Returns how far an entity can walk from its centre, in metres.
     /// </summary>
-    private float PackAndMeasureHall()
+    private float PackAndMeasureWalkableHalfSize()
     {
         PackResult result = Pack();
         Assert.Empty(result.Problems);

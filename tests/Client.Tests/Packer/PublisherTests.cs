@@ -7,10 +7,13 @@ namespace Kestrun.Tests.Packer;
 
 public sealed class PublisherTests : WorldTest
 {
+    /// <summary>The text in bundle A that <see cref="PublishVersion2"/> publishes.</summary>
+    private const string TEXT_OF_VERSION_2 = "a new";
+
     private string Output => Path.Combine(Folder, "out");
     private string Content => Path.Combine(Folder, "content");
     private string PackageFolder => Path.Combine(Output, Publisher.PACKAGE);
-    /// <summary>The files of the version that <see cref="PublishUpdate"/> publishes.</summary>
+    /// <summary>The files of the version that <see cref="PublishVersion2"/> publishes.</summary>
     private string UpdateFolder => Path.Combine(Output, "web/Resources/2/Windows");
 
     /// <summary>
@@ -57,14 +60,15 @@ public sealed class PublisherTests : WorldTest
         Publish();
         Dictionary<string, DateTime> before = GetWriteTimes();
 
-        PublishUpdate();
+        PublishVersion2();
 
         Assert.Equal(before.Where(IsInPackage), GetWriteTimes().Where(IsInPackage));
         VersionFile version = CommonHelper.GetVersionFile(File.ReadAllText(Path.Combine(UpdateFolder, "version.txt")))!;
         foreach (VersionFile.FileInfoStruct file in version.resources!)
             Assert.Equal(file.md5, CommonHelper.GetFileMD5(Path.Combine(UpdateFolder, file.localFilePath)));
         // Servers use the newest version that they can find.
-        Assert.Equal("a new", PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        Assert.Equal(TEXT_OF_VERSION_2,
+            PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
         Assert.Equal("a", PublishedVersion.OpenNewest(PackageFolder, null).ReadText("a/a.txt"));
     }
 
@@ -72,7 +76,7 @@ public sealed class PublisherTests : WorldTest
     public void The_next_package_has_the_files_of_the_last_update()
     {
         Publish();
-        PublishUpdate();
+        PublishVersion2();
 
         Publish();
 
@@ -158,7 +162,7 @@ public sealed class PublisherTests : WorldTest
         // A new package isn't an update, so developers needn't change the number to play.
         Assert.Empty(Publish());
 
-        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        SetVersion(2);
         Publish(isUpdate: true);
         WriteFile("resources/a/a.txt", "third text");
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
@@ -169,7 +173,7 @@ public sealed class PublisherTests : WorldTest
     public void A_new_package_does_not_change_which_content_was_published_under_a_number()
     {
         Publish();
-        PublishUpdate();
+        PublishVersion2();
         WriteFile("resources/a/a.txt", "changed text");
 
         Publish();
@@ -178,32 +182,30 @@ public sealed class PublisherTests : WorldTest
             PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
 
-        // The published content itself is still accepted, and replaces the changed one.
-        PublishUpdate();
-        Assert.Equal("a new", PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
+        // Version 2 can be published again with its old content, which replaces the changed one.
+        PublishVersion2();
+        Assert.Equal(TEXT_OF_VERSION_2,
+            PublishedVersion.OpenNewest(PackageFolder, Path.Combine(Output, Publisher.WEB)).ReadText("a/a.txt"));
     }
 
     [Fact]
     public void The_number_of_a_withdrawn_version_can_not_get_other_content()
     {
-        const string VERSION1 = """{ "resVersion": 1, "confidential": ["*_a.*"], "notInPackage": ["*_b.*"] }""";
-        const string VERSION2 = """{ "resVersion": 2, "confidential": ["*_a.*"] }""";
-        const string VERSION3 = """{ "resVersion": 3, "confidential": ["*_a.*"] }""";
-        WriteFile("publish.json", VERSION1);
+        SetVersion(1);
         Publish();
-        WriteFile("publish.json", VERSION2);
+        SetVersion(2);
         Publish(isUpdate: true);
 
         // Withdraw version 2 by publishing version 1 again.
-        WriteFile("publish.json", VERSION1);
+        SetVersion(1);
         Assert.Contains("raise \"resVersion\" to 3", Assert.Single(Publish(isUpdate: true)).Text);
 
         WriteFile("resources/a/a.txt", "other text");
-        WriteFile("publish.json", VERSION2);
+        SetVersion(2);
         Assert.Contains("Raise \"resVersion\" to 3", GetPublishProblem(isUpdate: true));
 
         // The refused update has packed the bundle, but the bundle still counts as changed when it is published.
-        WriteFile("publish.json", VERSION3);
+        SetVersion(3);
         Assert.Equal(["resources_a.assets"], Publisher.Publish(Content, Output, isUpdate: true).Written);
     }
 
@@ -236,12 +238,13 @@ public sealed class PublisherTests : WorldTest
 
         Publish();
 
+        // The packer adds the slash at the end of the address.
         string web = Path.Combine(Output, Publisher.WEB);
         JObject info = JObject.Parse(File.ReadAllText(Path.Combine(web, "static/md5/publish.json")));
         Assert.Equal("https://game.example.org/", (string)info["cdn"]!);
         Assert.Equal(4, (int)info["resource_version"]!);
         Assert.Equal(1, (int)info["other"]!["downloadAllUpdateRes"]!);
-        // The file also has the hashes of the list of servers and of the notice.
+        // The file also has the hashes of the list of servers and of the notice, which is empty here.
         string servers = Path.Combine(web, "static/server/publish.json");
         Assert.Equal(CommonHelper.GetFileMD5(servers), (string)info["server"]!, ignoreCase: true);
         string notice = Path.Combine(web, "static/notice/login/publish.json");
@@ -371,12 +374,16 @@ public sealed class PublisherTests : WorldTest
     }
 
     /// <summary>Changes bundle A, and publishes it as version 2.</summary>
-    private void PublishUpdate()
+    private void PublishVersion2()
     {
-        WriteFile("resources/a/a.txt", "a new");
-        WriteFile("publish.json", """{ "resVersion": 2, "confidential": ["*_a.*"] }""");
+        WriteFile("resources/a/a.txt", TEXT_OF_VERSION_2);
+        SetVersion(2);
         Publish(isUpdate: true);
     }
+
+    /// <summary>Sets the number of the version to publish. Bundle A stays encrypted, and the package has all bundles.</summary>
+    private void SetVersion(int number) =>
+        WriteFile("publish.json", $$"""{ "resVersion": {{number}}, "confidential": ["*_a.*"] }""");
 
     /// <summary>Publishes the content, which must fail, and returns the only problem.</summary>
     private string GetPublishProblem(bool isUpdate) => Assert.Single(Publisher.Publish(Content, Output, isUpdate).Problems).Text;

@@ -10,7 +10,6 @@ public sealed class StreamedObjectsTests : WorldTest
     public StreamedObjectsTests()
     {
         Folder.Write("resources/Land/Kinds/tree.prefab", "{}");
-        WriteStreamedObjects("""{ "name": "tree1", "from": "Land/Kinds/tree.prefab", "position": [1, 2, 3], "scale": 2 }""");
         Folder.Write("scene/land.scene", """
             { "children": [ { "name": "map", "children": [
                 { "name": "ground" },
@@ -22,6 +21,8 @@ public sealed class StreamedObjectsTests : WorldTest
     [Fact]
     public void Streamed_objects_are_in_the_list_and_not_in_the_scene()
     {
+        WriteStreamedObjects("""{ "name": "tree1", "from": "Land/Kinds/tree.prefab", "position": [1, 2, 3], "scale": 2 }""");
+
         JToken tree = PackAndReadList()["map/things/tree1"]!;
         Assert.Equal("Land/Kinds/tree.prefab", (string?)tree["prefab"]);
         Assert.Equal([1, 2, 3], tree["pos"]!.Values<float>());
@@ -37,6 +38,7 @@ public sealed class StreamedObjectsTests : WorldTest
     [Fact]
     public void The_list_is_created_again_when_the_file_with_the_streamed_objects_changes()
     {
+        WriteStreamedObjects("""{ "name": "tree1", "from": "Land/Kinds/tree.prefab", "position": [1, 2, 3] }""");
         PackAndReadList();
 
         WriteStreamedObjects("""{ "name": "tree1", "from": "Land/Kinds/tree.prefab", "position": [4, 2, 3] }""");

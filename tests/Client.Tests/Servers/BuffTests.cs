@@ -43,7 +43,7 @@ public sealed class BuffTests : ServerWorldTest
         // Now the buffs of the monster and the hero end.
         Wait(0.3);
         Assert.Equal(2, player.GetEvents("BuffRemove").Count());
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, LUNGE, step: 1));
     }
 
     [Theory]
@@ -213,13 +213,13 @@ public sealed class BuffTests : ServerWorldTest
         // The cooldown takes 6 seconds without the blessing, so it takes 3 seconds now.
         FakePlayer player = AddPlayer("Wren");
         player.Hero!.Buffs.Add(QUICK_HANDS, player.Hero);
-        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, REAPING_TURN, step: 1));
 
         Wait(2);
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, REAPING_TURN, step: 1));
 
         Wait(1.2);
-        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, REAPING_TURN, step: 1));
     }
 
     [Fact]
@@ -236,7 +236,7 @@ public sealed class BuffTests : ServerWorldTest
         Assert.Equal(1, hero.Riding.SpeedFactor);
         Assert.Equal(Refusal.NOT_NOW, GetReplyCode(player, "ride", ("isRiding", true)));
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
-        Assert.Equal(0, UseSkill(player, RAMS_CHARGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, RAMS_CHARGE, step: 1));
     }
 
     [Fact]
@@ -273,6 +273,6 @@ public sealed class BuffTests : ServerWorldTest
         GoTo(player, HOLLOW);
 
         // As a ram, the hero couldn't use this skill.
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, LUNGE, step: 1));
     }
 }

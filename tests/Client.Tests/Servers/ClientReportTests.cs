@@ -170,13 +170,13 @@ public sealed class ClientReportTests : ServerWorldTest
         Wait(0.2);
         Assert.False(CanRunForThreeSeconds());
 
-        Wait(3);
-        Assert.Equal(0, UseSkill(player, RAMS_CHARGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, RAMS_CHARGE, step: 1));
         Assert.True(CanRunForThreeSeconds());
         SpObject movement = viewer.GetEvents("EntityMove", hero).Last();
         Assert.Equal(FixedPoint.From(CHARGE_SPEED), movement["speed"]!.AsLong());
         Assert.Equal(1, movement["isSkilling"]!.AsInt());
 
+        // By now, the charge has ended.
         Wait(3);
         Assert.False(CanRunForThreeSeconds());
 
@@ -206,7 +206,7 @@ public sealed class ClientReportTests : ServerWorldTest
 
         foreach (int skill in (int[])[LUNGE, SECOND_LUNGE])
         {
-            Assert.Equal(0, UseSkill(player, skill, step: 1));
+            Assert.Equal(SUCCESS, UseSkill(player, skill, step: 1));
             UseSkill(player, skill, LUNGE_HIT_STEP, ram.Id);
             Wait(0.7);
         }
@@ -249,7 +249,7 @@ public sealed class ClientReportTests : ServerWorldTest
         FakePlayer player = AddPlayerBeside(ram);
         player.Hero!.Position += new Vector3(0, 0, 12);
 
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, LUNGE, step: 1));
         UseSkill(player, LUNGE, LUNGE_HIT_STEP, ram.Id);
         Wait(0.5);
 
@@ -263,11 +263,11 @@ public sealed class ClientReportTests : ServerWorldTest
         // This skill belongs to archers.
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, QUICK_SHOT, step: 1));
 
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, LUNGE, step: 1));
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, LUNGE, step: 1));
 
         Wait(2);
-        Assert.Equal(0, UseSkill(player, LUNGE, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, LUNGE, step: 1));
     }
 
     /// <summary>A bullet has the same ID as its skill. It looks for targets with nine check boxes along its path.</summary>
@@ -275,25 +275,27 @@ public sealed class ClientReportTests : ServerWorldTest
     public void An_arrow_hits_one_target_even_if_the_archer_has_begun_another_skill_by_then()
     {
         const int RUNE_SHOT = 202, UPDRAFT = 204, ARROW_BOXES = 9;
-        Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Take(2)];
+        // After this time, the archer can use the next skill, but the arrow is still flying.
+        const double SKILL_TIME = 1;
+        Monster[] rams = [.. Valley.Entities.OfType<Monster>().Take(2)];
         FakePlayer player = AddPlayer("Wren", ARCHER, rams[0].Position + new Vector3(0, 0, 5));
         rams[1].Position = rams[0].Position;
 
-        UseSkill(player, QUICK_SHOT, step: 1);
-        Wait(0.6);
-        Assert.Equal(0, UseSkill(player, UPDRAFT, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, QUICK_SHOT, step: 1));
+        Wait(SKILL_TIME);
+        Assert.Equal(SUCCESS, UseSkill(player, UPDRAFT, step: 1));
         Assert.Equal(1, CountHits(QUICK_SHOT));
 
         // Two arrows are in the air, and each has one target.
-        Wait(0.6);
-        UseSkill(player, QUICK_SHOT, step: 1);
-        Wait(0.6);
-        UseSkill(player, QUICK_SHOT, step: 1);
+        Wait(SKILL_TIME);
+        Assert.Equal(SUCCESS, UseSkill(player, QUICK_SHOT, step: 1));
+        Wait(SKILL_TIME);
+        Assert.Equal(SUCCESS, UseSkill(player, QUICK_SHOT, step: 1));
         Assert.Equal(2, CountHits(QUICK_SHOT));
 
         // This arrow flies on after a hit, so it hits both monsters.
-        Wait(1);
-        UseSkill(player, RUNE_SHOT, step: 1);
+        Wait(SKILL_TIME);
+        Assert.Equal(SUCCESS, UseSkill(player, RUNE_SHOT, step: 1));
         Assert.Equal(2, CountHits(RUNE_SHOT));
 
         // Reports both monsters as targets of each box, and returns how many hits the server accepts.
@@ -314,8 +316,8 @@ public sealed class ClientReportTests : ServerWorldTest
     {
         FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), other = AddPlayer("Dov");
 
-        Assert.Equal(0, Say(player, "Hello!"));
-        Assert.Equal(0, Say(player, "Psst!", to: "Anna"));
+        Assert.Equal(SUCCESS, Say(player, "Hello!"));
+        Assert.Equal(SUCCESS, Say(player, "Psst!", to: "Anna"));
 
         Assert.Equal(["Hello!", "Psst!"], friend.GetEvents("Said").Select(message => message["text"]!.AsString()));
         Assert.Equal("Wren", Assert.Single(other.GetEvents("Said"))["name"]!.AsString());
@@ -327,7 +329,7 @@ public sealed class ClientReportTests : ServerWorldTest
         const int MAX_TEXT_LENGTH = 120;
         FakePlayer player = AddPlayer("Wren");
 
-        Assert.Equal(0, Say(player, new string('x', MAX_TEXT_LENGTH)));
+        Assert.Equal(SUCCESS, Say(player, new string('x', MAX_TEXT_LENGTH)));
         Assert.Equal(Refusal.WRONG_TEXT, Say(player, new string('x', MAX_TEXT_LENGTH + 1)));
         Assert.Equal(Refusal.WRONG_TEXT, Say(player, "a\nb"));
         Assert.Equal(Refusal.NO_SUCH_PLAYER, Say(player, "?", to: "Nobody"));
@@ -344,7 +346,7 @@ public sealed class ClientReportTests : ServerWorldTest
         Assert.Equal(Refusal.NOT_NOW, Say(player, "I'm new here."));
 
         Wait(2);
-        Assert.Equal(0, Say(player, "Sorry."));
+        Assert.Equal(SUCCESS, Say(player, "Sorry."));
     }
 
     /// <summary>Sends a chat message, and returns the reply's code.</summary>

@@ -29,9 +29,15 @@ public sealed class CustomRowTests : ServerWorldTest
     /// <summary>The probability of a feature that always takes effect.</summary>
     private const int ALWAYS = 10_000;
 
+    /// <summary>The hero Wren defeats a mossram. Its friend Ash stands beside it.</summary>
     /// <param name="owner">The name of the entity that has the feature.</param>
-    /// <param name="trigger">What triggers the feature.</param>
-    /// <param name="target">Which entities get a buff from the feature.</param>
+    /// <param name="trigger">
+    /// What triggers the feature: for example, TIME_UP when some time has passed, CHECK_BOX when a skill has found targets.
+    /// </param>
+    /// <param name="target">
+    /// Which entities get a buff from the feature. ALL_ATTACK stands for all enemies nearby, TARGET for the entity on the
+    /// other side of the fight.
+    /// </param>
     /// <param name="expectedNames">The names of the entities that have the buff in the end.</param>
     [Theory]
     [InlineData("Wren", FeaTriggerType.CREATE, EffectTargetType.SELF, "Wren")]
@@ -96,6 +102,7 @@ public sealed class CustomRowTests : ServerWorldTest
     public void A_hero_that_a_buff_turns_into_a_monster_has_the_skills_of_that_monster()
     {
         Hero hero = AddPlayer("Wren").Hero!;
+        // The server stores the skills for each kind of monster, so test two kinds.
         foreach (int monster in (int[])[MOSSRAM, WINDLING])
         {
             DefineBuff(BuffEffectType.CosPlay, $"{monster}");
@@ -120,18 +127,19 @@ public sealed class CustomRowTests : ServerWorldTest
         Hero hero = player.Hero!;
         Assert.Equal(isOwnSkill, hero.Skills.All.Any(skill => skill.Id == replacement));
         DefineBuff(BuffEffectType.ChangeSkill, $"{REAPING_TURN}", $"{replacement}");
-        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, REAPING_TURN, step: 1));
         hero.Buffs.Add(TEST_ID, hero);
 
         Wait(2);
-        Assert.Equal(isOwnSkill ? 0 : Refusal.NOT_NOW, UseSkill(player, replacement, step: 1));
+        Assert.Equal(isOwnSkill ? SUCCESS : Refusal.NOT_NOW, UseSkill(player, replacement, step: 1));
         Wait(4);
-        Assert.Equal(0, UseSkill(player, replacement, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, replacement, step: 1));
     }
 
     [Fact]
     public void The_number_that_stands_for_no_replacement_does_not_count_as_a_skill()
     {
+        // The buff replaces one skill. For all others, the server finds this number as the replacement.
         const int NO_REPLACEMENT = -1;
         FakePlayer player = AddPlayer("Wren");
         DefineBuff(BuffEffectType.ChangeSkill, $"{REAPING_TURN}", $"{RAMS_CHARGE}");
@@ -147,7 +155,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Assert.Empty(Tables.GetInitialSpawns<MonsterDistributeConfig>(HOLLOW, "monster"));
         Assert.Equal(
             Tables.GetInitialSpawns<MonsterDistributeConfig>(VALLEY, "monster").Count(),
-            World.StartPlace.Entities.OfType<Monster>().Count());
+            Valley.Entities.OfType<Monster>().Count());
     }
 
     /// <summary>This happens after an update that has made the place smaller.</summary>
@@ -161,7 +169,7 @@ public sealed class CustomRowTests : ServerWorldTest
 
         LeaveForPlace(player, VALLEY);
 
-        Vector3 nearestGround = World.StartPlace.Ground.FindNearest(lastPosition);
+        Vector3 nearestGround = Valley.Ground.FindNearest(lastPosition);
         Assert.Equal(0, hero.GetHorizontalDistance(nearestGround), 0.1f);
     }
 
@@ -210,6 +218,7 @@ public sealed class CustomRowTests : ServerWorldTest
             new[] { new { id = TEST_ID, triggerOccasion = FeaTriggerType.CHECK_BOX, executeChance = ALWAYS, trueEffect = TEST_ID } });
         DefineRow<FeatureEffectConfig>(ResourceDefine.FeatureEffectCfg,
             new { id = TEST_ID, type = FeaEffectType.ADD_BUFF, value = $"{TAILWIND}", effectTarget = EffectTargetType.TARGET });
+        // The hero has its skill from a transformation, so only the features of that transformation can start.
         hero.Data.featureData.AddFeature(TEST_ID, isCosPlay: true);
 
         // The client reports the monster, too, although the skill isn't meant for it.
@@ -245,7 +254,7 @@ public sealed class CustomRowTests : ServerWorldTest
         const float DISTANCE = 9;
         DefineSkill(
             $"'checkBox': [{{ 'time': 0, 'hurtRate': 0 }}], 'offset': [{{ 'time': 0.1, 'offset': [0, 0, {DISTANCE}], 'duration': 0.5 }}]");
-        FakePlayer player = AddPlayerWithTestSkill(World.StartPlace.ArrivalPosition);
+        FakePlayer player = AddPlayerWithTestSkill(Valley.ArrivalPosition);
         Hero hero = player.Hero!;
 
         Assert.Equal(0, ReportMovementBySkill());
@@ -311,12 +320,14 @@ public sealed class CustomRowTests : ServerWorldTest
 
     [Theory]
     [InlineData(BuffEffectType.LockMove, "")]
+    // The mossram has a speed of 3.
     [InlineData(BuffEffectType.PropChangeRevert, "speed = -5")]
     public void A_grazing_monster_that_a_buff_stops_walks_again_when_the_buff_ends(int effectType, string value)
     {
         DefineBuff(effectType, value);
         Monster ram = FindMonster(MOSSRAM);
-        AddPlayer("Wren", position: ram.Position + new Vector3(0, 0, 12));
+        // Time only passes while there are players.
+        AddPlayer("Wren");
         WaitUntil(() => ram.PathEnd is not null);
         ram.Buffs.Add(TEST_ID, ram);
         Vector3 position = ram.Position;
@@ -336,7 +347,6 @@ public sealed class CustomRowTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Ash");
         Hero hero = player.Hero!;
         Monster attacker = FindEntity<Monster>();
-        hero.TakeDamage(attacker, hero.MaxHealth - 1);
         hero.Buffs.Add(TEST_ID, hero);
         hero.TakeDamage(attacker, hero.MaxHealth);
         viewer.Events.Clear();
@@ -351,6 +361,7 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void A_monster_has_the_features_of_its_skills()
     {
+        // This feature gives its owner the buff as soon as the owner appears.
         DefineBuff(BuffEffectType.Endure);
         DefineFeature(FeaTriggerType.CREATE, EffectTargetType.SELF);
         InitiativeSkillLevelConfig level =
@@ -359,7 +370,7 @@ public sealed class CustomRowTests : ServerWorldTest
         try
         {
             Monster ram = CreateMonster(MOSSRAM);
-            World.StartPlace.Add(ram);
+            Valley.Add(ram);
 
             Assert.True(ram.Buffs.Has(TEST_ID));
         }
@@ -474,7 +485,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Wait(1);
 
         Monster monster = CreateMonster(TEST_ID, ram.Position);
-        World.StartPlace.Add(monster);
+        Valley.Add(monster);
 
         Assert.True(monster.IsDead);
         Assert.True(ram.IsDead);
@@ -487,19 +498,23 @@ public sealed class CustomRowTests : ServerWorldTest
     [InlineData(-15, 1)]
     public void A_monster_with_invalid_values_for_its_recovery_keeps_its_health(float recoveredPercent, float interval)
     {
+        const int HEALTH = 100;
         DefineMonster(row =>
         {
             row["awayRecover"] = recoveredPercent;
             row["awayRecoverInterval"] = interval;
         });
-        AddPlayer("Wren");
         Monster monster = CreateMonster(TEST_ID);
-        World.StartPlace.Add(monster);
-        monster.Health = 100;
+        Valley.Add(monster);
+        // The monster has lost some health, and isn't fighting any more.
+        monster.Health = HEALTH;
 
+        // Time only passes while there are players.
+        AddPlayer("Wren");
         Wait(3);
 
-        Assert.Equal(100, monster.Health);
+        Assert.True(HEALTH < monster.MaxHealth);
+        Assert.Equal(HEALTH, monster.Health);
     }
 
     [Fact]
@@ -513,7 +528,7 @@ public sealed class CustomRowTests : ServerWorldTest
         hero.Buffs.Remove(TEST_ID);
 
         // The turn has a cooldown of 6 seconds.
-        Assert.Equal(0, UseSkill(player, REAPING_TURN, step: 1));
+        Assert.Equal(SUCCESS, UseSkill(player, REAPING_TURN, step: 1));
         Wait(2);
         Assert.Equal(Refusal.NOT_NOW, UseSkill(player, REAPING_TURN, step: 1));
     }
@@ -521,8 +536,8 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void All_hits_after_one_check_box_together_do_not_exceed_its_damage()
     {
-        // Step 2 finds the target, and two hits follow it. By default, each of them causes the whole damage of the step. The
-        // check box of step 1 causes none.
+        // Step 2 finds the target, and two hits follow it. The first one already causes the whole damage of the step, as the
+        // skill doesn't divide it. The check box of step 1 causes none.
         DefineSkill("'checkBox': [{ 'time': 0, 'hurtRate': 0 }, { 'time': 0.1 }], 'hitBox': [{ 'time': 0.2 }, { 'time': 0.5 }]");
         Hero hero = AddPlayer("Wren").Hero!;
         Attacks.HitTargets(FindEntity<Monster>(), new Skill(TEST_ID, TEST_ID), step: 2, bullet: 0, [hero]);

@@ -25,14 +25,15 @@ public sealed class FriendTests : ServerWorldTest
         Vector3 gateExit = World.GetGateExits(VALLEY).MinBy(exit => Vector3.Distance(exit, mGate));
         FakePlayer bystander = AddPlayer("Dov", position: gateExit);
 
-        driver.Hero.Position = World.StartPlace.Ground.FindNearest(mGate);
+        driver.Hero.Position = Valley.Ground.FindNearest(mGate);
         Wait(0.1);
         LeaveForPlace(driver, HOLLOW);
 
-        Assert.Equal(World.StartPlace, passenger.Hero!.Place);
+        Assert.Equal(Valley, passenger.Hero!.Place);
         Assert.False(passenger.Hero.Riding.IsPassenger);
         // The passenger stands beside the bystander, and not in the gate.
-        Assert.InRange(passenger.Hero.GetHorizontalDistance(bystander.Hero!.Position), 1.1f, 2.5f);
+        float distanceToBystander = passenger.Hero.GetHorizontalDistance(bystander.Hero!.Position);
+        Assert.InRange(distanceToBystander, Spacing.MIN_DISTANCE, 2 * Spacing.MIN_DISTANCE);
         Assert.True(passenger.Hero.GetHorizontalDistance(mGate) > 2);
         foreach (FakePlayer player in (FakePlayer[])[driver, passenger, bystander])
             AssertLastPlaceChange(player, "Wren", HOLLOW, passenger: "Anna");
@@ -84,7 +85,7 @@ public sealed class FriendTests : ServerWorldTest
         foreach (FakePlayer member in crowd)
             World.Leave(member);
 
-        // Up to two more events are about players who left last. By then, only a few players were left, so all were friends.
+        // The crowd becomes smaller, until all remaining players count as friends. This can add up to two events.
         Assert.InRange(player.GetEvents("Went").Count(), MAX_FRIENDS, MAX_FRIENDS + 2);
     }
 
@@ -103,7 +104,7 @@ public sealed class FriendTests : ServerWorldTest
     public void Players_receive_the_positions_of_their_friends_every_second()
     {
         FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna");
-        Vector3 position = World.StartPlace.Ground.FindNearest(player.Hero!.Position + new Vector3(12, 0, -12));
+        Vector3 position = Valley.Ground.FindNearest(player.Hero!.Position + new Vector3(12, 0, -12));
         player.Hero.Position = position;
         Wait(1);
         SpObject report = friend.GetEvents("Roams").Last();
@@ -168,7 +169,7 @@ public sealed class FriendTests : ServerWorldTest
 
         hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth);
         Wait(GHOST_DELAY);
-        Vector3 ghostPosition = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(1, 0, 0));
+        Vector3 ghostPosition = Valley.Ground.FindNearest(bodyPosition + new Vector3(1, 0, 0));
         hero.TurnTo(ghostPosition);
         hero.Position = ghostPosition;
         hero.SendPosition(0);
@@ -176,7 +177,7 @@ public sealed class FriendTests : ServerWorldTest
         // Only the hero's own player is informed that it is a ghost now.
         Assert.Single(player.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"]?.AsInt() == 1);
         Assert.DoesNotContain(friend.GetEvents("EntityInfoChanged"), record => record["extraAttr"]?["isSoul"] is not null);
-        // These values are sent to players who come later.
+        // Players who come later receive these values. They are still those of the body, although the ghost has moved.
         Assert.Equal(bodyPosition, hero.VisiblePosition);
         Assert.Equal(bodyDirection, hero.Forward);
         Assert.Equal(0, hero.DescribeAttributes()["hp"]!.AsInt());
@@ -184,7 +185,7 @@ public sealed class FriendTests : ServerWorldTest
         Assert.Equal(0, friend.GetEvents("Roams").Last()["life"]!.AsLong());
 
         Request(player, "getUp");
-        Assert.Equal(World.StartPlace.ShrinePosition, hero.VisiblePosition);
+        Assert.Equal(Valley.ShrinePosition, hero.VisiblePosition);
         Assert.Single(friend.GetEvents("EntityRevive"));
     }
 
@@ -200,11 +201,11 @@ public sealed class FriendTests : ServerWorldTest
 
         // The ghost walks away from the body. It can't help itself.
         BecomeGhost(hero);
-        hero.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
+        hero.Position = Valley.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
         Assert.Equal(Refusal.NOT_NOW, HelpUp(player, hero));
 
         // This friend is near the ghost, but too far away from the body.
-        helper.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(6, 0, 0));
+        helper.Position = Valley.Ground.FindNearest(bodyPosition + new Vector3(6, 0, 0));
         Assert.Equal(Refusal.TOO_FAR, HelpUp(friend, hero));
 
         helper.Position = bodyPosition;
@@ -215,7 +216,7 @@ public sealed class FriendTests : ServerWorldTest
         Wait(3);
         Assert.True(helper.Defeat.TryGetUp());
         helper.Position = bodyPosition;
-        Assert.Equal(0, HelpUp(friend, hero));
+        Assert.Equal(SUCCESS, HelpUp(friend, hero));
     }
 
     [Fact]
@@ -226,7 +227,7 @@ public sealed class FriendTests : ServerWorldTest
         friend.Hero!.Position = hero.Position;
         BecomeGhost(hero);
 
-        Assert.Equal(0, HelpUp(friend, hero));
+        Assert.Equal(SUCCESS, HelpUp(friend, hero));
         friend.Hero.TakeDamage(FindEntity<Monster>(), friend.Hero.MaxHealth);
         Wait(1);
 
@@ -236,21 +237,22 @@ public sealed class FriendTests : ServerWorldTest
     [Fact]
     public void A_hero_gets_up_with_a_friends_help_where_it_fell_and_monsters_spare_it_for_a_moment()
     {
+        // The part of its full health with which the hero gets up.
+        const float HELPED_HEALTH = 0.4f;
         FakePlayer player = AddPlayer("Anna"), friend = AddPlayer("Wren"), viewer = AddPlayer("Dov");
         Hero hero = player.Hero!;
         Vector3 bodyPosition = hero.Position;
         friend.Hero!.Position = bodyPosition;
         BecomeGhost(hero);
-        hero.Position = World.StartPlace.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
+        hero.Position = Valley.Ground.FindNearest(bodyPosition + new Vector3(8, 0, 0));
         player.Events.Clear();
 
-        Assert.Equal(0, HelpUp(friend, hero));
+        Assert.Equal(SUCCESS, HelpUp(friend, hero));
         Wait(1);
 
         Assert.True(hero.CanBeHit);
         Assert.Equal(bodyPosition, hero.Position);
-        // The hero gets 40 % of its full health.
-        Assert.InRange(hero.Health, hero.MaxHealth / 4, hero.MaxHealth / 2);
+        Assert.Equal((int)(HELPED_HEALTH * hero.MaxHealth), hero.Health);
         Assert.Equal(hero.Health, player.GetEvents("EntityHp").Last()["hp"]!.AsInt());
         foreach (FakePlayer receiver in (FakePlayer[])[player, friend, viewer])
         {

@@ -9,7 +9,7 @@ public sealed class GroundTests : ServerWorldTest
     [Fact]
     public void All_entities_and_entrances_of_the_valley_are_on_its_ground()
     {
-        Place valley = World.StartPlace;
+        Place valley = Valley;
 
         Vector3[] positions = [.. valley.Entities.Select(entity => entity.Position), valley.ArrivalPosition, valley.ShrinePosition];
 

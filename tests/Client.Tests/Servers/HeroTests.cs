@@ -21,7 +21,7 @@ public sealed class HeroTests : ServerWorldTest
 
         LeaveForPlace(player, VALLEY);
 
-        Assert.Equal(World.StartPlace.ArrivalPosition, player.Hero!.Position);
+        Assert.Equal(Valley.ArrivalPosition, player.Hero!.Position);
     }
 
     /// <summary>A place where the hero is alone starts again with each visit.</summary>
@@ -75,7 +75,7 @@ public sealed class HeroTests : ServerWorldTest
         {
             foreach (Hero other in heroes.Where(other => other != hero))
                 Assert.True(hero.GetHorizontalDistance(other.Position) >= Spacing.MIN_DISTANCE);
-            Assert.True(hero.GetHorizontalDistance(World.StartPlace.ArrivalPosition) < 3);
+            Assert.True(hero.GetHorizontalDistance(Valley.ArrivalPosition) < 3);
         }
     }
 
@@ -243,10 +243,10 @@ public sealed class HeroTests : ServerWorldTest
 
         bot.TakeDamage(FindEntity<Monster>(), bot.MaxHealth);
         WaitUntil(() => bot.CanBeHit);
-        Assert.Equal(World.StartPlace.ShrinePosition, bot.Position);
+        Assert.Equal(Valley.ShrinePosition, bot.Position);
 
         World.Step();
-        Assert.Equal(World.StartPlace.ShrinePosition, bot.Position);
+        Assert.Equal(Valley.ShrinePosition, bot.Position);
     }
 
     [Theory]
@@ -264,6 +264,7 @@ public sealed class HeroTests : ServerWorldTest
         Assert.All(squires, squire =>
         {
             Assert.Equal("Squire", squire["name"]!.AsString());
+            // The squire is as strong as the hero.
             Assert.Equal(player.Hero!.MaxHealth, squire["fightAttr"]!["hpMax"]!.AsInt());
         });
     }

@@ -46,7 +46,7 @@ public sealed class HostilePlayerTests : ServerWorldTest
         string[] invalidTexts = ["\u202Ereversed", "Hi!\u2028Anna: hello", "\u200B", "a" + new string('\u0301', 50), "\uE000"];
         FakePlayer player = AddPlayer("Wren");
 
-        Assert.All(validTexts, text => Assert.Equal(0, Say(text)));
+        Assert.All(validTexts, text => Assert.Equal(SUCCESS, Say(text)));
         Assert.All(invalidTexts, text => Assert.Equal(Refusal.WRONG_TEXT, Say(text)));
 
         int Say(string text) => GetReplyCode(player, "say", ("text", text));
@@ -68,7 +68,7 @@ public sealed class HostilePlayerTests : ServerWorldTest
                 int code = GetReplyCode(spammer, "say", ("text", "spam"), ("to", isPrivate ? "Anna" : ""));
                 // The sender of a private message is informed if it can't be delivered.
                 bool isRefused = isPrivate && i >= SENDERS_UNTIL_LIMIT;
-                Assert.Equal(isRefused ? Refusal.NOT_NOW : 0, code);
+                Assert.Equal(isRefused ? Refusal.NOT_NOW : SUCCESS, code);
             }
             World.Leave(spammer);
         }
@@ -82,13 +82,16 @@ public sealed class HostilePlayerTests : ServerWorldTest
     [Fact]
     public void Other_players_do_not_see_a_hero_in_the_sky_if_its_client_reports_that_it_is_going_there()
     {
+        // A hero can't walk further than this in a second, in any direction.
+        const float MAX_DISTANCE = 5;
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Anna");
         Vector3 position = player.Hero!.Position;
 
         RequestMove(player, position, position + new Vector3(0, 1e9f, -1));
 
         SpObject movement = viewer.GetEvents("EntityMove", player.Hero).Last();
-        Assert.InRange(movement["tary"]!.AsLong(), FixedPoint.From(-20), FixedPoint.From(20));
+        Assert.InRange(
+            movement["tary"]!.AsLong(), FixedPoint.From(position.Y - MAX_DISTANCE), FixedPoint.From(position.Y + MAX_DISTANCE));
     }
 
     /// <summary>An invalid request ends the connection of its sender. The world goes on for all others.</summary>
@@ -103,7 +106,7 @@ public sealed class HostilePlayerTests : ServerWorldTest
         {
             GetEntityId = () => random.Next(3) == 0
                 ? player.Hero!.Id
-                : World.StartPlace.Entities.ElementAt(random.Next(World.StartPlace.Entities.Count())).Id,
+                : Valley.Entities.ElementAt(random.Next(Valley.Entities.Count())).Id,
         };
         SpProtocol[] requests = [.. Enumerable.Range(1, MAX_REQUEST_NUMBER).Select(types.GetProtocolByTag).OfType<SpProtocol>()];
         FakePlayer[] attackers = [AddPlayer("Bo"), AddPlayer("Cy"), AddPlayer("Di")];
@@ -128,8 +131,8 @@ public sealed class HostilePlayerTests : ServerWorldTest
         }
 
         Assert.False(player.IsDisconnected);
-        Assert.All(World.StartPlace.Entities, entity => Assert.True(float.IsFinite(entity.Position.LengthSquared())));
-        Assert.All(World.StartPlace.Entities, entity => Assert.Equal(1, entity.Forward.Length(), 0.01f));
+        Assert.All(Valley.Entities, entity => Assert.True(float.IsFinite(entity.Position.LengthSquared())));
+        Assert.All(Valley.Entities, entity => Assert.Equal(1, entity.Forward.Length(), 0.01f));
         Request(player, "say", ("text", "I'm still here."));
     }
 

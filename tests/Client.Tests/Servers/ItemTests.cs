@@ -86,7 +86,7 @@ public sealed class ItemTests : ServerWorldTest
     {
         DroppedItem item = DropItem(player, kind);
         Assert.Equal(expectedItem, item.ItemId);
-        Assert.Equal(0, Take(player, item));
+        Assert.Equal(SUCCESS, Take(player, item));
         Wait(1);
         Assert.Null(item.Place);
         Assert.Equal(expectedItem, player.GetEvents("Got").Last()["itemId"]!.AsInt());
@@ -122,6 +122,7 @@ public sealed class ItemTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
         int ownHealth = hero.MaxHealth;
+        float ownAttack = hero.Data.coreProp.GetIntProp("atk", withVariation: false);
         float ownDamageFactor = hero.DamageFactor;
 
         hero.Wear(TRAVELLERS_HAT);
@@ -129,8 +130,8 @@ public sealed class ItemTests : ServerWorldTest
 
         Assert.Equal(ownHealth + GetRow(TRAVELLERS_HAT).moreLife, hero.MaxHealth);
         Assert.Equal(hero.MaxHealth, player.GetEvents("PropsSync").Last()["extraAttr"]!["hpMax"]!.AsInt());
-        float ownAttack = hero.Data.coreProp.GetIntProp("atk", withVariation: false);
-        Assert.Equal(ownDamageFactor * (1 + GetRow(CRESCENT_SPEAR).moreAttack / ownAttack), hero.DamageFactor, 0.05f);
+        // The hero's damage grows in the same proportion as its attack.
+        Assert.Equal(ownDamageFactor * (1 + GetRow(CRESCENT_SPEAR).moreAttack / ownAttack), hero.DamageFactor, 1e-4f);
         Assert.True(hero.DamageFactor > ownDamageFactor);
     }
 
@@ -197,7 +198,7 @@ public sealed class ItemTests : ServerWorldTest
     }
 
     [Fact]
-    public void Monsters_do_not_drop_an_item_that_the_hero_has_had_or_only_needs_to_pick_up()
+    public void Monsters_do_not_drop_an_item_that_the_hero_has_had_or_that_already_lies_on_the_ground_for_it()
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
@@ -207,18 +208,27 @@ public sealed class ItemTests : ServerWorldTest
         DropItem(player, OLD_CAIRN);
         Assert.Equal(
             [TRAVELLERS_HAT, CRESCENT_SPEAR],
-            World.StartPlace.Entities.OfType<DroppedItem>().Select(item => item.ItemId).Order());
+            Valley.Entities.OfType<DroppedItem>().Select(item => item.ItemId).Order());
 
         // The hero has had the hat, but doesn't wear it any more.
         hero.Wear(TRAVELLERS_HAT);
         hero.Role.Worn = [];
         Assert.False(Items.IsNewFor(hero, TRAVELLERS_HAT));
+    }
 
-        // The hero can still get a second hat, for example from a friend's thief. The one on the ground disappears anyway
-        // when the hero leaves.
-        Items.Give(hero, TRAVELLERS_HAT);
+    /// <summary>The hero can have the same item from somewhere else, for example from a defeated thief.</summary>
+    [Fact]
+    public void An_item_disappears_from_the_ground_when_its_owner_leaves_even_if_the_hero_already_has_the_same_one()
+    {
+        FakePlayer player = AddPlayer("Wren");
+        DropItem(player, MOSSRAM);
+        DropItem(player, OLD_CAIRN);
+        Assert.Equal(2, Valley.Entities.OfType<DroppedItem>().Count());
+        Items.Give(player.Hero!, TRAVELLERS_HAT);
+
         World.Leave(player);
-        Assert.Empty(World.StartPlace.Entities.OfType<DroppedItem>());
+
+        Assert.Empty(Valley.Entities.OfType<DroppedItem>());
     }
 
     [Fact]
@@ -228,7 +238,7 @@ public sealed class ItemTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
         // The hero has never had this hat. The horn isn't new, because no hero can wear it.
         DroppedItem hat = DropItem(player, MOSSRAM);
-        DroppedItem.PutOnGround(World.StartPlace, ram.Position, DRINKING_HORN, player.Hero);
+        DroppedItem.PutOnGround(Valley, ram.Position, DRINKING_HORN, player.Hero);
         DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);
 
         // The horn disappears after 60 seconds. The event "Passes" warns the player 10 seconds before.
@@ -237,7 +247,7 @@ public sealed class ItemTests : ServerWorldTest
         WaitUntil(() => horn.Place is null, maxSeconds: 15);
 
         Wait(300);
-        Assert.Equal(World.StartPlace, hat.Place);
+        Assert.Equal(Valley, hat.Place);
         Assert.Single(player.GetEvents("Passes"));
     }
 
@@ -283,14 +293,14 @@ public sealed class ItemTests : ServerWorldTest
         hero.TakeDamage(FindEntity<Monster>(), hero.MaxHealth / 2);
         int healthBefore = hero.Health;
 
-        Assert.Equal(0, Take(player, flower));
+        Assert.Equal(SUCCESS, Take(player, flower));
         Wait(1);
         Assert.Equal(SKYBELL, player.GetEvents("Got").Single()["itemId"]!.AsInt());
         Assert.True(hero.Health > healthBefore);
         Assert.Null(flower.Place);
 
-        WaitUntil(() => flower.Place == World.StartPlace);
-        Assert.Equal(0, Take(player, flower));
+        WaitUntil(() => flower.Place == Valley);
+        Assert.Equal(SUCCESS, Take(player, flower));
     }
 
     [Theory]
@@ -316,7 +326,7 @@ public sealed class ItemTests : ServerWorldTest
         if (obstacle == Obstacle.TooFarAway)
             owner.Hero!.Position += new Vector3(0, 0, 6);
         else if (obstacle == Obstacle.AlreadyTaken)
-            Assert.Equal(0, Take(owner, item));
+            Assert.Equal(SUCCESS, Take(owner, item));
         else if (obstacle == Obstacle.HeroDefeated)
             owner.Hero!.TakeDamage(ram, int.MaxValue);
         else if (obstacle == Obstacle.HeroLeaving)
@@ -336,11 +346,13 @@ public sealed class ItemTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
         DroppedItem item = DropItem(player, MOSSRAM);
 
-        Take(player, item);
+        // The hero bends down first, and is defeated before it can take the item.
+        Assert.Equal(SUCCESS, Take(player, item));
         player.Hero!.TakeDamage(ram, player.Hero.MaxHealth);
         Wait(1);
 
-        Assert.Equal(World.StartPlace, item.Place);
+        // The item still lies in the valley.
+        Assert.Equal(Valley, item.Place);
         Assert.True(item.IsAvailable);
     }
 

@@ -92,7 +92,7 @@ public sealed class LevelTests : ServerWorldTest
         Assert.Equal(3, hero.Level);
         Assert.Equal(1, hero.Health);
         Assert.True(hero.Data.IsSoulState());
-        Assert.True(hero.Movement.TryMoveTo(World.StartPlace.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
+        Assert.True(hero.Movement.TryMoveTo(Valley.Ground.FindNearest(hero.Position + new Vector3(1, 0, 0))));
     }
 
     /// <summary>

@@ -40,6 +40,7 @@ public sealed class MonsterTests : ServerWorldTest
 
         WaitUntil(() => player.Hero!.Health < player.Hero.MaxHealth);
         Assert.NotEmpty(player.GetEvents("EntitySkillNew", ram));
+        // The player receives the damage of the attack once. Damage by the monster's buffs has no skill ("exprId").
         Wait(0.2);
         Assert.Single(player.GetDamageBy(ram), record => record["exprId"] is not null);
     }
@@ -55,6 +56,7 @@ public sealed class MonsterTests : ServerWorldTest
         Assert.NotEmpty(player.GetEvents("EntityDie", ram));
         SpObject item = player.GetEvents("EntityAdd").Last();
         Assert.Equal(EntityType.Drop, item["etype"]!.AsInt());
+        // This is the only item of a mossram that the hero can wear.
         Assert.Equal("Traveller's Hat", item["name"]!.AsString());
         Assert.Empty(player.GetEvents("EntityDel", ram));
         WaitUntil(() => player.GetEvents("EntityDel", ram).Any());
@@ -66,12 +68,12 @@ public sealed class MonsterTests : ServerWorldTest
         Monster ram = FindMonster(MOSSRAM);
         Vector3 home = ram.Position;
         FakePlayer player = AddPlayerBeside(ram);
-        Monster[] oldMonsters = [.. World.StartPlace.Entities.OfType<Monster>()];
+        Monster[] oldMonsters = [.. Valley.Entities.OfType<Monster>()];
 
         ram.TakeDamage(player.Hero!, ram.MaxHealth);
-        WaitUntil(() => World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Any());
+        WaitUntil(() => Valley.Entities.OfType<Monster>().Except(oldMonsters).Any());
 
-        Monster newMonster = World.StartPlace.Entities.OfType<Monster>().Except(oldMonsters).Single();
+        Monster newMonster = Valley.Entities.OfType<Monster>().Except(oldMonsters).Single();
         float distance = newMonster.GetHorizontalDistance(player.Hero!.Position);
         Assert.True(distance > 8, $"the new monster appeared only {distance} m away");
 
@@ -114,7 +116,7 @@ public sealed class MonsterTests : ServerWorldTest
 
         Assert.All([helper, killer], player => Assert.Equal(ram.Level, player.Hero!.Role.Experience));
         Assert.All([leaver, earlyAttacker, spectator], player => Assert.Equal(0, player.Hero!.Role.Experience));
-        DroppedItem[] items = [.. World.StartPlace.Entities.OfType<DroppedItem>()];
+        DroppedItem[] items = [.. Valley.Entities.OfType<DroppedItem>()];
         Assert.Equal(2, items.Length);
         Assert.All([helper, killer], player => Assert.Single(items, item => item.CanBeTakenBy(player.Hero!)));
     }
@@ -126,11 +128,12 @@ public sealed class MonsterTests : ServerWorldTest
         Monster ram = FindMonster(MOSSRAM);
         FakePlayer player = AddPlayerBeside(ram);
 
+        // Step 1 only starts the skill. Step 2 hits the monster and lifts it.
         UseSkill(player, UPDRAFT, step: 1);
         UseSkill(player, UPDRAFT, step: 2, ram.Id);
         WaitUntil(() => ram.Health < ram.MaxHealth);
         // The monster would have to walk to reach the hero.
-        player.Hero!.Position = World.StartPlace.Ground.FindNearest(ram.Position + new Vector3(0, 0, 6));
+        player.Hero!.Position = Valley.Ground.FindNearest(ram.Position + new Vector3(0, 0, 6));
         Vector3 position = ram.Position;
 
         // Clients show it in the air and on the ground for 2.6 seconds.
@@ -149,7 +152,7 @@ public sealed class MonsterTests : ServerWorldTest
         row.skillIds = null;
         var peacefulMonster = new Monster(World, spawn);
         row.skillIds = skills;
-        World.StartPlace.Add(peacefulMonster);
+        Valley.Add(peacefulMonster);
         FakePlayer player = AddPlayerBeside(peacefulMonster);
 
         Attack(player, peacefulMonster);
@@ -165,7 +168,7 @@ public sealed class MonsterTests : ServerWorldTest
     {
         Monster ram = FindMonster(MOSSRAM);
         // This is further away than a monster usually follows an enemy.
-        ram.Position = World.StartPlace.Ground.FindNearest(ram.Position + new Vector3(0, 0, 24));
+        ram.Position = Valley.Ground.FindNearest(ram.Position + new Vector3(0, 0, 24));
         FakePlayer player = AddPlayerBeside(ram);
 
         Attack(player, ram);
@@ -210,7 +213,7 @@ public sealed class MonsterTests : ServerWorldTest
         }
         Assert.True(hero.Health <= healthAfterHit);
 
-        hero.Position = World.StartPlace.Ground.FindNearest(ram.Position + FarAway);
+        hero.Position = Valley.Ground.FindNearest(ram.Position + FarAway);
         WaitUntil(() => hero.Health == hero.MaxHealth);
         Assert.Equal(hero.Health, player.GetEvents("EntityHp", hero).Last()["hp"]!.AsInt());
     }
@@ -281,7 +284,7 @@ public sealed class MonsterTests : ServerWorldTest
             Vector3 start = ram.Position;
             WaitUntil(() => ram.PathEnd is not null && ram.GetHorizontalDistance(start) > 0.3f);
 
-            hero.Position = World.StartPlace.Ground.FindNearest(ram.Position + DISTANCE * ram.Forward);
+            hero.Position = Valley.Ground.FindNearest(ram.Position + DISTANCE * ram.Forward);
             // Where the ground ends, the hero stands too near from the start. Try again then.
             if (ram.GetHorizontalDistance(hero.Position) < DISTANCE - 0.1f)
                 continue;
@@ -324,6 +327,7 @@ public sealed class MonsterTests : ServerWorldTest
     public void Players_do_not_receive_that_a_monster_stands_still_when_it_has_a_new_path()
     {
         FakePlayer player = AddPlayer("Wren");
+        // Bots disturb the monsters, so that these often stop and walk on.
         World.AddBots(8);
         for (float passed = 0; passed < 60; passed += World.STEP_TIME)
         {
@@ -331,7 +335,7 @@ public sealed class MonsterTests : ServerWorldTest
             World.Step();
 
             Assert.DoesNotContain(player.GetEvents("EntityMove"), record => StandsStill(record) &&
-                World.StartPlace.Find(record["eid"]!.AsLong()) is Monster { PathEnd: not null });
+                Valley.Find(record["eid"]!.AsLong()) is Monster { PathEnd: not null });
         }
 
         static bool StandsStill(SpObject movement) =>
@@ -341,8 +345,10 @@ public sealed class MonsterTests : ServerWorldTest
     [Fact]
     public void Heroes_and_monsters_that_stand_still_do_not_stand_inside_each_other()
     {
+        // Entities stand inside each other if they overlap by more than a third of their width.
+        float overlapDistance = Spacing.MIN_DISTANCE * 2 / 3;
         for (int i = 0; i < 30; i++)
-            World.StartPlace.Add(BotHero.Create(World, i));
+            Valley.Add(BotHero.Create(World, i));
         AddPlayer("Wren", position: FindEntity<Monster>().Position);
         Wait(5);
 
@@ -351,11 +357,11 @@ public sealed class MonsterTests : ServerWorldTest
         for (int second = 0; second < 120; second++)
         {
             Wait(1);
-            WorldEntity[] standing = [.. World.StartPlace.Entities
+            WorldEntity[] standing = [.. Valley.Entities
                 .Where(entity => entity is Hero or Monster { IsDead: false } && entity.PathEnd is null)];
             standingCount += standing.Length;
             overlappingCount += standing.Count(entity =>
-                standing.Any(other => other != entity && other.GetHorizontalDistance(entity.Position) < 0.7f));
+                standing.Any(other => other != entity && other.GetHorizontalDistance(entity.Position) < overlapDistance));
         }
 
         // For a moment, an entity can stand inside another one.
@@ -380,7 +386,7 @@ public sealed class MonsterTests : ServerWorldTest
         Assert.False(hero.CanBeHit);
         Request(player, "getUp");
         Assert.Equal(hero.MaxHealth, hero.Health);
-        Assert.Equal(World.StartPlace.ShrinePosition, hero.Position);
+        Assert.Equal(Valley.ShrinePosition, hero.Position);
         Assert.Equal(["TransmitPosition", "EntityRevive"], player.Events.TakeLast(2).Select(entry => entry.Kind));
     }
 }

@@ -132,7 +132,7 @@ public sealed class RideTests : ServerWorldTest
         switch (end)
         {
             case RideEnd.Attack:
-                Assert.Equal(0, UseSkill(driver, LUNGE, step: 1));
+                Assert.Equal(SUCCESS, UseSkill(driver, LUNGE, step: 1));
                 break;
             case RideEnd.Roll:
                 Request(driver, "sprint", ("pos", ProtoHelper.Vector3ToSpObj(driverHero.Position)),

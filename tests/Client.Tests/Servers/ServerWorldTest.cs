@@ -28,6 +28,9 @@ public abstract class ServerWorldTest
     /// <summary>A horse, as a row of "magical_list".</summary>
     protected const int PONY = 4;
 
+    /// <summary>The code in the reply to a request that the server has carried out.</summary>
+    protected const int SUCCESS = 0;
+
     private readonly RequestTable mRequests;
 
     /// <param name="reportError">Receives errors that concern a single entity. If it is null, such an error ends the test.</param>
@@ -38,6 +41,9 @@ public abstract class ServerWorldTest
     }
 
     private protected World World { get; }
+
+    /// <summary>The place with the ID <see cref="VALLEY"/>.</summary>
+    private protected Place Valley => World.StartPlace;
 
     /// <summary>An offset that is so long that monsters stop following a hero.</summary>
     private protected static Vector3 FarAway => new(0, 0, 60);
@@ -50,7 +56,7 @@ public abstract class ServerWorldTest
         LogIn(player, CreateRole(player, calling));
         LeaveForPlace(player, VALLEY);
         if (position is not null)
-            player.Hero!.Position = World.StartPlace.Ground.FindNearest(position.Value);
+            player.Hero!.Position = Valley.Ground.FindNearest(position.Value);
         Request(player, "enterComplete");
         return player;
     }
@@ -85,11 +91,13 @@ public abstract class ServerWorldTest
     private protected SpObject Request(FakePlayer player, string request, params (string Name, object Value)[] fields)
     {
         SpObject reply = HandleRequest(player, request, CreateArguments(fields));
-        Assert.Equal(0, reply["retcode"]!.AsInt());
+        Assert.Equal(SUCCESS, reply["retcode"]!.AsInt());
         return reply;
     }
 
-    /// <summary>Sends a request, and returns the reply's code: 0 for success, or one of <see cref="Refusal"/>.</summary>
+    /// <summary>
+    /// Sends a request, and returns the reply's code: <see cref="SUCCESS"/>, or one of <see cref="Refusal"/>.
+    /// </summary>
     private protected int GetReplyCode(FakePlayer player, string request, params (string Name, object Value)[] fields) =>
         HandleRequest(player, request, CreateArguments(fields))["retcode"]!.AsInt();
 
@@ -149,7 +157,7 @@ public abstract class ServerWorldTest
     private protected T FindEntity<T>() where T : WorldEntity => FindEntity<T>(_ => true);
 
     private protected T FindEntity<T>(Func<T, bool> condition) where T : WorldEntity =>
-        World.StartPlace.Entities.OfType<T>().First(condition);
+        Valley.Entities.OfType<T>().First(condition);
 
     private static SpObject CreateArguments((string Name, object Value)[] fields)
     {

@@ -22,12 +22,12 @@ public sealed class WindlingTests : ServerWorldTest
     {
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
-        Monster[] rams = [.. World.StartPlace.Entities.OfType<Monster>().Where(monster => monster.MonsterId != WINDLING)];
+        Monster[] rams = [.. Valley.Entities.OfType<Monster>().Where(monster => monster.MonsterId != WINDLING)];
 
         foreach (Monster ram in rams.Take(FIRST_STOLEN_ITEM))
             ram.TakeDamage(hero, ram.MaxHealth);
 
-        Assert.Equal(FIRST_STOLEN_ITEM - 1, World.StartPlace.Entities.OfType<DroppedItem>().Count());
+        Assert.Equal(FIRST_STOLEN_ITEM - 1, Valley.Entities.OfType<DroppedItem>().Count());
         SpObject theft = Assert.Single(player.GetEvents("Stolen"));
         Monster thief = FindEntity<Monster>(monster => monster.Id == theft["eid"]!.AsLong());
         Assert.Equal(WINDLING, thief.MonsterId);
@@ -49,10 +49,10 @@ public sealed class WindlingTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren");
         Hero hero = player.Hero!;
         hero.Wear(WANDERERS_KITE);
+        // A windling steals the next item that a monster drops for the hero.
         hero.DroppedItemCount = SECOND_STOLEN_ITEM - 1;
         Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
 
-        // The defeated monster drops an item, and a windling nearby steals it.
         ram.TakeDamage(hero, ram.MaxHealth);
 
         Assert.NotEqual(WANDERERS_KITE, Assert.Single(player.GetEvents("Stolen"))["itemId"]!.AsInt());
@@ -68,7 +68,7 @@ public sealed class WindlingTests : ServerWorldTest
         thief.TakeDamage(hero, thief.MaxHealth);
         hero.TakeDamage(thief, hero.MaxHealth);
 
-        WaitUntil(() => World.StartPlace.Entities.OfType<DroppedItem>().Any(IsStolenItem), RETURN_TIME);
+        WaitUntil(() => Valley.Entities.OfType<DroppedItem>().Any(IsStolenItem), RETURN_TIME);
 
         bool IsStolenItem(DroppedItem item) =>
             item.ItemId == TRAVELLERS_HAT && item.CanBeTakenBy(hero) && item.GetHorizontalDistance(thief.Position) < 2;
@@ -111,6 +111,7 @@ public sealed class WindlingTests : ServerWorldTest
         FakePlayer player = AddPlayer("Wren"), friend = AddPlayer("Anna"), friendElsewhere = AddPlayer("Mira");
         LeaveForPlace(friendElsewhere, HOLLOW);
         Hero hero = player.Hero!;
+        // A windling steals the next item that a monster drops for the hero.
         hero.DroppedItemCount = FIRST_STOLEN_ITEM - 1;
         Monster ram = FindEntity<Monster>(monster => monster.MonsterId != WINDLING);
 

@@ -20,8 +20,8 @@ public sealed class WorldErrorTests : ServerWorldTest
         TestEntity failing = new(1, step => throw new InvalidOperationException($"no ground at step {step}"));
         TestEntity other = new(2, _ => { });
         AddPlayer("Wren");
-        World.StartPlace.Add(failing);
-        World.StartPlace.Add(other);
+        Valley.Add(failing);
+        Valley.Add(other);
 
         Wait(1);
 
@@ -38,10 +38,10 @@ public sealed class WorldErrorTests : ServerWorldTest
         // Nobody sees this entity at first, so nobody needs its description.
         TestEntity undescribable = new(1, _ => { }) { FailsToDescribe = true, Position = new(1000, 0, 0) };
         TestEntity lateEntity = new(2, _ => { });
-        World.StartPlace.Add(undescribable);
+        Valley.Add(undescribable);
         World.Schedule.RunEvery(0.2, () => throw new InvalidOperationException("first action"));
         World.Schedule.RunEvery(0.2, () => throw new InvalidOperationException("second action"));
-        World.Schedule.RunAfter(0.3, () => World.StartPlace.Add(lateEntity));
+        World.Schedule.RunAfter(0.3, () => Valley.Add(lateEntity));
 
         Wait(0.5);
         undescribable.Position = player.Hero!.Position;
