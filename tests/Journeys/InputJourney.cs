@@ -367,8 +367,8 @@ public sealed partial class InputJourney : GameJourney
         WaitForPlace(HOLLOW);
         // The window with the health, the messages and the input field is named "valley" in all places.
         Until(() => IsShown("valley"), "the hollow");
-        Assert.False(IsShown("valley/say"));
         Until(() => HeroControl.IsGameVisible, "the game, which ignores keys until then");
+        Assert.False(IsShown("valley/say"));
 
         // The first key opens the input field, and the second one sends the message.
         control.TapKey(Key.Enter);

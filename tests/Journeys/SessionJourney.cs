@@ -15,7 +15,7 @@ public sealed class SessionJourney : GameJourney
         StartGame();
         LogInAndEnter();
         WaitForHero();
-        // From now on, the scripts look in every frame for something that the hero can use.
+        // The scripts keep looking for something that the hero can use. Now it's the trader.
         Until(() => HeroControl.CheckScript("require('play.prompt').getAction() == 'talk'"), "the trader near the hero");
         using Tests.Net.Bot other = ConnectBot("journey");
         other.Request("loginPlayer", ("playerId", GlobalContext.loginManager.playerInfo.playerId));
