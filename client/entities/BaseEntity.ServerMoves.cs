@@ -191,6 +191,7 @@ public abstract partial class BaseEntity
     /// Returns how many metres an entity with this speed may be away from its position on the server.
     /// </summary>
     private static float GetMaxDeviation(float speed) =>
+        // A negative result would place the entity at its position on the server at every move.
         speed < 0 ? MAX_ALLOW_POSI_DIVIATION : MAX_ALLOW_POSI_DIVIATION * speed / STANDARD_SPEED;
 
     /// <summary>

@@ -10,7 +10,7 @@ public partial class KxModel
     /// The bone for each place, and the name of a node below this bone to which effects are attached. If the name is
     /// null, they are attached to the bone itself. The order is that of <see cref="EffectLocType"/>, from Back on.
     /// </summary>
-    private static readonly (EffectLocType Location, string Bone, string? Node)[] mEffectPlaces =
+    private static readonly (EffectLocType Location, string Bone, string? EffectNode)[] mEffectPlaces =
     [
         (EffectLocType.Back, "Bip001 Spine", "backBone"),
         (EffectLocType.Head, "Bip001 Head", "headBone"),
@@ -51,7 +51,7 @@ public partial class KxModel
     private void CollectBones()
     {
         for (int i = 0; i < mEffectPlaces.Length; i++)
-            mBones[i] = GenTransByBone(mEffectPlaces[i].Node, mEffectPlaces[i].Bone);
+            mBones[i] = GenTransByBone(mEffectPlaces[i].EffectNode, mEffectPlaces[i].Bone);
     }
 
     private void ClearBones() => Array.Clear(mBones);
