@@ -82,7 +82,8 @@ Engine.NavMesh: *
 Engine.NavPath: *
 Engine.Physics: CapsuleSweepAll Raycast RaycastAll Reach
 Engine.PointerEvent: *
-Engine.Prefs: Aside FilePath GetFloat GetInt GetText Has HasFailed IsFileInUse Remove RemoveAll Save Set TryRead
+Engine.Prefs: DamagedFilePath FilePath GetFloat GetInt GetText Has HasFailed IsFileInUse Remove RemoveAll Save Set
+    TryRead
 Engine.Quaternion: *
 Engine.RawImage: *
 Engine.Ray: *
@@ -92,8 +93,8 @@ Engine.RectTransform: *
 Engine.RenderTexture: *
 Engine.RowLayout: *
 Engine.SceneObject: *
-Engine.Screen: CallPlayer Capture Density Enlarge FullScreen Height IsMaximised IsMinimised KeepAwake Place ReadPixels
-    Resize Resized VerticalSync Width
+Engine.Screen: CallPlayer Capture Density EnlargeByDisplayScale FullScreen Height IsMaximised IsMinimised KeepAwake
+    Place ReadPixels Resize Resized VerticalSync Width
 Engine.ScrollView: *
 Engine.Selectable: *
 Engine.Slider: *
