@@ -31,7 +31,7 @@ public sealed partial class ResMgr
         if (bundle == null)
         {
             LogHelper.Warning($"{bundleName} not found AssetBundle cache");
-            // This call returns null. Later calls find the assets in the cache.
+            // This call returns null. The routine opens the bundle, so that later calls can read the assets.
             StartRoutine(LoadSubResourcesAsync(path, type, bNeedCache: true, notifyData: 0));
         }
         else

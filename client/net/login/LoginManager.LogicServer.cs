@@ -100,7 +100,7 @@ public partial class LoginManager
     }
 
     /// <summary>
-    /// Returns the hero's level in offline play, or 0 if the parameters contain no valid level.
+    /// Returns the hero's level in offline play from the parameters, or 0 if they contain no number for it.
     /// </summary>
     private static int GetOfflineHeroLevel()
     {

@@ -95,6 +95,8 @@ public sealed class OutLookDataTests : SceneTest
         // Coats fit all professions. Of two coats, the last one is worn, but the effects of both are shown.
         AssertCoat(OTHER_HEAD, OTHER_BODY);
         Assert.Equal([COAT_EFFECT, OTHER_EFFECT_1, OTHER_EFFECT_2], mLook.effectList);
+        // None of the items is a mount.
+        Assert.Equal(0, mLook.rideModelId);
         Assert.Equal(
             [
                 $"OutLookData:ParseMagic() can't find id = {UNKNOWN_ITEM}",
@@ -129,6 +131,8 @@ public sealed class OutLookDataTests : SceneTest
 
         AssertCoat(COAT_HEAD, COAT_BODY);
         AssertWeapons(LEFT_SWORD, RIGHT_SWORD);
+        // Neither item is a mount.
+        Assert.Equal(0, mLook.rideModelId);
     }
 
     [Fact]

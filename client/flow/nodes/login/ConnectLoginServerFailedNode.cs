@@ -38,7 +38,7 @@ public sealed class ConnectLoginServerFailedNode() : PNode(NodeDefine.ConnectLog
             StartNode(NodeDefine.LoginGame);
             yield break;
         }
-        // With a network, report the failure instead of starting the login again.
+        // With a network, or during a reconnect, report the failure instead of starting the login again.
         dispatcher.Execute(KxEventType.OnReconnectIsSuccess, 0, false);
         dispatcher.Execute(KxEventType.OnConnectInfo, code);
     }
