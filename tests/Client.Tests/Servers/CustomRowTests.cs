@@ -342,6 +342,8 @@ public sealed class CustomRowTests : ServerWorldTest
     [Fact]
     public void Other_players_do_not_see_how_a_buff_changes_the_health_of_a_ghost()
     {
+        // The health of a new ghost.
+        const int HEALTH_AT_FIRST = 1;
         // The buff adds 20 points of health in each second, also after the hero's defeat.
         DefineBuff(BuffEffectType.PropChange, "hp = 20", heartbeat: 1);
         FakePlayer player = AddPlayer("Wren"), viewer = AddPlayer("Ash");
@@ -354,6 +356,7 @@ public sealed class CustomRowTests : ServerWorldTest
         Wait(9);
 
         Assert.True(hero.Defeat.IsGhost);
+        Assert.True(hero.Health > HEALTH_AT_FIRST);
         Assert.Empty(viewer.GetEvents("EntityHp"));
         Assert.Empty(viewer.GetEvents("EntityDamage"));
     }
