@@ -247,8 +247,7 @@ internal sealed class NavSearch
     private void AddStep(
         int previousStep, NavPolygon polygon, NavLink link, float partStart, float partEnd, in TurnPoint lastTurn)
     {
-        // The part is given in fractions of the border: 0 is its right end, and 1 its left end. Compare them only roughly,
-        // because they have rounding errors.
+        // Compare the ends of the part only roughly, because they have rounding errors.
         bool isNew = mSeenParts.Add((link, lastTurn.Id, (int)(partStart * 1000), (int)(partEnd * 1000)));
         if (!isNew)
             return;

@@ -159,8 +159,8 @@ internal sealed class ShadowMap
             Vector3.Min(acrossA, Vector3.Min(acrossB, acrossC)), Vector3.Max(acrossA, Vector3.Max(acrossB, acrossC)));
         // Seen in the direction of the light, the shadow falls on the triangle if the outlines of the box and the triangle
         // overlap. They don't if a straight line separates them. It is enough to try lines that are parallel to an edge of
-        // either outline (separating axis theorem): casterAcross compares along the edges of the box, and OverlapsAtEdge
-        // along those of the triangle.
+        // either outline (separating axis theorem): casterAcross tries the edges of the box, and OverlapsAtEdge those of the
+        // triangle.
         foreach ((Bounds box, Bounds casterAcross, float startDepth) in mCasterBoxes)
         {
             bool canReachBox = startDepth <= endDepth && across.Intersects(casterAcross);

@@ -183,7 +183,7 @@ public sealed class TextGeneratorTests : WorldTest
     }
 
     [Fact]
-    public void Populate_does_nothing_if_neither_the_text_nor_the_settings_have_changed()
+    public void Update_does_nothing_if_neither_the_text_nor_the_settings_have_changed()
     {
         Assert.True(mGenerator.Update("text", CreateSettings()));
         Assert.False(mGenerator.Update("text", CreateSettings()));
