@@ -25,10 +25,7 @@ public static partial class KxLuaHelper
     /// Moves the hero to another place. In single-player games, the type is 0 for the place's entrance, or 1 for the
     /// position.
     /// </summary>
-    /// <param name="type">
-    /// In single-player mode, 0 to arrive at the map's entrance, and any other number to arrive at the position. Otherwise
-    /// the server decides what the number means.
-    /// </param>
+    /// <param name="type">Online, the server decides what this number means.</param>
     public static void DoSchemeChangeScene(int sceneId, float x, float y, float z, int type) =>
         GlobalContext.flowManager.ChangeScene(sceneId, ScriptArguments.CheckPosition(x, y, z), type, dungeonId: 0);
 

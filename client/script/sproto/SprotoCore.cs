@@ -20,7 +20,7 @@ public static class SprotoCore
     private static readonly SpTypeManager?[] mSavedSchemas = new SpTypeManager?[MAX_SAVED_SCHEMAS];
     private static SpStream mStream = new(INITIAL_BUFFER_SIZE);
 
-    /// <summary>The function that opens the module, for <see cref="LuaMachine.Preload"/>.</summary>
+    /// <summary>The function that opens the module, for <see cref="LuaMachine.RegisterModule"/>.</summary>
     public static nint Opener { get; } = typeof(SprotoCore)
         .GetMethod(nameof(OpenLuaModule), BindingFlags.NonPublic | BindingFlags.Static)!
         .MethodHandle.GetFunctionPointer();
