@@ -10,9 +10,9 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 from mathutils import Vector
 
 from kit import glb, human, wardrobe
-from kit.clips import Track, bake
+from kit.clips import bake
 from kit.human import FINGERS, GRIP, PALM, RIGHT_GRIP, SKELETON, THUMB
-from kit.moves import CAPSULES, ON_STONE, STRANDS, blink, breeze, change, create_death_track, run_clip
+from kit.moves import CAPSULES, ON_STONE, STRANDS, blink, change, create_death_track, fading_breeze, get_clip_adder, run_clip
 from kit.palette import GOLD, INK, LEAF, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Shape, build_both_sides, decal, loft, tube
@@ -185,16 +185,14 @@ def create_archer_pose(values, time):
     return pose
 
 
-def stand_clip(armature):
-    length = 3.2
-    track = Track({
+def stand_clip(add):
+    add("stand", 3.2, {
         0.0: STANCE,
         1.5: {"hips": (0.022, 0, -0.019), "spine": (-1.5, -3, -4), "chest": (-2, -2.5, -5), "look": (1, 2, -8),
               "handL": (0.295, -0.17, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.4: {"look": (3, 3, 6)},
         **blink(0.7), **blink(1.95),
-    }, length, STANCE)
-    bake(armature, "stand", length, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, True, breeze(length))
+    }, loop=True)
 
 
 # Aiming: the left side faces the target, and the string is at the cheek. The positions are relative to the chest, so
@@ -204,12 +202,12 @@ AIMED = {"hips": (0, 0.02, -0.06), "hipsTurn": (0, 0, -46), "spine": (0, 0, -17)
          "handL": (0.51, -0.215, 1.235), "fingersL": (1, -0.02, 0.03), "thumbL": (0, 0.12, 1), "elbowL": (0.1, 0.6, -0.8), "fistR": 0.8}
 
 
-def attack_clip(armature):
+def attack_clip(add):
     """
     Adds the first attack. The archer draws the string to his cheek, releases the arrow at 0.36 s, and then takes the
     next one.
     """
-    track = Track({
+    add("attack", 1.1, {
         0.0: STANCE,
         0.11: change(AIMED, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.14: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
@@ -225,17 +223,16 @@ def attack_clip(armature):
         0.67: {"flown": 0, "nocked": 0},
         0.8: {"hipsTurn": (0, 0, -26), "footR": (-0.04, 0.14, 0.03)},
         1.1: STANCE,
-    }, None, STANCE)
-    bake(armature, "attack", 1.1, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
-def rune_clip(armature):
+def rune_clip(add):
     """
     Adds the second attack. The archer kneels, draws the string further, and releases the arrow at 0.9 s. The recoil
     pushes him back.
     """
     kneel = change(AIMED, hips=(0, 0.05, -0.36), footL=(0.02, -0.24, 0), footR=(-0.04, 0.26, 0), footRTurn=(50, 0, -50), kneeR=-10)
-    track = Track({
+    add("attack2", 1.5, {
         0.0: STANCE,
         0.28: change(kneel, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0),
         0.34: {"drawn": 1, "nocked": 1, "spear": (0.3, -0.25, 1.24)},
@@ -250,12 +247,11 @@ def rune_clip(armature):
         1.16: {"hips": (0, 0.09, -0.3), "hipsTurn": (2, 0, -26), "spear": (-0.25, 0.05, 1.0), "aim": (-20, -70), "fistR": 0.9,
                "elbowR": (-0.8, 0.7, 0.2), "look": (4, 0, 0)},
         1.5: STANCE,
-    }, None, STANCE)
-    bake(armature, "attack2", 1.5, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
-def hit_clip(armature):
-    track = Track({
+def hit_clip(add):
+    add("hit", 0.5, {
         0.0: STANCE,
         0.09: {"hips": (0.03, 0.09, -0.05), "hipsTurn": (-10, 6, 16), "spine": (-10, 4, 8), "chest": (-12, 4, 10), "look": (-16, -8, 20),
                "handL": (0.36, -0.2, 1.0),
@@ -264,23 +260,21 @@ def hit_clip(armature):
               "footLTurn": (0, 0, 26)},
         0.34: {"footL": (0.03, 0.1, 0.025)},
         0.5: STANCE, **blink(0.06, 0.16),
-    }, None, STANCE)
-    bake(armature, "hit", 0.5, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
 def die_clip(armature):
     track = create_death_track(STANCE)
-    bake(armature, "die", 1.6, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, stays=True, wind=lambda t,
-         link: breeze(3.2)(t, link) * (1 - smoothstep(0, 1, t)))
+    bake(armature, "die", 1.6, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, stays=True, wind=fading_breeze)
 
 
-def show_clip(armature):
+def show_clip(add):
     """
     Adds a clip for the role window. The archer shoots an arrow into the sky, watches it, and nods. The bow is
     horizontal while it passes his face.
     """
     flat = {"handL": (0.46, -0.24, 0.96), "fingersL": (-0.2, -0.2, -1), "thumbL": (1, -0.1, -0.2)}
-    track = Track({
+    add("show", 3.0, {
         0.0: STANCE, 0.14: flat, 0.3: {**flat, "hipsTurn": (0, 0, -42), "spine": (0, 0, -15), "chest": (0, 0, -21)},
         0.5: change(AIMED, spear=(0.3, -0.25, 1.2), aim=(20, 60), elbowR=(-0.6, 0.2, -0.6), nocked=1, drawn=0, flown=0, look=(8, 0, 0)),
         0.56: {"drawn": 1},
@@ -297,8 +291,7 @@ def show_clip(armature):
         2.3: change(STANCE, look=(-8, 4, 4)),
         2.55: {"look": (14, 2, 0)}, 2.8: {"look": (0, 4, -4)},
         3.0: STANCE, **blink(2.45, 0.2),
-    }, None, STANCE)
-    bake(armature, "show", 3.0, lambda t: create_archer_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
 BOW_SIDE = {
@@ -314,12 +307,16 @@ def main():
     armature = SKELETON.to_armature("archer")
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_bow(), "weaponRight": make_arrow()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
-    stand_clip(armature)
+    add = get_clip_adder(armature, STANCE, create_archer_pose)
+    stand_clip(add)
     arms = {phase: {**values, "nocked": 0, "drawn": 0, "flown": 0, "fistL": 1} for phase, values in BOW_SIDE.items()}
     run_clip(armature, arms, create_archer_pose)
     run_clip(armature, arms, create_archer_pose, ON_STONE)
-    for clip in (attack_clip, rune_clip, hit_clip, die_clip, show_clip):
-        clip(armature)
+    attack_clip(add)
+    rune_clip(add)
+    hit_clip(add)
+    die_clip(armature)
+    show_clip(add)
     add_states(armature, STANCE, HANDS, arms, create_archer_pose)
     add_pastimes(armature, STANCE, HANDS, create_archer_pose)
     glb.save(f"{FOLDER}/archer.glb", objects, look=glb.PLAYER)

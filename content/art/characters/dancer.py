@@ -10,7 +10,7 @@ from mathutils import Vector
 from kit import glb, human, wardrobe
 from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON
-from kit.moves import CAPSULES, ON_STONE, SPEAR_LOW, STRANDS, blink, breeze, change, create_death_track, run_clip
+from kit.moves import CAPSULES, ON_STONE, SPEAR_LOW, STRANDS, blink, change, create_death_track, fading_breeze, get_clip_adder, run_clip
 from kit.palette import GOLD, INK, MANA, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.pastimes import add_pastimes, save_gestures
 from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, tube
@@ -127,22 +127,20 @@ HANDS = {
 }
 
 
-def stand_clip(armature):
-    length = 3.2
-    track = Track({
+def stand_clip(add):
+    add("stand", 3.2, {
         0.0: STANCE,
         1.5: {"hips": (-0.02, 0, -0.019), "spine": (-2.5, 3, 4), "chest": (-1, 2.5, 4.5), "look": (1, -3, 3),
               "handL": (0.184, 0.005, 0.906), "shrugL": (0, -2.5, 0), "shrugR": (0, 2.5, 0)},
         2.3: {"look": (2, -2, 2)},
         **blink(1.0), **blink(2.55), **blink(2.85),
-    }, length, REST)
-    bake(armature, "stand", length, lambda t: create_pose(track, t), STRANDS, CAPSULES, True, breeze(length))
+    }, loop=True)
 
 
-def attack_clip(armature):
+def attack_clip(add):
     """Adds the first attack. She raises the spear over her right shoulder and swings it across in front of her."""
     both_hands = {"hold": 1, "carried": 0.0, "elbowL": (0.5, 0.2, -0.8), "elbowR": (-0.5, -0.2, -0.8)}
-    track = Track({
+    add("attack", 1.05, {
         0.0: STANCE,
         0.1: {"hold": 0, "handL": (0.1, -0.25, 1.04), "fingersL": (-0.85, -0.5, -0.1), "thumbL": (-0.4, 0.2, 0.9), "fistL": 0.6},
         0.24: change(both_hands, hips=(-0.06, 0.09, -0.12), hipsTurn=(0, -5, -40), spine=(0, -5, -18), chest=(-4, -5, -24), look=(4, 0, -8),
@@ -160,15 +158,14 @@ def attack_clip(armature):
         0.8: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "aim": (60, 50),
               "spear": (-0.02, -0.38, 1.08), "slide": 0.12},
         1.05: change(STANCE, hold=0, slide=0, gap=0.42),
-    }, None, REST)
-    bake(armature, "attack", 1.05, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
-def back_clip(armature):
+def back_clip(add):
     """
     Adds a second hit that follows the first attack. It starts at the end of that movement and swings the spear back.
     """
-    track = Track({
+    add("attack5", 0.95, {
         0.0: change(STANCE, hold=1, gap=0.34, elbowL=(0.5, 0.2, -0.8), elbowR=(-0.5, -0.2, -0.8), hips=(0.05, -0.12, -0.12),
                     hipsTurn=(8, 4, 40), spine=(6, 0, 16), chest=(3, 2, 26), look=(3, 0, 10), footL=(0.06, -0.34, 0), footLTurn=(0, 0, 16),
                     footR=(-0.04, 0.16, 0), footRTurn=(30, 0, -14), spear=(0.27, -0.26, 1.04), aim=(118, 10), slide=0.32),
@@ -184,13 +181,12 @@ def back_clip(armature):
         0.68: {"hold": 0, "footL": (0.06, -0.3, 0), "footR": (-0.04, 0.12, 0.04), "footRTurn": (20, 0, -14), "aim": (-70, 46),
                "spear": (-0.3, -0.28, 1.04), "slide": 0.05},
         0.95: change(STANCE, hold=0, slide=0, gap=0.42),
-    }, None, REST)
-    bake(armature, "attack5", 0.95, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
-def turn_clip(armature):
+def turn_clip(add):
     """Adds the second attack, a full turn with the spear held out horizontally."""
-    track = Track({
+    add("attack2", 1.2, {
         0.0: STANCE,
         0.24: {"hips": (0.02, 0.03, -0.15), "hipsTurn": (4, 0, 26), "spine": (4, 0, 14), "chest": (2, 0, 20), "look": (4, 0, 10),
                "footL": (0.09, -0.05, 0), "footR": (-0.08, 0.08, 0), "footRTurn": (10, 0, -14), "carried": 1, "spear": (0.02, -0.4, 1.04),
@@ -206,12 +202,11 @@ def turn_clip(armature):
                "footRTurn": (24, 0, -24), "look": (6, 0, 0), "handL": (0.42, -0.1, 1.15)},
         0.84: {"hips": (0, -0.04, -0.19), "aim": (-104, 10), "slide": 0.34},
         1.2: change(STANCE, whirl=-360),
-    }, None, REST)
-    bake(armature, "attack2", 1.2, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
-def hit_clip(armature):
-    track = Track({
+def hit_clip(add):
+    add("hit", 0.5, {
         0.0: STANCE,
         0.09: {"hips": (-0.03, 0.09, -0.05), "hipsTurn": (-12, -6, -16), "spine": (-10, -4, -8), "chest": (-12, -4, -10),
                "look": (-16, 8, -20), "shrugL": (0, -12, 0), "shrugR": (0, 12, 0), "handL": (0.17, -0.26, 1.14),
@@ -221,8 +216,7 @@ def hit_clip(armature):
               "footRTurn": (0, 0, -26), "aim": (22, 79), "handL": (0.17, -0.27, 1.1)},
         0.34: {"footR": (-0.03, 0.1, 0.025)},
         0.5: STANCE, **blink(0.06, 0.16),
-    }, None, REST)
-    bake(armature, "hit", 0.5, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
 def die_clip(armature):
@@ -244,17 +238,16 @@ def die_clip(armature):
         pose.set_world("Bip001 Prop1", swing @ held, butt + direction * 0.95 + Vector((0, 0, 0.018)) * smoothstep(50, 0, fall("up", time)))
         return pose
 
-    bake(armature, "die", 1.6, pose_at, STRANDS, CAPSULES, stays=True, wind=lambda t,
-         link: breeze(3.2)(t, link) * (1 - smoothstep(0, 1, t)))
+    bake(armature, "die", 1.6, pose_at, STRANDS, CAPSULES, stays=True, wind=fading_breeze)
 
 
-def show_clip(armature):
+def show_clip(add):
     """
     Adds a clip for the role window. She spins the spear in front of her, jumps around with it, puts it on the ground
     and smiles.
     """
     front = {"carried": 0.3, "fistR": 0.85, "elbowR": (-0.9, 0.2, -0.6)}
-    track = Track({
+    add("show", 3.0, {
         0.0: STANCE,
         0.28: change(front, hips=(0, 0, -0.06), hipsTurn=(4, 0, 4), chest=(2, 0, 8), look=(4, 0, -4), spear=(-0.14, -0.4, 1.2),
                      aim=(90, 82), slide=-0.12, twirl=0, handL=(0.3, 0.14, 1.0), fingersL=(0.5, 0.3, -1), thumbL=(0, -1, -0.2),
@@ -277,8 +270,7 @@ def show_clip(armature):
                      handL=(0.47, -0.14, 1.38), fingersL=(0.8, -0.3, 0.7), thumbL=(-0.4, -0.9, 0.3), elbowL=(0.3, 0.5, -1)),
         2.45: {"hips": (-0.026, 0, -0.004), "look": (-2, -10, 6), "handL": (0.48, -0.13, 1.35), "fistL": 0.05},
         3.0: change(STANCE, twirl=720, whirl=360), **blink(1.8, 0.12), **blink(2.3, 0.3),
-    }, None, REST)
-    bake(armature, "show", 3.0, lambda t: create_pose(track, t), STRANDS, CAPSULES, wind=breeze(3.2))
+    })
 
 
 def main():
@@ -286,8 +278,15 @@ def main():
     armature = SKELETON.to_armature("dancer")
     parts = {"head": make_head(), "body": make_body(), "weaponLeft": make_buckler(), "weaponRight": make_spear()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
-    for clip in (stand_clip, run_clip, attack_clip, back_clip, turn_clip, hit_clip, die_clip, show_clip):
-        clip(armature)
+    add = get_clip_adder(armature, STANCE, create_pose)
+    stand_clip(add)
+    run_clip(armature)
+    attack_clip(add)
+    back_clip(add)
+    turn_clip(add)
+    hit_clip(add)
+    die_clip(armature)
+    show_clip(add)
     run_clip(armature, name=ON_STONE)
     add_states(armature, STANCE, HANDS, SPEAR_LOW, create_pose)
     add_pastimes(armature, STANCE, HANDS, create_pose)

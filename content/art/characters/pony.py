@@ -96,7 +96,6 @@ def ear(shape):
                 B + "L Ear", sides=6)
 
 
-
 def make_mane():
     """Returns the mane, which hangs down on the left side, and the hair between the ears."""
     shape = Shape()

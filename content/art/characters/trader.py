@@ -8,9 +8,8 @@ sys.path.insert(0, os.path.join(os.path.dirname(__file__), ".."))
 from mathutils import Vector
 
 from kit import glb, human, wardrobe
-from kit.clips import Track, bake
 from kit.human import RIGHT_GRIP, SKELETON, THUMB
-from kit.moves import CAPSULES, STRANDS, blink, breeze, run_clip
+from kit.moves import blink, breeze, get_clip_adder, run_clip
 from kit.palette import GOLD, INK, LEAF, NIGHT, PARCHMENT, SKY, TERRACOTTA, mix
 from kit.shape import Bands, Shape, build_both_sides, loft, ribbon, ring, tube
 from kit.solid import smoothstep
@@ -140,16 +139,14 @@ def main():
     parts = {"head": make_head(), "body": make_body(), "weaponRight": make_staff()}
     objects = [armature] + [shape.to_object(name, armature) for name, shape in parts.items()]
 
-    def clip(name, seconds, keys, loop=False):
-        track = Track(keys, seconds if loop else None, STANCE)
-        bake(armature, name, seconds, lambda t: create_pose(track, t), STRANDS, CAPSULES, loop, breeze(seconds if loop else 3.6))
-
-    clip("stand", 3.6, {
+    add = get_clip_adder(armature, STANCE, create_pose)
+    add("stand", 3.6, {
         0.0: STANCE, 1.1: {"hips": (0.012, 0.03, -0.038), "look": (4, 0, 14), "chest": (2, 0, 4)},
         1.8: {"spine": (4, 0, 2), "shrugL": (0, -3, 0), "shrugR": (0, 3, 0)},
-        2.6: {"hips": (-0.012, 0.03, -0.036), "look": (0, 4, -14), "chest": (3, 0, 0)}, **blink(0.6), **blink(2.0), **blink(2.2)}, True)
+        2.6: {"hips": (-0.012, 0.03, -0.036), "look": (0, 4, -14), "chest": (3, 0, 0)},
+        **blink(0.6), **blink(2.0), **blink(2.2)}, loop=True)
     # He waves, points at his goods with an open hand, and nods.
-    clip("show", 2.6, {
+    add("show", 2.6, {
         0.0: STANCE,
         0.35: {"handL": (0.34, -0.16, 1.46), "fingersL": (0.15, -0.1, 1), "thumbL": (-1, 0.1, 0.1), "elbowL": (0.9, 0.3, -0.7), "fistL": 0,
                "chest": (-2, 3, 8), "look": (-4, -6, 4), "shrugL": (0, -10, 0)},
@@ -159,7 +156,7 @@ def main():
         1.55: {"handL": (0.36, -0.3, 1.1), "fingersL": (0.5, -1, 0.1), "thumbL": (1, 0.5, 0.1), "spine": (14, 0, 4), "chest": (12, 0, 6),
                "look": (18, 0, 4), "shrugL": (0, 0, 0)},
         1.85: {"handL": (0.38, -0.3, 1.12), "look": (12, 0, 4)},
-        2.6: STANCE, **blink(1.5, 0.25)})
+        2.6: STANCE, **blink(1.5, 0.25)}, wind=breeze(3.6))
     run_clip(armature, {0.22: {"spear": (-0.27, -0.2, 0.98), "aim": (6, 70), "handL": (0.27, 0.14, 0.98), "fingersL": (0.05, -0.3, -1),
                                "thumbL": (-0.2, -1, 0.3)},
                         0.72: {"spear": (-0.29, -0.04, 0.94), "aim": (2, 62), "handL": (0.15, -0.27, 1.08), "fingersL": (-0.25, -1, 0.45),

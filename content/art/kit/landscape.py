@@ -124,9 +124,10 @@ def peak(height, broad, seed, colour, snow):
         for corners in ([a, b, c], [a, c, d]):
             middle = sum((shape.points[i] for i in corners), Vector()) / 3
             rough = noise.noise(middle * (9 / height) + wild)
-            is_snowy = middle.z > height * snow * (1 + 0.55 * rough)
-            tone = mix(white, colour, 0.06 + 0.34 * abs(rough)) if is_snowy else mix(colour, NIGHT if rough > 0 else PARCHMENT,
-                                                                                     0.5 * abs(rough))
+            if middle.z > height * snow * (1 + 0.55 * rough):
+                tone = mix(white, colour, 0.06 + 0.34 * abs(rough))
+            else:
+                tone = mix(colour, NIGHT if rough > 0 else PARCHMENT, 0.5 * abs(rough))
             faces.append(corners)
             shape.colours.append([rgb(tone)] * 3)
     shape.faces = faces

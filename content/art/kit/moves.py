@@ -6,6 +6,7 @@ from mathutils import Vector
 
 from .clips import Capsule, Strand, Track, bake
 from .human import SKELETON
+from .solid import smoothstep
 from .stance import REST, create_pose
 
 STRANDS = [
@@ -40,6 +41,11 @@ def breeze(seconds, strength=2.6):
         return Vector((0.75 + 0.3 * math.sin(t) - 0.5 * wave, 1 + 0.2 * math.sin(2 * t) + 0.4 * wave,
                        0.55 + 0.25 * math.sin(2 * t - link))) * strength
     return wind
+
+
+def fading_breeze(time, link):
+    """Returns the wind for a character who dies: a breeze that ends within a second."""
+    return breeze(3.2)(time, link) * (1 - smoothstep(0, 1, time))
 
 
 def calm(time, link):

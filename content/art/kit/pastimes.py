@@ -58,7 +58,6 @@ def add_pastimes(armature, stance, hands, pose_of):
     add_valley_attacks(add, moving)
 
 
-
 def add_valley_attacks(add, moving):
     """
     Adds two attacks in which the valley helps: in one, the hero shows the kestrel its target; in the other, the hero

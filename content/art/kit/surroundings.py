@@ -42,13 +42,13 @@ def surroundings():
 def hills():
     """Adds four hills. The first one carries the town."""
     trees = [scenery.larch(i, tiers=4, sides=5, gold=0.2 + 0.14 * (i % 4)).mesh(f"far{i}") for i in range(4)]
-    for centre, radius, levels, tread, seed, top, stretch in (
+    for centre, radius, levels, rise, seed, top, stretch in (
         ((TOWN[0], TOWN[1], -35.4), 56, 6, 3.4, 1, 25, 1.12),
         ((-86, 165, -34), 56, 8, 3.3, 2, 6, 1.0),
         ((-30, 300, -34), 74, 7, 4.0, 3, 10, 1.5),
         ((150, 200, -34), 66, 9, 3.9, 4, 6, 1.0),
     ):
-        positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch, sides=38)
+        positions = landscape.terraces(centre, radius, levels, rise, seed, top, stretch, sides=38)
         # Keep the trees above the clouds, and on the side that faces the meadow.
         positions = [(x, y, z) for x, y, z in positions if z > -20 and y < centre[1] + 12]
         random.Random(seed).shuffle(positions)

@@ -118,8 +118,8 @@ def valley(trees):
         ((60, 390, 4), 110, 8, 5.6, 5, 10, 1.6),
         ((-190, 330, 4), 130, 13, 5.8, 6, 6, 1.0),
     ]
-    for centre, radius, levels, tread, seed, top, stretch in hills:
-        positions = landscape.terraces(centre, radius, levels, tread, seed, top, stretch)
+    for centre, radius, levels, rise, seed, top, stretch in hills:
+        positions = landscape.terraces(centre, radius, levels, rise, seed, top, stretch)
         # Keep the trees above the clouds, and on the first hill also below the town.
         highest = 23 if seed == 1 else math.inf
         woods(trees, [position for position in positions if 12 < position[2] < highest], (0.5, 0.9), seed)
