@@ -7,6 +7,8 @@ import math
 import bpy
 from mathutils import Euler, Matrix, Quaternion, Vector
 
+from .solid import smoothstep
+
 
 class Skeleton:
     """
@@ -34,8 +36,7 @@ class Skeleton:
             direction = self.direction(after)
             if direction.dot(self.direction(before)) > 0:
                 direction = (direction + self.direction(before)).normalized()
-            t = min(1.0, max(0.0, (point - self.heads[after]).dot(direction) / soft / 2 + 0.5))
-            return t * t * (3 - 2 * t)
+            return smoothstep(0, 1, (point - self.heads[after]).dot(direction) / soft / 2 + 0.5)
 
         def get_weights(point):
             nearest = min(range(len(bones)), key=lambda i: self.distance(bones[i], point))
