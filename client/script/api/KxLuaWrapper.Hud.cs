@@ -12,9 +12,9 @@ public static partial class KxLuaWrapper
     private static HudMgr? Huds => Scene?.hudMgr as HudMgr;
 
     /// <summary>
-    /// Creates a text (type 0) or an image (type 1) above an entity. Returns the ID of this text or image, which can
-    /// be 0. The game hides texts and images with the name "name" when there isn't enough room, and moves those with the
-    /// name "mark" to where the player can see them.
+    /// Creates a text (type 0) or an image (type 1) above an entity. Returns the ID of this text or image. 0 is a valid
+    /// ID, too. The game hides texts and images with the name "name" when there isn't enough room, and moves those with
+    /// the name "mark" to where the player can see them.
     /// </summary>
     /// <param name="entityId">The ID of the entity, or 0 to use SetHudMeshAnchorPos instead.</param>
     public static int CreateEntityHudMesh(string name, long entityId, HudMeshType hudType, TextAlign anchorType)
@@ -73,7 +73,7 @@ public static partial class KxLuaWrapper
         Huds?.SetTextMeshProperties(
             instanceId, text, col, font, fontSize, fontStyle, effectType, outlineCol, outlineSize);
 
-    /// <summary>Shows an image in place of all images that are shown with this ID.</summary>
+    /// <summary>Shows an image, and removes those that AddSpriteMeshSprite has added to the same ID.</summary>
     public static void SetSpriteMeshProperties(int instanceId, Sprite? sprite) =>
         Huds?.SetSpriteMeshProperties(instanceId, sprite);
 

@@ -5,8 +5,8 @@ using Kestrun.Entity;
 namespace Kestrun;
 
 /// <content>
-/// Figures that are only shown in windows, and the models that a player consists of. The items are rows of the table
-/// "magical_list".
+/// Figures that are only shown in windows, and the models that a player consists of. "magicalTable" is a list of items
+/// to wear, such as clothes and weapons, by their rows in the table "magical_list".
 /// </content>
 public static partial class KxLuaWrapper
 {

@@ -2,7 +2,10 @@ using Kestrun.Data;
 
 namespace Kestrun;
 
-/// <content>The state of entities in the client. The server isn't notified of any changes here.</content>
+/// <content>
+/// The state of entities in the client. The client reports only the hero's movements to the server, such as rolls and
+/// jumps.
+/// </content>
 public static partial class KxLuaWrapper
 {
     /// <summary>Sets any property of an entity to an integer.</summary>
