@@ -26,7 +26,7 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
     /// </summary>
     private double mRecoverTime = double.NegativeInfinity;
     /// <summary>True if the interval for regaining health has started, which it does when a fight ends.</summary>
-    private bool mIsRecovering = true;
+    private bool mRecoverStart = true;
 
     protected override void InitComponent()
     {
@@ -61,12 +61,12 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         base.Loop();
         if (mMonsterData.IsFightState())
         {
-            mIsRecovering = false;
+            mRecoverStart = false;
             return;
         }
-        if (!mIsRecovering)
+        if (!mRecoverStart)
         {
-            mIsRecovering = true;
+            mRecoverStart = true;
             mRecoverTime = Time.ExactNow;
         }
         bool canRecover = mMonsterConfig is { awayRecover: > 0, awayRecoverInterval: > 0 };
@@ -179,6 +179,6 @@ public sealed class MonsterEntity(SceneManager scene) : FightEntity(scene)
         mMonsterConfig = null!;
         // The next monster that uses this object has never fought, so it doesn't have to wait before it regains health.
         mRecoverTime = double.NegativeInfinity;
-        mIsRecovering = true;
+        mRecoverStart = true;
     }
 }

@@ -275,7 +275,7 @@ public sealed class LooksTests : StageTest
     private void ShowXrayAsDefault(bool isTransparent)
     {
         const float POWER = 2, INTENSITY = 10;
-        mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, POWER, INTENSITY, isTransparent, /* isDefault */ true);
+        mLooks.SetMaterialEffect(KxMaterial.EffectType.Xray, mCyan, POWER, INTENSITY, isTransparent, /* becomesDefault */ true);
     }
 
     [Fact]
