@@ -231,7 +231,7 @@ public abstract partial class BaseEntity : KxObject, ISceneEntity, IResourceRequ
             UpdateName();
             UpdateHud();
         }
-        // These two move the entity during throws and rolls.
+        // These two are for movements without walking, such as throws and rolls.
         TweenLoop(mMoveTween);
         TweenLoop(mPosTween);
         UpdatePositionAfterTweens();
