@@ -98,21 +98,21 @@ public class BaseCoreData() : KxData(DataDefine.Core, isAtOnce: true, isUpNotify
     }
 
     /// <summary>
-    /// Copies this data to another object, except what belongs to one entity only, such as the ID. Does nothing if the
-    /// other object has another type.
+    /// Copies this data to another object (<paramref name="newData"/>), except what belongs to one entity only, such as
+    /// the ID. Does nothing if the other object has another type.
     /// </summary>
-    public virtual void Copy(BaseCoreData? destination)
+    public virtual void Copy(BaseCoreData? newData)
     {
-        if (destination is null)
+        if (newData is null)
             return;
-        destination.etype = etype;
-        destination.configID = configID;
-        destination.nickName = nickName;
-        destination.prof = prof;
-        destination.level = level;
-        destination.position = position;
-        destination.forward = forward;
-        destination.rotation = rotation;
+        newData.etype = etype;
+        newData.configID = configID;
+        newData.nickName = nickName;
+        newData.prof = prof;
+        newData.level = level;
+        newData.position = position;
+        newData.forward = forward;
+        newData.rotation = rotation;
     }
 
     /// <summary>Turns the entity in a direction. If the direction is zero, the entity keeps its rotation.</summary>

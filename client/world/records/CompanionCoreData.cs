@@ -10,9 +10,9 @@ public sealed class BulletCoreData : BaseCoreData
     public int skillLvl;
     public AoiSkillData? skillData;
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not BulletCoreData other)
+        if (newData is not BulletCoreData other)
             return;
         base.Copy(other);
         other.belongID = belongID;
@@ -31,9 +31,9 @@ public sealed class FollowCoreData : BaseCoreData
 
     public override void Parse(SpObject data, long entityId) { }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not FollowCoreData other)
+        if (newData is not FollowCoreData other)
             return;
         base.Copy(other);
         other.belongID = belongID;

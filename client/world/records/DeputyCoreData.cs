@@ -25,9 +25,9 @@ public sealed class DeputyCoreData : BaseCoreData
         });
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not DeputyCoreData other)
+        if (newData is not DeputyCoreData other)
             return;
         base.Copy(other);
         other.magicalList = magicalList?.ToArray();

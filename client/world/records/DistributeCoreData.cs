@@ -12,9 +12,9 @@ public class DistributeCoreData : BaseCoreData
         distData.distId = 0;
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not DistributeCoreData other)
+        if (newData is not DistributeCoreData other)
             return;
         base.Copy(other);
         other.distData.bornPos = distData.bornPos;
@@ -58,9 +58,9 @@ public sealed class NpcCoreData : DistributeCoreData
         });
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not NpcCoreData other)
+        if (newData is not NpcCoreData other)
             return;
         base.Copy(other);
         other.config = config;

@@ -16,9 +16,9 @@ public sealed class DoodadCoreData : DistributeCoreData
         ParseText(data["extra"], "DoodadExtraInfo", ParseExtra);
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not DoodadCoreData other)
+        if (newData is not DoodadCoreData other)
             return;
         base.Copy(other);
         other.config = config;

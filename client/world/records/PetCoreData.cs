@@ -21,9 +21,9 @@ public sealed class PetCoreData : BaseCoreData
         ParseText(data["extra"], "PetExtraInfo", ParseExtra);
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not PetCoreData other)
+        if (newData is not PetCoreData other)
             return;
         base.Copy(other);
         other.belongID = belongID;

@@ -17,9 +17,9 @@ public sealed class PlayerCoreData : BaseCoreData
         });
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not PlayerCoreData other)
+        if (newData is not PlayerCoreData other)
             return;
         base.Copy(other);
         other.mapId = mapId;

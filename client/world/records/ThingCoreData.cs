@@ -26,9 +26,9 @@ public sealed class DropCoreData : BaseCoreData
         });
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not DropCoreData other)
+        if (newData is not DropCoreData other)
             return;
         base.Copy(other);
         other.ownerId = ownerId;
@@ -60,9 +60,9 @@ public sealed class LootCoreData : BaseCoreData
         ParseText(data["extra"], "LootExtraInfo", extra => itemId = extra["itemId"]?.AsInt() ?? 0);
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not LootCoreData other)
+        if (newData is not LootCoreData other)
             return;
         // Loot has no name, profession or level, so this doesn't call the base method, which copies them, too.
         other.forward = forward;
@@ -87,9 +87,9 @@ public sealed class PlantCoreData : BaseCoreData
         ParseText(data["extra"], "PlantExtraInfo", extra => propList = ToProps(extra["extraAttr"]));
     }
 
-    public override void Copy(BaseCoreData? destination)
+    public override void Copy(BaseCoreData? newData)
     {
-        if (destination is not PlantCoreData other)
+        if (newData is not PlantCoreData other)
             return;
         base.Copy(other);
         other.plantType = plantType;
