@@ -35,7 +35,7 @@ public sealed partial class HudMgr
             mSignObstaclesFrame = Time.Frame;
             mSignObstacles.Clear();
             // A sign, which points at a friend or at something outside the screen, must not cover windows, the hero, or the
-            // names of other players. All other names aren't in the way, because they are hidden while a sign covers them.
+            // names of players. All other names aren't in the way, because they are hidden while a sign covers them.
             Canvas.AddCoveredAreas(mSignObstacles, givesWay: false);
             if (mHeroArea.Height > 0)
                 mSignObstacles.Add(ToPixels(mHeroArea));

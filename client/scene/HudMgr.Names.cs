@@ -228,10 +228,7 @@ public sealed partial class HudMgr
     /// Returns how far an area must be moved up until it is free. If the result is larger than the permitted maximum,
     /// there is no free position.
     /// </summary>
-    /// <param name="gap">
-    /// The free space that the area needs at its current height, in units of the interface design. A negative number
-    /// permits an overlap.
-    /// </param>
+    /// <param name="gap">The free space that the area needs at its current height, in units of the interface design.</param>
     private float GetRequiredLift(Rect area, float gap)
     {
         float startY = area.Y;

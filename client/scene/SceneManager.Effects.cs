@@ -19,12 +19,8 @@ public sealed partial class SceneManager
         effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, isLoadLater)?.id ?? 0;
 
     /// <summary>Plays an effect as <see cref="PlaySceneEffect"/> does, but returns the effect instead of its ID.</summary>
-    public BaseEffect? PlaySceneEffect2(int effectId, Vector3 position, int tagId, bool useCache)
-    {
-        // PlaySceneEffect returns only the ID of the effect.
-        return effectMgr?.PlaySceneEffect(
-            effectId, position.X, position.Y, position.Z, tagId, useCache, isLoadLater: false);
-    }
+    public BaseEffect? PlaySceneEffect2(int effectId, Vector3 position, int tagId, bool useCache) =>
+        effectMgr?.PlaySceneEffect(effectId, position.X, position.Y, position.Z, tagId, useCache, isLoadLater: false);
 
     public void RemoveSceneEffect(int effectId, int tagId) => effectMgr?.RemoveSceneEffect(effectId, tagId);
     /// <param name="id">The ID of one playing effect, not of its table row.</param>

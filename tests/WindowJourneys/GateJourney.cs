@@ -19,7 +19,7 @@ public sealed class GateJourney : WindowJourney
     private static bool IsScreenDark => SceneObject.Find("scene_mask_quad")!.ActiveInHierarchy;
 
     /// <summary>
-    /// This test moves the hero to some positions at once. Online, the server would move it back, so <see cref="CairnJourney"/> tests that.
+    /// This test moves the hero to some positions at once. Online, the server would move it back, so CairnJourney tests that.
     /// </summary>
     [WindowFact]
     public void The_hero_walks_through_a_gate_into_the_hollow_and_through_another_one_up_to_the_ridge()

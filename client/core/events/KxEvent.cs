@@ -59,7 +59,6 @@ public sealed class KxEvent(string name)
 
     // If handlers are added or removed while an event runs, the change takes effect at the next event.
 
-    // The handlers of a text are called "OneBool" because they return a bool, which is ignored.
     public void Exec(int eventId, string a1) => mOneBoolDelegates.Find(eventId)?.Invoke(a1);
     public void Exec(int eventId, long a1) => mLongDelegates.Find(eventId)?.Invoke(a1);
     public void Exec(int eventId, long a1, bool a2) => mLongBoolDelegates.Find(eventId)?.Invoke(a1, a2);

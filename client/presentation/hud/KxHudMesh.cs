@@ -112,8 +112,8 @@ public abstract class KxHudMesh
         if (container != null)
         {
             SetParent(container);
-            // A newer image covers older ones of the same entity, for example the icon the tile behind it. Without an order,
-            // this would depend on which unused mesh is used again.
+            // Draw an image over those that the entity already has, for example an icon over its tile. Without an order, this
+            // would depend on which unused mesh is used again.
             mRenderer.Order = container.Transform.ChildCount;
         }
         instanceId = Space.GenerateInstanceId();
