@@ -227,6 +227,28 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
+    public void A_hero_who_takes_a_short_step_by_key_stays_close_to_a_person()
+    {
+        const int TRADER = 41;
+        // In metres.
+        const float CLOSE = 0.5f, TOLERANCE = 0.1f;
+        EnterValley();
+        long trader = SceneHelper.CreateEntity(EntityType.Npc, TRADER, HeroPosition + 3 * CameraDirection, null, bRobot: false, aiName: "");
+        Until(() => SceneHelper.GetObjectById<NpcEntity>(trader) is { isActive: true }, "the trader");
+
+        Input.Simulate.Press(Key.W, down: true);
+        Step(3);
+        Input.Simulate.Press(Key.W, down: false);
+        Step(3);
+        Vector3 position = HeroPosition;
+        Vector3 traderPosition = position + CLOSE * CameraDirection;
+        KxLuaWrapper.RolePosition(trader, traderPosition.X, traderPosition.Y, traderPosition.Z);
+        Step(60);
+
+        Assert.InRange(Vector3.Distance(HeroPosition, position), 0, TOLERANCE);
+    }
+
+    [Fact]
     public void Clicks_on_the_portrait_and_the_bars_of_the_selected_friend_dont_move_the_hero()
     {
         // Pixels between two of the tested points.

@@ -53,6 +53,8 @@ local function onHeroChanged()
     if posture == previousPosture then return end
     local hasLanded, wasSteered = previousPosture == FLYING, previousPosture == STEERED
     previousPosture = posture
+    -- A hero who begins to run by keys only has to make room when it stops.
+    if posture == STEERED then return end
 
     routines.start(function()
         -- After a flight the hero is already where it will stand.
