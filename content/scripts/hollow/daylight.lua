@@ -7,16 +7,10 @@ local routines = require("routines")
 -- The brightness at first and at the end, and the seconds between them.
 local BRIGHT, NORMAL, DURATION = 1.6, 1, 2.6
 
--- The place in which the hero was last.
-local previousPlace
-
 events.listen(events.SCENE_OPENED, function()
-    local from, here = previousPlace, place.id
-    previousPlace = here
-    -- After a lost connection the hero is still in the same place.
-    if from ~= place.HOLLOW or here == from then return end
+    if not place.hasLeftHollow() then return end
     loadingScreen.useBrightFade()
-    local effects = Kestrun.Game.EffectMgr.Current
+    local here, effects = place.id, Kestrun.Game.EffectMgr.Current
     -- Brightness, contrast and saturation.
     effects:EnableBCS(BRIGHT, NORMAL, NORMAL)
     routines.start(function()

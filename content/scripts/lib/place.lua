@@ -2,6 +2,7 @@
 local cjson = require("cjson")
 local data = require("data")
 local entities = require("entities")
+local events = require("events")
 
 local KINDS = { "monster", "npc", "doodad", "plant" }
 
@@ -15,6 +16,9 @@ local place = { NONE = 0, VALLEY = 1001, HOLLOW = 5001 }
 --   isFighting  whether it fights the hero
 place.guardianState = {}
 
+-- The places of the current scene and of the one before it, or nil.
+local sceneId, previousSceneId
+
 -- Returns whether each hero is alone in a place. Such a place is simulated by the client, also if there is a server.
 function place.isSinglePlayerPlace(id) return Kestrun.ConfigHelper.GetMap(id).singleScene end
 
@@ -26,6 +30,14 @@ end)
 
 -- Returns whether scripts decide about damage and health in the current place. Elsewhere the server does.
 function place.isClientControlled() return not Kestrun.GlobalConstant.IS_NETWORK or place.isSinglePlayer end
+
+-- After a lost connection, the scene opens again, and the hero is still in the same place.
+events.listen(events.SCENE_OPENED, function() previousSceneId, sceneId = sceneId, place.id end)
+-- The next hero begins without a previous place.
+events.listen(events.ROLE_WINDOW, function() sceneId = nil end)
+
+-- Returns whether the hero has come to this place from the hollow.
+function place.hasLeftHollow() return previousSceneId == place.HOLLOW and place.id ~= place.HOLLOW end
 
 -- Returns the guardian of the place, also while it lies on the ground, or nil if there is none.
 function place.findGuardian() return entities.all[place.guardianState.id] end

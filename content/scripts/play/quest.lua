@@ -61,8 +61,6 @@ local quest = { isLeadingToOdo = false }
 local currentStep, nextUpdate, hasWon = nil, 0, false
 -- What "findGoals" has returned for this place, and the routine that shows arrows to these goals, or nil.
 local goals, arrowRoutine = {}, nil
--- The place in which the hero was before this one.
-local previousPlace
 
 -- Returns whether the hero has ended the story by showing the trophy to Odo.
 function quest.isOver() return achievements.has(achievements.SHOWED_TROPHY) end
@@ -172,9 +170,8 @@ events.listen(events.SCENE_OPENED, function()
 end)
 -- Turns a hero who comes out of the hollow to the next goal, unless that is the hollow itself.
 events.listen(events.SCENE_SHOWN, function()
-    local hero, isOutOfHollow = entities.getHero(), previousPlace == place.HOLLOW and place.id == place.VALLEY
-    previousPlace = place.id
-    local goal = hero and isOutOfHollow and findArrowGoal(hero)
+    local hero = entities.getHero()
+    local goal = place.hasLeftHollow() and findArrowGoal(hero)
     if goal and entities.getDistance(hero, goal) > GOAL_DISTANCE then camera.lookAhead(goal) end
 end)
 events.listen(events.VICTORY, function() hasWon = true end)
