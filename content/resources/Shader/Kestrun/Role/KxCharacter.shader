@@ -90,8 +90,9 @@ float Outline(vec3 normal, float power)
 
 #ifdef HERO_POINT_LIGHT
 // Returns the light of the hero's lantern. The first parameter is the distance between the lantern and the plane of the
-// surface. It is negative if the lantern is behind the surface. The other two are the limits of the cosine between the surface's normal and the direction to the lantern: up
-// to the first limit the surface gets no light, and from the second one on it gets the full light.
+// surface. It is negative if the lantern is behind the surface. The other two are the limits of the cosine between the
+// surface's normal and the direction to the lantern: up to the first limit the surface gets no light, and from the second
+// one on it gets the full light.
 vec3 HeroLight(float planeDistance, float noLight, float fullLight)
 {
     vec3 toLantern = _HeroLightPos.xyz - vWorld;
