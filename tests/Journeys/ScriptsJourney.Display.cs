@@ -249,6 +249,32 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
+    public void The_pet_of_another_player_has_no_name_above_it()
+    {
+        const int KESTREL = 401;
+        EnterValley();
+        long friend = CreateFriend(HeroPosition + 3 * CameraDirection);
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
+        HeroControl.RunScript("""
+            local caption = require("caption")
+            local create = caption.create
+            namedEntities = {}
+            function caption.create(kind, id)
+                if kind == "name" then namedEntities[id] = true end
+                return create(kind, id)
+            end
+            """);
+
+        var core = (PetCoreData)SceneHelper.CreateEntityCoreData(EntityType.Pet, KESTREL, isRobot: false, aiName: "")!;
+        core.belongID = friend;
+        core.position = HeroPosition;
+        long pet = GlobalContext.sceneManager.CreateEntity(core);
+        Until(() => HeroControl.CheckScript($"require('entities').all[{pet}] ~= nil"), "the pet");
+
+        Assert.False(HeroControl.CheckScript($"namedEntities[{pet}] == true"));
+    }
+
+    [Fact]
     public void Clicks_on_the_portrait_and_the_bars_of_the_selected_friend_dont_move_the_hero()
     {
         // Pixels between two of the tested points.

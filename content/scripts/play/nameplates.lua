@@ -58,7 +58,9 @@ local function setName(mesh, entity)
 end
 
 local function addName(entity)
-    local owner = not items.isAvailable(entity) and entities.all[entity.owner]
+    -- Pets have an owner, too.
+    local isOthersItem = entity.kind == entities.DROP and not items.isAvailable(entity)
+    local owner = isOthersItem and entities.all[entity.owner]
     entity.ownerName = owner and owner.name or nil
     if not canHavePlate(entity) or entity.name == "" then return end
     local mesh = caption.create("name", entity.id)
