@@ -77,7 +77,7 @@ public sealed class LogicSchema
 
     /// <summary>
     /// Returns whether an event only matters to players in the place where it happened. Clients treat events in the
-    /// same way. A change of clothes isn't such an event, because the hero wears the clothes in the next place too.
+    /// same way.
     /// </summary>
     public bool IsOnlyForPlayersInSamePlace(byte[] record)
     {

@@ -288,9 +288,9 @@ public sealed class SinglePlayerJourney : GameJourney
     [Fact]
     public void A_thief_has_one_sign_however_many_items_it_has_stolen()
     {
-        // Each windling can steal up to twelve items here.
         // A background and an icon.
         const int PARTS_OF_SIGN = 2;
+        // Each windling can steal up to twelve items here.
         EnterRidgeWithThieves();
 
         // When the window's size changes, the scripts create all signs again. There must still be one for each thief.

@@ -176,7 +176,7 @@ public sealed class ClientReportTests : ServerWorldTest
         Assert.Equal(FixedPoint.From(CHARGE_SPEED), movement["speed"]!.AsLong());
         Assert.Equal(1, movement["isSkilling"]!.AsInt());
 
-        // By now, the charge has ended.
+        // The server accepts this speed until 4 seconds after the last hit of the charge.
         Wait(3);
         Assert.False(CanRunForThreeSeconds());
 
