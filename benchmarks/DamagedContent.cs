@@ -209,7 +209,7 @@ internal sealed class DamagedContent : IDisposable
                 template.Instantiate();
                 break;
             case SceneFile scene:
-                scene.Open();
+                scene.OpenScene();
                 break;
             case VideoClip video:
                 video.DecodeImage(video.ImageCount / 2, new Color32[video.Width * video.Height]);

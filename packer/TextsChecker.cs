@@ -56,7 +56,7 @@ internal static partial class TextsChecker
 
     public static void Check(CheckedAsset file, AssetChecker assets)
     {
-        if (assets.GetTexts(file.File) is not { } own)
+        if (assets.GetTexts(file.File) is not { } texts)
         {
             // Run the script again to get the reason. This is only a warning, because the script may work in the game,
             // together with the other scripts.
@@ -65,28 +65,44 @@ internal static partial class TextsChecker
             return;
         }
 
-        foreach ((string name, string text) in own)
+        CheckPercentSigns(file, texts);
+        CompareWithOtherLanguages(file, texts, assets);
+        CheckSkillTexts(file, texts, assets);
+    }
+
+    /// <summary>In a text with placeholders, a single percent sign would begin another placeholder.</summary>
+    private static void CheckPercentSigns(CheckedAsset file, IReadOnlyDictionary<string, string> texts)
+    {
+        foreach ((string name, string text) in texts)
         {
             string placeholders = GetPlaceholders(text);
-            bool hasSinglePercent = PlaceholderPattern().Replace(text.Replace("%%", ""), "").Contains('%');
+            string textWithoutPlaceholders = PlaceholderPattern().Replace(text.Replace("%%", ""), "");
+            bool hasSinglePercent = textWithoutPlaceholders.Contains('%');
             if (placeholders != "" && hasSinglePercent)
                 file.Report(GetPlace(file, name),
                     $"the text \"{name}\" has the placeholder \"{placeholders}\", so it needs %% to show a percent sign");
         }
+    }
 
+    private static void CompareWithOtherLanguages(
+        CheckedAsset file, IReadOnlyDictionary<string, string> texts, AssetChecker assets)
+    {
         foreach (PackFile other in assets.Files.Where(other => IsTextScript(other.Name) && other != file.File))
         {
             file.WatchFile(other.Name);
             foreach ((string name, string text) in assets.GetTexts(other) ?? [])
-                CompareText(file, name, own.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
+                CompareText(file, name, texts.GetValueOrDefault(name), text, Path.GetFileName(other.Path));
         }
+    }
 
+    private static void CheckSkillTexts(CheckedAsset file, IReadOnlyDictionary<string, string> texts, AssetChecker assets)
+    {
         file.WatchFile(ContentTree.GetTableAssetName(ResourceDefine.ExpreCfg));
         foreach (JProperty skill in assets.GetRows(ResourceDefine.ExpreCfg)?.Properties() ?? [])
         {
             bool hasIcon = (skill.Value as JObject)?[nameof(ExpreSkillConfig.icon)] is not null;
             // The first text of a skill is its name, the second one its description.
-            bool hasDescription = own.ContainsKey($"{SKILL_PREFIX}{skill.Name}.2");
+            bool hasDescription = texts.ContainsKey($"{SKILL_PREFIX}{skill.Name}.2");
             if (hasIcon && !hasDescription)
                 file.Report("", $"\"{SKILL_PREFIX}{skill.Name}\" must have a name and a description, because the skill has an icon");
         }
@@ -140,7 +156,7 @@ internal static partial class TextsChecker
     {
         if (own is null)
         {
-            // Missing texts of skills are reported by Check, which knows whether the skill needs them.
+            // Missing texts of skills are reported by CheckSkillTexts, which knows whether the skill needs them.
             if (!name.StartsWith(SKILL_PREFIX, StringComparison.Ordinal))
                 file.Report("", $"the text \"{name}\" is missing; {otherFile} has it");
             return;

@@ -12,7 +12,7 @@ internal sealed class SceneFile(Template objects, SceneSettings settings) : Engi
     public const string EXTENSION = ".scene";
 
     /// <summary>Applies the settings and copies the objects into the open scene.</summary>
-    public void Open()
+    public void OpenScene()
     {
         settings.Apply();
         Transform root = objects.Root.Transform;

@@ -139,7 +139,10 @@ internal sealed class NavLinker(float step)
         Vector2 toOtherEnd = NavGeometry.GetEdgeEnd(other.Outline, otherEdge) - start;
 
         // All positions are in metres from the start of the first edge. Both outlines run counter-clockwise, so their
-        // edges have opposite directions along a common border. Ignore edges with the same direction.
+        // edges have opposite directions along a common border:
+        //     0 -----------------------> length
+        //             otherEnd <----------------------- otherStart
+        // Ignore edges with the same direction.
         float otherStart = Vector2.Dot(toOtherStart, along), otherEnd = Vector2.Dot(toOtherEnd, along);
         if (otherStart - otherEnd < MIN_LENGTH)
             return;

@@ -296,19 +296,19 @@ internal sealed class NavSearch
     private void CollectCrossings(int lastStep, Vector2 lastTurn, Vector2 target)
     {
         mCrossings.Clear();
-        // The path goes from "turn" straight to "destination". Begin with its last straight part.
-        Vector2 destination = target, turn = lastTurn;
+        // The path consists of straight parts. Follow it backwards, from the end of its last part.
+        Vector2 partStart = lastTurn, partEnd = target;
         int index = lastStep;
         while (index >= 0)
         {
             Step step = mSteps[index];
-            // If the last turn before this border is another one, the path turns here: an earlier straight part ends.
-            bool isTurn = turn != step.LastTurn.MapPosition;
+            // If the path had another last turn before this border, the current part starts here, and an earlier part ends.
+            bool isTurn = partStart != step.LastTurn.MapPosition;
             if (isTurn)
-                destination = turn;
-            Vector2 crossing = isTurn ? turn : GetCrossing(step, destination);
+                partEnd = partStart;
+            Vector2 crossing = isTurn ? partStart : GetCrossing(step, partEnd);
             mCrossings.Add((step.Link, crossing, isTurn));
-            turn = step.LastTurn.MapPosition;
+            partStart = step.LastTurn.MapPosition;
             index = step.PreviousStep;
         }
     }

@@ -90,7 +90,7 @@ public static class Scenes
         if (mDefined.TryGetValue(name, out Action? build))
             return () => OpenSceneFromCode(build);
         SceneFile? file = SceneFile.Find(name);
-        return file is null ? null : file.Open;
+        return file is null ? null : file.OpenScene;
     }
 
     private static void OpenSceneFromCode(Action build)

@@ -8,7 +8,10 @@ public sealed class FailedVersionJourney : GameJourney
 {
     protected override string CreateWebFolder(string folder) => Package.CreateUpdate(folder, "news.lua");
 
-    /// <summary>The version may be fine, because a player who kills the game looks like a crash.</summary>
+    /// <summary>
+    /// The client can't know whether the version is damaged: a start also counts as failed if the player kills the game. So
+    /// it lets the player choose, both online and offline.
+    /// </summary>
     [Theory]
     [InlineData(true)]
     [InlineData(false)]

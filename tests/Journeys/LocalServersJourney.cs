@@ -83,7 +83,7 @@ public sealed class LocalServersJourney : GameJourney
     }
 
     [Fact]
-    public void Servers_that_have_died_start_again_with_the_same_address_and_data_at_the_latest_for_the_next_login()
+    public void Servers_that_have_died_start_again_with_the_same_address_and_data()
     {
         // The servers use the port that is stored in their data folder. So choose one that no other test uses.
         using (DataFolder folder = DataFolder.LockIfFree(DataPath)!)
@@ -99,8 +99,14 @@ public sealed class LocalServersJourney : GameJourney
         // The data folder has an "ö" in its name. With a wrong encoding, the new servers would have created a second folder.
         Assert.Equal([DataPath], Directory.GetDirectories(Folder, "J*"));
         Assert.Equal(address, GlobalContext.platformManager.serverKey);
+    }
 
-        // If the servers are down when the player logs in, the game requests new ones.
+    [Fact]
+    public void The_game_requests_new_servers_if_they_are_down_when_the_player_logs_in()
+    {
+        LocalServers.KeepRunning(LocalServers.StartAsync(ServerCommand), ServerCommand);
+        StartGame();
+
         GlobalContext.platformManager.areLocalServersDown = true;
         LogIn();
         Step(2);

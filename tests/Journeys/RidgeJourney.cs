@@ -81,7 +81,7 @@ public sealed class RidgeJourney : GameJourney
 
         bool isHit = IsRamHitBy(control, () => HeroControl.Click(control.NearRam));
 
-        // The walk takes longer than the time in which an arrow would hit.
+        // An archer would have hit the ram from the ridge by now, but the dancer is still on its way.
         Assert.False(isHit);
         Assert.False(HasHeroStayed());
     }

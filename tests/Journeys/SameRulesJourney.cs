@@ -76,7 +76,7 @@ public sealed class SameRulesJourney : GameJourney
         Until(() => HintText?.Contains("kestrel has brought") == true, "the news");
         Assert.Contains((int)hat.coreData.configID, Own.coreData.magicalList!);
 
-        // In the next place, the hero has all of the additional health.
+        // A hero enters each place with its full health. From now on, this includes the health that the hat adds.
         RequestPlaceChange(VALLEY);
         WaitForPlace(VALLEY);
         Assert.Equal(HEALTH_WITH_HAT, Own.propertyData.GetLongProp(PropDefine.hp));

@@ -16,6 +16,7 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
     /// </summary>
     private bool mHasFoundTarget;
 
+    /// <summary>True if this client computes the damage, which it also does online in the old mode.</summary>
     private bool isComputedHere => !mIsNetwork || scene.oldAsynMode;
 
     public override void Uninit()
@@ -63,6 +64,7 @@ public sealed class HeroBulletEntity(SceneManager scene) : BulletEntity(scene)
         if (GetFightData() is not { isDead: false } owner || owner.IsSoulState())
             return;
         AoiSkillData record = FindTargets(box);
+        // The server counts check boxes from 1.
         record.step = step + 1;
         mHasFoundTarget = box.hurtRate != 0 && record.targetList?.Exists(target => CanHit(owner, target)) == true;
         if (mIsNetwork && record.targetList is { Count: > 0 })

@@ -58,7 +58,7 @@ public sealed class IdleState() : EntityState(State.STAND)
 
     public override void Excute(StateMachine fsm)
     {
-        if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !CanPlayShowMotion(GetData(fsm)))
+        if (mShowPro <= 0 || Time.ExactNow - mStandTime < mShowInterval || !IsShowMotionAllowed(GetData(fsm)))
             return;
         mStandTime = Time.ExactNow;
         if (GetData(fsm) is PlayerData player && player.scene.IsAnyNear<NpcData>(player, TALK_DISTANCE))
@@ -68,7 +68,7 @@ public sealed class IdleState() : EntityState(State.STAND)
             fsm.SetParamValue(ParamConst.B_SHOW, true);
     }
 
-    private static bool CanPlayShowMotion(EntityData? data) => data switch
+    private static bool IsShowMotionAllowed(EntityData? data) => data switch
     {
         null or PlayerData { isRide: true } => false,
         FightData fighter => !fighter.IsFightState(),

@@ -34,8 +34,8 @@ public sealed class DropEntity(SceneManager scene) : GoodsEntity(scene)
     }
 
     /// <summary>
-    /// Turns the item to the camera. The X, Y and Z of its quaternion are added as if they were degrees, but they are
-    /// at most 1. The result is nearly a turn by 180 degrees minus the camera's angle.
+    /// Turns the item by 180 degrees minus the camera's angle, so that it faces the camera. The X, Y and Z of its
+    /// quaternion are added as if they were degrees. They are at most 1, so this makes hardly any difference.
     /// </summary>
     private void FaceCamera(float cameraAngle)
     {

@@ -67,7 +67,7 @@ public sealed class ResWindow : BaseLodingWindow
         ShowBar(!GlobalContext.isAuditMode);
         if (GlobalContext.isAuditMode)
         {
-            LoopDuringStoreReview();
+            UpdateWindowInAuditMode();
             return;
         }
 
@@ -77,7 +77,7 @@ public sealed class ResWindow : BaseLodingWindow
     }
 
     /// <summary>Updates the window while a store reviews the game (an audit).</summary>
-    private void LoopDuringStoreReview()
+    private void UpdateWindowInAuditMode()
     {
         // During a review, the texts don't mention updates, and the background images change. The progress is updated
         // although Loop hides the bar.

@@ -77,7 +77,7 @@ public sealed partial class SpCodec(SpTypeManager typeManager)
 
     /// <summary>
     /// Returns the reusable list for a level of nesting, counted from 1. If the level is new and unusually deep, the
-    /// method also logs a warning. The decoder calls it only for that purpose.
+    /// method also logs a warning. The decoder needs only this warning, and ignores the list.
     /// </summary>
     public List<int> GetCacheTagList(int level, string typeName)
     {

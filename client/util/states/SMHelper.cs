@@ -45,7 +45,8 @@ public static class SMHelper
             pipeline = transition?.GetPipeline(srcStateName, targetName).FirstOrDefault();
         }
 
-        // Otherwise, create them. Then the new conditions are an alternative to the existing ones.
+        // Create the transition and the pipeline if none were found, or if the new conditions are an alternative to the
+        // existing ones.
         if (transition == null)
         {
             transition = new Transition(srcStateName, targetName);

@@ -58,18 +58,18 @@ public sealed class DamageInfo
     }
 
     /// <summary>Copies this hit to another record, except <see cref="hitBox"/>.</summary>
-    public void Copy(DamageInfo other)
+    public void Copy(DamageInfo target)
     {
-        other.Clear();
-        other.hitId = hitId;
-        other.eid = eid;
-        other.damage = damage;
-        other.revenge = revenge;
-        other.isCrit = isCrit;
-        other.isRout = isRout;
-        other.isBlock = isBlock;
-        other.isDodge = isDodge;
-        other.pvpAttr = pvpAttr;
+        target.Clear();
+        target.hitId = hitId;
+        target.eid = eid;
+        target.damage = damage;
+        target.revenge = revenge;
+        target.isCrit = isCrit;
+        target.isRout = isRout;
+        target.isBlock = isBlock;
+        target.isDodge = isDodge;
+        target.pvpAttr = pvpAttr;
     }
 
     public void Log()

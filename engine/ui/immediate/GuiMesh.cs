@@ -97,7 +97,8 @@ internal sealed class GuiMesh
         if (left >= right || top >= bottom)
             return;
         Vector2 scale = coordinates.Size / area.Size;
-        // The mesh begins at the lower edge, so the texture coordinates must also begin there.
+        // A rectangle of the mesh begins at its lower edge and goes up. So its texture coordinates must also begin at the
+        // bottom, and their height is negative.
         var visibleCoordinates = new Rect(
             coordinates.X + (left - area.X) * scale.X, coordinates.Y + (bottom - area.Y) * scale.Y,
             (right - left) * scale.X, (top - bottom) * scale.Y);

@@ -160,8 +160,8 @@ internal class Hero : Fighter
             attributes.Insert("hp", 0);
         attributes.Insert("pkMode", (int)PkMode.Peace);
         attributes.Insert("teamId", Player is null ? 0 : TEAM);
-        Riding.Describe(attributes);
-        IdleAction.Describe(attributes);
+        Riding.AddAttributes(attributes);
+        IdleAction.AddAttributes(attributes);
         return attributes;
     }
 

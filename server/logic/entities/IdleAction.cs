@@ -29,18 +29,18 @@ internal sealed class IdleAction(Hero hero)
     /// <summary>
     /// Adds the current gesture and rest to the hero's attributes, for players who have just come into view.
     /// </summary>
-    public void Describe(SpObject attributes) => Describe(attributes, mGesture, mIsSitting);
+    public void AddAttributes(SpObject attributes) => AddAttributes(attributes, mGesture, mIsSitting);
 
     /// <summary>Shows a change to other players. The hero's own client shows it by itself.</summary>
     private void SendState(int gesture, bool isSitting) =>
         hero.Place?.SendToOtherViewers(hero, AOIType.EntityInfoChanged, record =>
         {
             SpObject attributes = ProtoHelper.GetObj();
-            Describe(attributes, gesture, isSitting);
+            AddAttributes(attributes, gesture, isSitting);
             record.Insert("extraAttr", attributes);
         });
 
-    private static void Describe(SpObject attributes, int gesture, bool isSitting)
+    private static void AddAttributes(SpObject attributes, int gesture, bool isSitting)
     {
         // The protocol calls a rest on the ground "impart".
         attributes.Insert("impart", isSitting ? 1 : 0);

@@ -59,9 +59,10 @@ internal sealed class PathWalker(WorldEntity entity)
         if (mPath.Corners is [.., var end] && Vector3.Distance(end, entity.Position) < MIN_DISTANCE)
             mPath.Corners.Clear();
 
-        // From here on, IsWalking is about the new path: it is true if this path has a next corner.
-        entity.PathEnd = IsWalking ? mPath.Corners[^1] : null;
-        if (IsWalking)
+        // IsWalking now depends on the new path.
+        bool hasNewPath = IsWalking;
+        entity.PathEnd = hasNewPath ? mPath.Corners[^1] : null;
+        if (hasNewPath)
             SendNextPathSection();
         else if (wasWalking)
             entity.SendPosition(speed);

@@ -123,7 +123,7 @@ internal sealed class Riding(Hero hero)
     }
 
     /// <summary>Adds the attributes that show clients who is sitting on which horse.</summary>
-    public void Describe(SpObject attributes)
+    public void AddAttributes(SpObject attributes)
     {
         // The driver and the seats only matter if two heroes share a horse.
         long driverId = 0;
@@ -147,7 +147,7 @@ internal sealed class Riding(Hero hero)
         attributes.Insert("driverMagicalId", Horse);
     }
 
-    private void SendState() => hero.SendAttributes(Describe);
+    private void SendState() => hero.SendAttributes(AddAttributes);
 
     /// <summary>
     /// Puts a passenger who has got off next to the horse: on the left or, if that position is taken, on the right. In

@@ -71,6 +71,7 @@ public sealed class BundleTests : PackedTest
         WriteContent("resources/Stone/text.txt", "old");
         WriteContent("resources/Glass/glass.prefab", "{}");
         PublishAndStart();
+        // Both bundles depend on STONE, so three bundles are open.
         LoadBundles(HOUSE, TOWER);
         Assert.Equal("old", ResourceHelper.LoadTxt("Stone/text.txt"));
 
@@ -80,8 +81,8 @@ public sealed class BundleTests : PackedTest
         Publish();
         Replace(STONE);
         Replace(TOWER);
-        Until(() => GetOpenBundles().Count == 3, "all bundles to be open again");
-        // The manifest lists the new dependency.
+        Until(() => GetOpenBundles().Count == 3, "HOUSE, STONE and TOWER to be open again");
+        // The new manifest says that TOWER depends on GLASS.
         Assert.True(Bundles.LoadABManifest());
 
         Assert.Equal("new", ResourceHelper.LoadTxt("Stone/text.txt"));

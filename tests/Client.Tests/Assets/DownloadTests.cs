@@ -231,6 +231,7 @@ public sealed class DownloadTests : PackedTest
         File.Move(published, published + ".away");
 
         StartDownload(9, [Versions.GetFileVerInfo(FAR1)!]);
+        // WaitWithLongFrames adds the time of each request for the file.
         List<double> requestTimes = [];
         WaitWithLongFrames(() => requestTimes.Count > 0 && GlobalContext.progressInfo.error is not null);
         Assert.Contains($"{MessageCode.ERROR_RESOURCES_DOWNLOAD_AB}", GlobalContext.progressInfo.error);

@@ -25,9 +25,9 @@ public sealed class BaseCaseTests : ClientTest
     [Fact]
     public void A_full_disk_causes_one_error_and_does_not_stop_the_case()
     {
-        // The system's file /dev/full behaves like a file on a full disk. The case writes below its log folder, so use a
-        // relative path that leads there.
-        string fullDisk = "/" + Path.GetRelativePath(Path.Combine(LogFolder, "speed.txt"), "/dev/full");
+        // The system's file /dev/full behaves like a file on a full disk. The case puts its log folder and the time before each
+        // file name. So this name begins with a slash, which makes the time a folder, and leads from there to /dev/full.
+        string fullDisk = "/" + Path.GetRelativePath(Path.Combine(LogFolder, "time"), "/dev/full");
 
         mCase.WriteFile(fullDisk, "lost");
 

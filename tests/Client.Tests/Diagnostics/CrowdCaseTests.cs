@@ -232,11 +232,11 @@ public sealed class CrowdCaseTests : EntityDataTest
         RunFrames(clothes, 3);
 
         Assert.True(clothes.CanQuit());
-        // The pet has one item, and the hero has one item of each type.
+        // The pet has one item. The hero's list has one entry for each type of item.
         const int TYPES_OF_ITEMS = 9;
         Assert.Single(pet.coreData.magicalList!);
         Assert.Equal(TYPES_OF_ITEMS, mHero.coreData.magicalList!.Length);
-        // The four parameters turn off the items with the indexes 2 to 5.
+        // The four parameters turn off the types with the indexes 2 to 5, so their entries are 0.
         Assert.Equal([0, 0, 0, 0], mHero.coreData.magicalList[2..6]);
     }
 

@@ -190,6 +190,7 @@ public sealed class EntityLooksTests : EntityTest
         Assert.False(shadow.ActiveSelf);
     }
 
+    /// <param name="bindType">Behit for the effect of a hit, and Origin for any other effect.</param>
     /// <param name="attacker">The ID of the entity that has caused the effect, or 0.</param>
     private BaseEffect PlayEffect(BindType bindType, long attacker) =>
         mTrader.PlayEffect(BLOOM, bindType, parent: null, isLoadWait: false, attacker)!;

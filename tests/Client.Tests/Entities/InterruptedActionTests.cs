@@ -97,6 +97,7 @@ public sealed class InterruptedActionTests : FightTest
     /// <param name="activity">
     /// The property that starts the activity: gathering, "impart" for meditating, a dance, or a gesture.
     /// </param>
+    /// <param name="state">The state after the interruption: FLOAT after a hit, FLY after a throw, STUN, or DIE.</param>
     [Theory]
     [InlineData(PropDefine.collectState, State.FLOAT)]
     [InlineData(PropDefine.impart, State.FLOAT)]

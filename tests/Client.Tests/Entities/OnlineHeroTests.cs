@@ -313,7 +313,7 @@ public sealed class OnlineHeroTests : FightTest
         Answer("tryScene", ACCEPTED,
             ("eid", HERO), ("mapx", 0L), ("mapy", 0L), ("mapz", 0L), ("sceneId", VALLEY), ("dungeonId", 0L));
         flow.TryChangeScene();
-        // The steps that load a scene would make these two calls, before and after the loading.
+        // The replaced steps would make these two calls, before and after they load the scene.
         Assert.True(flow.PrepareChangeScene(isReconnect: false));
         flow.UpdatePlayerInfo();
         // The client reports that the hero has arrived, and the server confirms it.
@@ -321,7 +321,7 @@ public sealed class OnlineHeroTests : FightTest
         WaitForRequests("enterComplete");
         Answer("enterComplete", ACCEPTED);
 
-        // There was no frame in the valley yet.
+        // The valley is complete now, but no frame has run in it yet.
         Scene.ChangeScene(HOLLOW, Vector3.Zero, 0, 0);
 
         Until(() => WaitForRequests("tryScene").Count > 1, "the second request for a scene");

@@ -15,6 +15,8 @@ public sealed class RandomCrowdEventsTests : FightTest
     private const int ENTITIES = 6;
     private const int MESSAGES = 60;
     private const int MAX_HEALTH = 100;
+    /// <summary>In this number of frames (20 seconds), all entities reach their last positions.</summary>
+    private const int FRAMES_TO_ARRIVE = 600;
 
     private static readonly int[] mBuffs =
         [TAILWIND, STONES_WEIGHT, RAMS_COAT, MIST_CLOAK, QUICK_HANDS, STUNNED, FROZEN, ANGRY];
@@ -44,6 +46,7 @@ public sealed class RandomCrowdEventsTests : FightTest
     public void Entities_end_in_the_last_state_that_the_server_has_sent(int seed)
     {
         mRandom = new(seed);
+        // The client may show all of the players.
         Scene.SendEvent(MgrEvent.OnMaxPlayerChange, ENTITIES);
         WaitForHero();
         for (int message = 0; message < MESSAGES; message++)
@@ -52,17 +55,20 @@ public sealed class RandomCrowdEventsTests : FightTest
             for (int i = 0; i < events; i++)
                 AddRandomEvent(FIRST_ID + mRandom.Next(ENTITIES));
             mServer.Send();
-            if (mRandom.Next(6) == 0)
-                Step(1, seconds: 2);
+
+            bool isSlowFrame = mRandom.Next(6) == 0;
+            if (isSlowFrame)
+                Step(frames: 1, seconds: 2);
             else
-                Step(mRandom.Next(3) * mRandom.Next(15));
+                Step(frames: mRandom.Next(3) * mRandom.Next(15));
         }
+
         // All living entities walk once more, so that they are where the server has them.
         foreach ((long id, ServerEntity entity) in mEntities)
             if (!entity.IsDead)
                 AddWalk(id, entity);
         mServer.Send();
-        Step(600);
+        Step(FRAMES_TO_ARRIVE);
 
         Assert.Equal(0, Scene.GetAOICacheCount());
         for (long id = FIRST_ID; id < FIRST_ID + ENTITIES; id++)

@@ -89,7 +89,8 @@ public sealed class LogicServerTests : IDisposable
         using var otherPlayer = new Bot(mSessions, mServer.Port, "Bo");
         using var silentPlayer = new Bot(mSessions, mServer.Port, "Anna", VALLEY);
 
-        // This is more than the operating system stores for a connection.
+        // The silent player requests events, but never reads them. Together, 1000 long events are more than the operating system
+        // stores for a connection.
         for (int i = 0; i < 1000; i++)
         {
             try

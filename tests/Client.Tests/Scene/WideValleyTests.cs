@@ -7,7 +7,10 @@ namespace Kestrun.Tests;
 /// <summary>Tests how the client loads the objects of a large scene while the player crosses it.</summary>
 public sealed class WideValleyTests : StageTest
 {
-    /// <summary>The copies of the valley that the camera crosses. The last two would have fewer objects in front of it.</summary>
+    /// <summary>
+    /// The scene consists of copies of the valley, side by side. The camera crosses this number of them. The last two would
+    /// have fewer objects in front of it.
+    /// </summary>
     private const int CROSSED_COPIES = WideValley.COPIES - 2;
     /// <summary>In the first copies, the process also allocates memory that it needs only once.</summary>
     private const int COPIES_WITHOUT_MEASUREMENT = 2;
@@ -33,6 +36,7 @@ public sealed class WideValleyTests : StageTest
                 valley.CheckMissingObjects();
             }
             maxShownObjects = Math.Max(maxShownObjects, valley.ShownObjectCount);
+
             long memory = GC.GetTotalMemory(forceFullCollection: true);
             if (copy >= COPIES_WITHOUT_MEASUREMENT)
                 growths.Add(memory - lastMemory);
@@ -43,8 +47,9 @@ public sealed class WideValleyTests : StageTest
         growths.Sort();
         long medianGrowth = growths[growths.Count / 2];
         Assert.InRange(medianGrowth, long.MinValue, MAX_GROWTH_IN_BYTES);
+
         Assert.InRange(valley.NearestMissingDistance, COMPLETE_DISTANCE, float.PositiveInfinity);
-        // The whole scene has 830 objects.
+        // Objects that are far away aren't shown: the whole scene has 830 objects.
         Assert.InRange(maxShownObjects, 50, 250);
     }
 

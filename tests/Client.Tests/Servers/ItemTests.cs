@@ -236,7 +236,7 @@ public sealed class ItemTests : ServerWorldTest
     {
         Monster ram = FindEntity<Monster>();
         FakePlayer player = AddPlayer("Wren", position: ram.Position);
-        // The hero has never had this hat. The horn isn't new, because no hero can wear it.
+        // An item is new for a hero who can wear it and has never worn it. This is true for the hat, but no hero can wear a horn.
         DroppedItem hat = DropItem(player, MOSSRAM);
         DroppedItem.PutOnGround(Valley, ram.Position, DRINKING_HORN, player.Hero);
         DroppedItem horn = FindEntity<DroppedItem>(item => item.ItemId == DRINKING_HORN);

@@ -218,14 +218,14 @@ public sealed class DataMgrTests : EntityDataTest
     }
 
     /// <summary>
-    /// If the client simulates the hero (SINGLE), it computes the hero's attributes itself. A phase, in which the player is
-    /// alone in a place for a while, is an exception.
+    /// If the client simulates the hero (SINGLE), it computes the hero's attributes itself. In a phase, in which the player
+    /// is alone in a place for a while, they still come from the server.
     /// </summary>
     [Theory]
     [InlineData(EntityMode.MULT, false, true)]
     [InlineData(EntityMode.SINGLE, false, false)]
     [InlineData(EntityMode.SINGLE, true, true)]
-    public void The_servers_fight_attributes_always_change_the_record_but_not_always_the_hero(
+    public void Fight_attributes_from_the_server_always_change_the_player_info_but_not_always_the_hero(
         EntityMode mode, bool isPhase, bool changesHero)
     {
         const int ATTACK = 50;

@@ -47,6 +47,7 @@ public sealed class FeatureTargetTests : FighterTest
     [InlineData(EffectTargetType.SELF, "monster", 5, "monster")]
     [InlineData(EffectTargetType.TARGET, "player", 5, "friend, rival, monster")]
     [InlineData(EffectTargetType.TEAM, "player", 5, "player, friend")]
+    // Only players have a team, and only pets have an owner.
     [InlineData(EffectTargetType.TEAM, "monster", 5, "")]
     [InlineData(EffectTargetType.ALL_ATTACK, "player", 5, "rival, monster")]
     [InlineData(EffectTargetType.ALL_ATTACK, "player", 15, "rival, monster, far monster")]
@@ -60,6 +61,7 @@ public sealed class FeatureTargetTests : FighterTest
     // Of the other players, only enemies are targets.
     [InlineData(EffectTargetType.ALL_PLAYER, "player", 5, "rival")]
     [InlineData(EffectTargetType.RANDOM_ATTACK_PLAYER, "player", 15, "rival")]
+    // ALL_MONSTER includes the fighter itself, but RANDOM_MONSTER never chooses it.
     [InlineData(EffectTargetType.ALL_MONSTER, "monster", 15, "monster, far monster")]
     [InlineData(EffectTargetType.RANDOM_MONSTER, "monster", 15, "far monster")]
     [InlineData(EffectTargetType.NONE, "player", 5, "")]

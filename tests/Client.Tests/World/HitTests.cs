@@ -104,19 +104,21 @@ public sealed class HitTests : SceneTest
     }
 
     /// <summary>
-    /// A hit at the time of a check box belongs to this one and to the one before. Each hit waits as many frames as there are
-    /// between the check box and the hit, minus the four frames that the server's message takes. There are 30 frames in a
-    /// second, so 0.1 seconds are 3 frames.
+    /// A hit at the time of a check box belongs to this one and to the one before. The server reports the damage at the check
+    /// box. So the client waits until the hit, but not for the frames that the server's message has already taken.
     /// </summary>
     /// <param name="step">The number of the check box, from 1.</param>
-    /// <param name="expected">The time of each hit, and the frames that it waits.</param>
+    /// <param name="expected">
+    /// The time of each hit in seconds, and the frames from the check box to the hit. 0.1 seconds are 3 frames.
+    /// </param>
     [Theory]
     [InlineData(0, "")]
-    [InlineData(1, "0.3: -1, 0.5: 5")]
-    [InlineData(2, "0.5: -4, 0.8: 5")]
+    [InlineData(1, "0.3: 3, 0.5: 9")]
+    [InlineData(2, "0.5: 0, 0.8: 9")]
     [InlineData(3, "")]
     public void A_check_box_has_the_hits_up_to_the_next_check_box(int step, string expected)
     {
+        const int MESSAGE_FRAMES = 4;
         ReplaceTable(ResourceDefine.BulletCfg, $$"""
             { "{{BULLET}}": { "checkBox": [{ "time": 0.2 }, { "time": 0.5 }],
                               "hitBox": [{ "time": 0.1 }, { "time": 0.3 }, { "time": 0.5 }, { "time": 0.8 }] } }
@@ -124,7 +126,7 @@ public sealed class HitTests : SceneTest
 
         List<HitBoxStruct> hits = EntityUtil.GetHitBoxList(step, SKILL, BULLET, MODEL);
 
-        Assert.Equal(expected, string.Join(", ", hits.Select(hit => $"{hit.time}: {hit.GetDelayCount()}")));
+        Assert.Equal(expected, string.Join(", ", hits.Select(hit => $"{hit.time}: {hit.GetDelayCount() + MESSAGE_FRAMES}")));
     }
 
     /// <summary>The server reports only check boxes that found a target, so the second one may be reported first.</summary>

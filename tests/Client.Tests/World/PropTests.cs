@@ -136,8 +136,10 @@ public sealed class PropTests : SceneTest
         mProps.AddVar("speed", 2);
         mProps.AddVar("atk", -30);
 
+        // Scripts receive the total value.
         Assert.Equal(4.5f + 2, mProps.GetProp("speed")!.totalValue);
         Assert.Equal(0, mProps.GetProp("atk")!.totalValue);
+        // The client's own code also receives negative numbers.
         Assert.Equal(10 - 30, mProps.GetIntProp("atk", withVariation: true));
         Assert.Equal(10, mProps.GetIntProp("atk", withVariation: false));
     }

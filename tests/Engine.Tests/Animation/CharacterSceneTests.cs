@@ -17,7 +17,7 @@ public sealed class CharacterSceneTests : PictureTest
         Layers.Define(9, "GroundNormal");
         Layers.Define(ENTITY_LAYER, "Entity");
         Layers.Define(12, "Reflection");
-        mContent.Read<SceneFile>("Scene/valley.scene").Open();
+        mContent.Read<SceneFile>("Scene/valley.scene").OpenScene();
         Transform camera = Camera.Main!.Transform;
         camera.Position = new(2.2f, 2.3f, 11);
         camera.EulerAngles = new(10, 181, 0);

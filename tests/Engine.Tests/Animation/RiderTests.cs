@@ -20,7 +20,7 @@ public sealed class RiderTests : PictureTest
         Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
         Layers.Define(12, "Reflection");
-        mContent.Read<SceneFile>("Scene/valley.scene").Open();
+        mContent.Read<SceneFile>("Scene/valley.scene").OpenScene();
         Transform camera = Camera.Main!.Transform;
         camera.Position = new(2.2f, 1.8f, 8);
         camera.EulerAngles = new(5, 180, 0);

@@ -12,7 +12,7 @@ public sealed class TrailPictureTests : PictureTest
         Layers.Define(9, "GroundNormal");
         Layers.Define(11, "Entity");
         Layers.Define(12, "Reflection");
-        mContent.Read<SceneFile>("Scene/valley.scene").Open();
+        mContent.Read<SceneFile>("Scene/valley.scene").OpenScene();
         Transform camera = Camera.Main!.Transform;
         camera.Position = new(2, 1.9f, 8.6f);
         camera.EulerAngles = new(8, 180, 0);
