@@ -26,7 +26,7 @@ public sealed class MissingVersionManagerJourney : GameJourney
     }
 
     [Fact]
-    public void A_version_manager_that_the_other_code_cannot_find_still_records_missing_files()
+    public void A_version_manager_records_missing_files_even_if_it_is_not_in_the_global_context()
     {
         GlobalContext.Init(GlobalContext.ContextType.Start);
         VersionMgr versions = GlobalContext.verMgr;
@@ -34,6 +34,8 @@ public sealed class MissingVersionManagerJourney : GameJourney
 
         var missingFile = new VersionFile.FileInfoStruct { name = "some.assets", md5 = "A" };
         versions.AddMissingResourceFile(missingFile);
+
+        // The version manager compares the checksums itself, without the one in the context.
         Assert.True(versions.IsContentMissing(missingFile));
     }
 }
