@@ -120,7 +120,9 @@ internal static class DeviceInput
         if (position == mMousePosition)
             return;
         mMousePosition = position;
-        Input.Add(new(InputEventKind.Mouse, Value: new(position.X, Screen.Height - position.Y)));
+        // Report the middle of the pixel. Its corner could be on the edge of the window, where a click hits nothing.
+        Vector2 middle = position + new Vector2(0.5f);
+        Input.Add(new(InputEventKind.Mouse, Value: new(middle.X, Screen.Height - middle.Y)));
     }
 
     private static void SetButton(int button, bool down)

@@ -212,8 +212,8 @@ public sealed class WindowTests : IDisposable
         }
 
         float scrolled = 0;
-        // The game measures positions from the lower edge, and X11 from the upper one.
-        Vector2 leftClick = new(10, HEIGHT - 20), rightClick = new(30, HEIGHT - 40);
+        // The game measures positions from the lower edge, and X11 from the upper one. A click is in the middle of its pixel.
+        Vector2 leftClick = new(10.5f, HEIGHT - 20.5f), rightClick = new(30.5f, HEIGHT - 40.5f);
         StepAndCheckButtons(isLeftHeld: true, isRightHeld: false);
         Assert.Equal(leftClick, Input.MousePosition);
         StepAndCheckButtons(isLeftHeld: false, isRightHeld: false);
@@ -231,6 +231,39 @@ public sealed class WindowTests : IDisposable
             scrolled += Input.Scroll.Y;
             Assert.Equal(isLeftHeld, Input.GetMouseButton(0));
             Assert.Equal(isRightHeld, Input.GetMouseButton(1));
+        }
+    }
+
+    [WindowFact]
+    public void A_click_in_a_corner_of_the_window_hits_the_image_that_fills_it()
+    {
+        if (!OperatingSystem.IsLinux())
+            return;
+        const int RIGHT = 63, BOTTOM = 47;
+        using Host host = OpenWindow("corners", RIGHT + 1, BOTTOM + 1);
+        var canvas = new SceneObject("canvas", typeof(Canvas), typeof(CanvasScaler));
+        var background = new SceneObject("background", typeof(Image)).GetComponent<Image>()!;
+        background.Rect.SetParent(canvas.Transform, false);
+        background.Rect.AnchorMin = Vector2.Zero;
+        background.Rect.AnchorMax = Vector2.One;
+        background.Rect.SizeDelta = Vector2.Zero;
+        EventSystem events = new SceneObject("events").AddComponent<EventSystem>();
+        host.Step();
+
+        foreach ((int x, int y) in (ReadOnlySpan<(int, int)>)[(0, 0), (RIGHT, 0), (0, BOTTOM), (RIGHT, BOTTOM)])
+        {
+            using (var mouse = new OtherX11Program("corners"))
+            {
+                mouse.SendButton(1, down: true, x, y);
+                mouse.SendButton(1, down: false, x, y);
+            }
+            host.Step();
+
+            List<SceneObject> hits = [];
+            events.RaycastAll(Input.MousePosition, hits);
+            Assert.True(Input.GetMouseButtonDown(0));
+            Assert.True(hits.Count == 1, $"The click at {x}, {y} hits nothing.");
+            host.Step();
         }
     }
 
