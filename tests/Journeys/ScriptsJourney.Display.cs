@@ -275,6 +275,31 @@ public sealed partial class ScriptsJourney
     }
 
     [Fact]
+    public void The_name_of_another_players_item_contains_the_names_of_the_player_and_the_item()
+    {
+        const int DRINKING_HORN = 12;
+        EnterValley();
+        long friend = CreateFriend(HeroPosition + 3 * CameraDirection);
+        Until(() => KxLuaWrapper.IsNameReadable(friend), "the friend's name");
+        HeroControl.RunScript("""
+            local caption = require("caption")
+            local setText = caption.setText
+            function caption.setText(id, text, ...)
+                lastText = text
+                return setText(id, text, ...)
+            end
+            """);
+
+        var core = (DropCoreData)SceneHelper.CreateEntityCoreData(EntityType.Drop, DRINKING_HORN, isRobot: false, aiName: "")!;
+        core.ownerId = friend;
+        core.position = HeroPosition;
+        long item = GlobalContext.sceneManager.CreateEntity(core);
+        Until(() => HeroControl.CheckScript($"require('entities').all[{item}] ~= nil"), "the item");
+
+        Assert.True(HeroControl.CheckScript("lastText == \"Dov's Drinking Horn\""));
+    }
+
+    [Fact]
     public void Clicks_on_the_portrait_and_the_bars_of_the_selected_friend_dont_move_the_hero()
     {
         // Pixels between two of the tested points.

@@ -52,8 +52,8 @@ local function loadImage(name) return helper.LoadSubResource(SKIN, name, Engine.
 
 local function setName(mesh, entity)
     local text, color = entities.getDisplayName(entity), COLORS[entity.kind]
-    -- Above another player's item is the name of that player.
-    if entity.ownerName then text, color = texts.ownerMark:format(entity.ownerName), COLORS[entities.PLAYER] end
+    -- The name of another player's item also says whose it is.
+    if entity.ownerName then text, color = texts.itemOfPlayer:format(entity.ownerName, entity.name), COLORS[entities.PLAYER] end
     caption.setText(mesh, text, color, FONT_SIZE, NAME_HEIGHT)
 end
 

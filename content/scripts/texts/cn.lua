@@ -139,6 +139,7 @@ return {
     healingItemStolen = "%s 苔羊给你留下的%s被风灵抢走了。",
     playerRobbed = "风灵偷了%s的东西。",
     ownerMark = "%s的",
+    itemOfPlayer = "%s的%s",
     itemReturned = "夺回了%s！",
     itemReturnedBy = "你的%s回来了：是%s夺回来的！",
     itemReturnedFor = "你夺回了%s，它飞回%s那里去了！",

@@ -152,7 +152,10 @@ return {
     -- The same for an item that would only heal the hero: its icon and its name.
     healingItemStolen = "%s A windling has snatched the %s that the ram left you.",
     playerRobbed = "A windling has robbed %s.",
+    -- Above the icon of an item that was stolen from another player.
     ownerMark = "%s's",
+    -- Above another player's item on the ground: the names of the player and the item.
+    itemOfPlayer = "%s's %s",
     itemReturned = "Won back: the %s!",
     itemReturnedBy = "Your %s is coming back: %s has won it!",
     itemReturnedFor = "You have won back the %s for %s!",
