@@ -13,7 +13,14 @@ public sealed partial class HudMgr
     private const string MARK_NAME = "mark";
     /// <summary>The free space around a mark, in units of the interface design.</summary>
     private const float MARGIN = 4;
+    /// <summary>
+    /// The free space between windows and the mark of an entity outside the screen, in units of the interface design.
+    /// With less, the mark would look like a button or like a part of the window.
+    /// </summary>
+    private const float DISTANCE_FROM_WINDOWS = 24;
     private readonly List<KxHudMesh> mMarks = [];
+    /// <summary>The areas of windows and signs, enlarged by <see cref="DISTANCE_FROM_WINDOWS"/> on each side.</summary>
+    private readonly List<Rect> mEnlargedWindows = [];
     /// <summary>
     /// The areas that signs must not cover, in pixels. They are collected once in each frame in which a sign is placed.
     /// A sign is an interface element on a canvas with <see cref="Canvas.GivesWay"/>.
@@ -113,9 +120,29 @@ public sealed partial class HudMgr
     /// </summary>
     private Vector2 GetOffsetToFreePosition(in Rect area)
     {
-        Vector2 corner = LabelPlacement.FindFreePosition(
-            area, GetScreenArea(), MARGIN * unitPerPixel, [mWindowsAndSigns, mMarkObstacles]);
-        return corner - new Vector2(area.X, area.Y);
+        Vector2 position = new(area.X, area.Y);
+        if (!IsFullyOnScreen(area, lift: 0))
+        {
+            EnlargeWindows();
+            Vector2 distantCorner = FindFreeCorner(area, mEnlargedWindows);
+            // In a small window, there may be no position so far away from everything.
+            Rect distantArea = new(distantCorner.X, distantCorner.Y, area.Width, area.Height);
+            if (IsFree(mEnlargedWindows, distantArea, gap: 0) && IsFree(mMarkObstacles, distantArea, gap: 0))
+                return distantCorner - position;
+        }
+        return FindFreeCorner(area, mWindowsAndSigns) - position;
+    }
+
+    private Vector2 FindFreeCorner(in Rect area, List<Rect> windows) =>
+        LabelPlacement.FindFreePosition(area, GetScreenArea(), MARGIN * unitPerPixel, [windows, mMarkObstacles]);
+
+    private void EnlargeWindows()
+    {
+        float distance = DISTANCE_FROM_WINDOWS * unitPerPixel;
+        mEnlargedWindows.Clear();
+        foreach (Rect window in mWindowsAndSigns)
+            mEnlargedWindows.Add(new(
+                window.X - distance, window.Y - distance, window.Width + 2 * distance, window.Height + 2 * distance));
     }
 
     private static Rect GetUnion(in Rect a, in Rect b)

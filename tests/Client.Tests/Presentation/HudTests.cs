@@ -594,6 +594,28 @@ public sealed class HudTests : SceneTest
         Assert.InRange(Vector2.Distance(before, lowerLeft), 1, PANEL_SIZE);
     }
 
+    /// <summary>Otherwise the icon above a thief looks like a button of the window.</summary>
+    [Fact]
+    public void The_mark_of_an_entity_outside_the_screen_is_not_directly_beside_a_window()
+    {
+        const float PANEL_SIZE = 100;
+        const float PANEL_RIGHT = PANEL_SIZE - WindowHelper.DesignWidth / 2;
+        const float PANEL_BOTTOM = 25;
+        const float MIN_DISTANCE = 20;
+        // The entity is far to the left, so its mark is at the left edge of the screen, just below the panel.
+        KxTextMesh mark = CreateText("Wren", MARK);
+        mark.SetAnchorPos(new(-40, 0, 10));
+        var window = new SceneObject("window", typeof(Canvas));
+        AddPanel(window, new(PANEL_RIGHT - PANEL_SIZE / 2, PANEL_BOTTOM + PANEL_SIZE / 2), PANEL_SIZE);
+
+        Step(3);
+
+        Vector2 lowerLeft = GetCorner(MARK);
+        float distanceBelow = PANEL_BOTTOM - (lowerLeft.Y + mark.hudSize.Y);
+        float distanceBeside = lowerLeft.X - PANEL_RIGHT;
+        Assert.True(Math.Max(distanceBelow, distanceBeside) >= MIN_DISTANCE, $"{lowerLeft}");
+    }
+
     /// <summary>A sign is an element of a canvas that gives way to others.</summary>
     [Fact]
     public void Signs_are_placed_beside_the_texts_of_windows_and_beside_each_other()
