@@ -69,7 +69,7 @@ public sealed class CairnJourney : GameJourney
         Until(() => string.IsNullOrEmpty(HintText), "the end of the advice");
         Press(Key.E);
         WaitForHint(ADVICE_FOR_BEGINNERS);
-        Until(() => MessageText.Contains("The gate you came through leads out"), "where the way out is");
+        Until(() => MessageText.Contains("The gate behind you leads out"), "where the way out is");
     }
 
     /// <summary>A defeated hero gets up at the entrance. If the squire stands there, it makes room.</summary>
@@ -506,6 +506,13 @@ public sealed class CairnJourney : GameJourney
         Step(PLAYER_REACTION);
         Assert.True(!IsCairnFighting && KxLuaWrapper.RoleCanReach(Hero.id, gate.X, gate.Y, gate.Z));
 
+        // The key E never leads past the Old Cairn, but to the gate through which the hero has come.
+        HeroControl.TurnCamera(GetDirection(gate));
+        Step(PLAYER_REACTION);
+        Assert.True(HeroControl.CheckScript("require('play.prompt').getAction() == nil"));
+        HeroControl.TurnCamera(GetDirection(mGateToValley));
+        Until(() => HeroControl.CheckScript("require('play.prompt').getAction() == 'leave'"), "the sign at the exit");
+
         // On the way to the gate, the hero wakes it.
         KxLuaWrapper.RoleMove(Hero.id, gate.X, gate.Y, gate.Z, speed: 0, isIngroneObstruct: false);
         Until(() => IsCairnFighting, "the Old Cairn");
@@ -517,6 +524,28 @@ public sealed class CairnJourney : GameJourney
         Until(() => MessageText.Contains("Barred"), "the reason");
         Step(PLAYER_REACTION);
         HeroControl.RunScript("assert(require('play.prompt').getAction() ~= 'leave')");
+    }
+
+    [Theory]
+    [InlineData(true)]
+    [InlineData(false)]
+    public void A_hero_can_leave_through_the_entrance_before_the_fight_and_after_a_defeat(bool isOnline)
+    {
+        GlobalConstant.IS_NETWORK = isOnline;
+        EnterHollowFromStart();
+        WalkThroughGate(mGateToValley, VALLEY);
+
+        EnterHollow();
+        WakeCairn();
+        Data.coreProp.SetProp(PropDefine.hp, 0L);
+        Until(() => IsShown("valley/defeat/getUp"), "the button to get up");
+        Click(SceneObject.Find("Windows/valley/defeat/getUp")!);
+        Until(() => Hero.IsStateOn(State.STAND) && CanLeave, "the living hero");
+        WalkThroughGate(mGateToValley, VALLEY);
+
+        // The hero can come back to the fight.
+        EnterHollow();
+        WakeCairn();
     }
 
     [Fact]
@@ -618,6 +647,13 @@ public sealed class CairnJourney : GameJourney
         Until(() => Data.coreData.magicalList is { Length: 2 } worn && worn.Contains(LANTERN), "the new item beside the lantern");
     }
 
+    /// <summary>Returns the direction from the hero to a position, in degrees.</summary>
+    private static int GetDirection(Vector3 position)
+    {
+        Vector3 offset = position - Hero.position;
+        return (int)float.RadiansToDegrees(MathF.Atan2(offset.X, offset.Z));
+    }
+
     /// <summary>Turns the camera away from the item. Until the player sees it again, arrows lead there.</summary>
     private void CheckArrowsToLoot(DropData drop)
     {
@@ -629,8 +665,7 @@ public sealed class CairnJourney : GameJourney
                 return findWaypoint(hero, goal)
             end
             """);
-        Vector3 offset = drop.coreData.position - Hero.position;
-        int direction = (int)float.RadiansToDegrees(MathF.Atan2(offset.X, offset.Z));
+        int direction = GetDirection(drop.coreData.position);
 
         HeroControl.TurnCamera(direction + 180);
         Until(() => HeroControl.CheckScript($"arrowGoalId == {drop.id}"), "arrows to the item");

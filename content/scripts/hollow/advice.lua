@@ -27,12 +27,19 @@ local function say(text) hint.showImportant(texts.said:format(texts.squire, text
 
 local function isBeginner() return entities.getHero().level < CAIRN_LEVEL end
 
--- A routine that warns a beginner as soon as the player sees the hollow.
+-- Tells the player where the exit is, because the camera looks the other way. Beginners see arrows to it instead.
+local function showExit()
+    if not isBeginner() then hint.showImportant(texts.gateIsExit) end
+end
+
+-- A routine that warns a beginner as soon as the player sees the hollow. Others read where the exit is, until they have a trophy.
 function advice.giveOnArrival()
     hasWon = false
     loadingScreen.waitForScene()
     routines.wait(DELAY)
-    if entities.getHero() and isBeginner() then say(texts.cairnWarning) end
+    if not entities.getHero() then return end
+    if isBeginner() then say(texts.cairnWarning) end
+    if not outfits.hasTrophy() then showExit() end
 end
 
 -- A routine for the time after a victory. Heroes who already have a trophy need no advice.
@@ -43,7 +50,10 @@ function advice.giveAfterVictory()
     if entities.getHero() then say(texts.cairnBeaten) end
 end
 
-function advice.giveAfterDefeat() say(isBeginner() and texts.cairnGrow or texts.cairnDodge) end
+function advice.giveAfterDefeat()
+    say(isBeginner() and texts.cairnGrow or texts.cairnDodge)
+    showExit()
+end
 
 local function findAnswer()
     if hasWon then return quest.isOver() and texts.cairnRests or texts.cairnBeaten end

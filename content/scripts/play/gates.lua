@@ -13,6 +13,8 @@ local texts = require("texts")
 
 -- The type of gates in the file of a place.
 local TELEPORTER = "Teleporter"
+-- The key of the gate between the valley and the hollow in the files of both places. In the hollow, it is the entrance.
+local ENTRANCE = "51"
 -- The shape of a gate in metres: from its foot to its middle, from there to the outer edge of its stones, and how far
 -- the stones stand out.
 local MIDDLE_HEIGHT, OUTER_RADIUS, STONE_DEPTH = 1.45, 2.5, 0.5
@@ -32,6 +34,8 @@ local gates = {}
 -- The gates of this place. Each one has its position (x, y, z), "middleHeight" above that, the direction from which heroes
 -- enter it (aheadX, aheadZ), and "destination", which comes from the place's file.
 local placeGates = {}
+-- Those of them that are entrances.
+local entrances = {}
 -- Whether the hero has been outside all gates in this place. A hero who arrives in a gate must leave it first.
 local wasOutside = false
 -- Whether the hero is at a closed gate.
@@ -81,8 +85,14 @@ function gates.findClicked(x, y, z)
     return nil
 end
 
--- Returns the gates of this place through which the hero can go.
-function gates.getOpen() return bars.areClosed() and {} or placeGates end
+-- Returns the gates of this place through which the hero can go. While the guardian of the place isn't defeated, only the
+-- entrance counts: on the path to another gate, the hero would wake the guardian, and the bars would close.
+function gates.getOpen()
+    if bars.areClosed() then return {} end
+    local guardian = place.findGuardian()
+    if not guardian or guardian.isDead then return placeGates end
+    return entrances
+end
 
 -- Tells the player why the gates are closed, if they are.
 function gates.explainBars()
@@ -123,9 +133,13 @@ local function createGate(object)
 end
 
 events.listen(events.SCENE_OPENED, function()
-    placeGates, wasOutside = {}, false
-    for _, object in pairs(place.loadInhabitants().doodad) do
-        if object.type == TELEPORTER then placeGates[#placeGates + 1] = createGate(object) end
+    placeGates, entrances, wasOutside = {}, {}, false
+    for key, object in pairs(place.loadInhabitants().doodad) do
+        if object.type == TELEPORTER then
+            local gate = createGate(object)
+            placeGates[#placeGates + 1] = gate
+            if key == ENTRANCE then entrances[#entrances + 1] = gate end
+        end
     end
 end)
 events.listen(events.SCENE_CHANGE, function() placeGates = {} end)

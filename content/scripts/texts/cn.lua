@@ -74,7 +74,7 @@ return {
     noWay = "%s：没有近路过去",
     noFoe = "前方附近没有敌人",
     gateBarred = "古石冢战斗时，圆门是封住的",
-    gateIsExit = "你进来时的圆门就是出口",
+    gateIsExit = "你身后的圆门就是出口",
     said = "%s：%s",
     saidTo = "对%s说：%s",
     saidToYou = "%s对你说：%s",

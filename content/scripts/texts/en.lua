@@ -81,7 +81,7 @@ return {
     noWay = "%s: there is no direct way there",
     noFoe = "No foe near enough",
     gateBarred = "Barred while the Old Cairn fights",
-    gateIsExit = "The gate you came through leads out",
+    gateIsExit = "The gate behind you leads out",
     said = "%s: %s",
     saidTo = "To %s: %s",
     saidToYou = "%s, to you alone: %s",
