@@ -408,6 +408,30 @@ public sealed class SinglePlayerJourney : GameJourney
         }
     }
 
+    [Fact]
+    public void The_tutorial_sends_the_hero_to_Odo_again_and_again_until_they_have_talked()
+    {
+        foreach (string lesson in (string[])["walk", "look", "strike"])
+            Prefs.Set($"learned_{lesson}", 1);
+        EnterValley();
+        WaitForLesson("Odo lends horses");
+
+        // After some time, the line shows the next quest instead. Later the lesson comes back.
+        SkipMinute();
+        WaitForLesson("Beat mossrams");
+        SkipMinute();
+        SkipMinute();
+        WaitForLesson("Odo lends horses");
+
+        OpenTalk(FindTrader());
+        Assert.True(Prefs.Has("learned_talk"));
+
+        void SkipMinute() => Host.Step(60, SLOW_FRAME);
+    }
+
+    private void WaitForLesson(string text) => Until(() => IsShown("valley/lesson") &&
+        SceneObject.Find("Windows/valley/lesson/text")!.GetComponent<Text>()!.Value.StartsWith(text), text);
+
     /// <summary>Takes an archer to the ridge, where the windlings have just stolen something.</summary>
     private void EnterRidgeWithThieves()
     {

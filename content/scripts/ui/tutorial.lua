@@ -27,6 +27,8 @@ local MAX_STEP, MAX_TURN = 5, 90
 local PAUSE, FADE_TIME = 1.2, 0.3
 -- Some lessons aren't necessary. They disappear until the next start when the player has seen them for this many seconds.
 local MAX_READING_TIME = 40
+-- Seconds until a lesson that the player has read, but hasn't done, is shown again. Meanwhile, there is time for the quests.
+local REPEAT_PAUSE = 120
 local MAX_KEYS = 4
 
 -- Returns a function that adds up the changes of a value, and returns their sum. It must be called in each frame. "getValue" can return
@@ -111,6 +113,7 @@ local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear(
 --   createCheck    creates the lesson's check: a function that is called in each frame, and returns whether the player has done the
 --                  lesson. Some checks add up movements, so each start of the tutorial needs new ones
 --   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
+--   isRepeated     true if the lesson comes back after that, until it is done
 --   action         what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {
     { name = "dismount", isDue = isPassenger, createCheck = createDismountCheck },
@@ -128,6 +131,7 @@ local LESSONS = {
         isDue = hasTimeToTalk,
         createCheck = function() return hasTalked end,
         remainingTime = MAX_READING_TIME,
+        isRepeated = true,
     },
     {
         name = "roll",
@@ -145,7 +149,8 @@ local function findLesson()
     local hero = entities.getHero()
     if hero and entities.isDefeated(hero) then return nil end
     for _, lesson in ipairs(LESSONS) do
-        local hasTime = not lesson.remainingTime or lesson.remainingTime > 0
+        local isPausing = lesson.pauseEnd and Engine.Time.RealNow < lesson.pauseEnd
+        local hasTime = not isPausing and (not lesson.remainingTime or lesson.remainingTime > 0)
         if not lesson.isDone and hasTime and lesson.isDue() then return lesson end
     end
     return quest.getNext()
@@ -235,6 +240,9 @@ function tutorial.show(window)
                 shownWords = words
                 routines.wait()
                 if lesson.remainingTime then lesson.remainingTime = lesson.remainingTime - Engine.Time.RealDelta end
+            end
+            if lesson.isRepeated and lesson.remainingTime <= 0 then
+                lesson.remainingTime, lesson.pauseEnd = MAX_READING_TIME, Engine.Time.RealNow + REPEAT_PAUSE
             end
             fade(group, 0)
             window:setVisible("lesson", false)
