@@ -11,7 +11,7 @@ public sealed class SinglePlayerJourney : GameJourney
 {
     private const int ARCHER = 2;
     /// <summary>Kinds of monsters and the trader.</summary>
-    private const int MOSSRAM = 21, WINDLING = 22, TRADER = 41;
+    private const int MOSSRAM = 21, WINDLING = 22, OLD_CAIRN = 23, TRADER = 41;
     /// <summary>The health of a mossram for a hero of level 1, by the formula in the table "monster".</summary>
     private const long MOSSRAM_HEALTH = 360;
     /// <summary>What a hero can wear.</summary>
@@ -323,8 +323,6 @@ public sealed class SinglePlayerJourney : GameJourney
     [Fact]
     public void The_game_always_suggests_a_next_step_until_nothing_makes_the_hero_stronger()
     {
-        // The row of the table "monster". This one gives 8 points of experience, and level 3 takes 16.
-        const int OLD_CAIRN = 23;
         const long HEALTH_PER_LEVEL = 100;
         HeroEntity hero = EnterValley();
         Vector3 home = hero.position;
@@ -342,6 +340,7 @@ public sealed class SinglePlayerJourney : GameJourney
             """);
         WaitForSuggestion("grow");
 
+        // The Old Cairn gives 8 points of experience, and level 3 takes 16.
         // Two levels and a hat add to the health, also while a buff has changed it.
         const long BUFF_HEALTH = 200;
         const long GAINED_HEALTH = 2 * HEALTH_PER_LEVEL + HAT_HEALTH;
@@ -427,6 +426,18 @@ public sealed class SinglePlayerJourney : GameJourney
         Assert.True(Prefs.Has("learned_talk"));
 
         void SkipMinute() => Host.Step(60, SLOW_FRAME);
+    }
+
+    [Fact]
+    public void The_tutorial_explains_the_controls_only_to_beginners()
+    {
+        EnterValley();
+        WaitForLesson("Walk");
+
+        // Two victories over the Old Cairn lift the hero to level 3.
+        HeroControl.RunScript($"for _ = 1, 2 do require('offline.experience').gain({{ row = {OLD_CAIRN} }}) end");
+
+        WaitForLesson("Odo lends horses");
     }
 
     private void WaitForLesson(string text) => Until(() => IsShown("valley/lesson") &&

@@ -11,6 +11,7 @@ local place = require("place")
 local quest = require("play.quest")
 local riding = require("play.riding")
 local routines = require("routines")
+local tables = require("tables")
 local texts = require("texts")
 local thieves = require("play.thieves")
 local view = require("view")
@@ -19,6 +20,8 @@ local input, prefs = Engine.Input, Engine.Prefs
 local RIGHT_BUTTON = 1
 -- The preferences with this prefix name the lessons that the player has done.
 local DONE_PREFIX = "learned_"
+-- The level that a hero needs to beat the Old Cairn. Its player isn't a beginner any more.
+local CAIRN_LEVEL = tables.parameter("guardianMatch")
 -- The player has learned to walk after this many metres, and to look around after this many degrees.
 local WALK_DISTANCE, LOOK_ANGLE = 4, 25
 -- Greater changes within a frame don't count, because the hero or the camera was moved by something else.
@@ -110,6 +113,7 @@ local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear(
 -- player must learn to walk before anything else, but a passenger can't walk. A lesson has these fields:
 --   name           the key of its text
 --   isDue          returns whether it is of use now
+--   isForBeginners true if the lesson is only shown to beginners
 --   createCheck    creates the lesson's check: a function that is called in each frame, and returns whether the player has done the
 --                  lesson. Some checks add up movements, so each start of the tutorial needs new ones
 --   remainingTime  how many seconds it is still shown. Without this field, it stays until it is done
@@ -117,14 +121,25 @@ local function hasTimeToTalk() return isInValley() and not thieves.haveHeroGear(
 --   action         what the key E must do for this lesson. While it does something else, the line doesn't mention the key
 local LESSONS = {
     { name = "dismount", isDue = isPassenger, createCheck = createDismountCheck },
-    { name = "walk", isDue = isOutsideHollow, createCheck = createWalkCheck },
+    { name = "walk", isForBeginners = true, isDue = isOutsideHollow, createCheck = createWalkCheck },
     {
         name = "stone",
         isDue = function() return prompt.getAction() == "touch" end,
         createCheck = function() return hasStoneBlessing end,
     },
-    { name = "look", isDue = isOutsideHollow, createCheck = createLookCheck, remainingTime = MAX_READING_TIME },
-    { name = "strike", isDue = isInValley, createCheck = function() return createStateCheck(entities.ATTACKING) end },
+    {
+        name = "look",
+        isForBeginners = true,
+        isDue = isOutsideHollow,
+        createCheck = createLookCheck,
+        remainingTime = MAX_READING_TIME,
+    },
+    {
+        name = "strike",
+        isForBeginners = true,
+        isDue = isInValley,
+        createCheck = function() return createStateCheck(entities.ATTACKING) end,
+    },
     {
         name = "talk",
         action = "talk",
@@ -148,10 +163,12 @@ local tutorial = {}
 local function findLesson()
     local hero = entities.getHero()
     if hero and entities.isDefeated(hero) then return nil end
+    local isBeginner = hero ~= nil and hero.level < CAIRN_LEVEL and not quest.isOver()
     for _, lesson in ipairs(LESSONS) do
         local isPausing = lesson.pauseEnd and Engine.Time.RealNow < lesson.pauseEnd
         local hasTime = not isPausing and (not lesson.remainingTime or lesson.remainingTime > 0)
-        if not lesson.isDone and hasTime and lesson.isDue() then return lesson end
+        local isSuitable = isBeginner or not lesson.isForBeginners
+        if not lesson.isDone and isSuitable and hasTime and lesson.isDue() then return lesson end
     end
     return quest.getNext()
 end
