@@ -31,6 +31,8 @@ public sealed partial class InputJourney
         new("person 3, seat 1", "person"), new("stone 2, seat 1", "stone"), new("stone 4, seat 1", "seat"),
         new("seat 4, stone 6", "seat"), new("seat 6, stone 4", "stone"), new("gate 4, seat 3", "seat"),
         new("seat 2", NOTHING, IsRiding: true), new("stone 4, seat 1", "stone", IsRiding: true),
+        // A hero with a horse has talked with the trader before, so the nearer one of both comes first.
+        new("person 3, seat 1", "seat", HasHorse: true), new("person 2, seat 4", "person", HasHorse: true),
         // Entities behind the camera don't count.
         new("stone 9", "stone"), new("stone 9", NOTHING, IsBehind: true), new("item 7", NOTHING, IsBehind: true),
         new("stone 13", NOTHING), new("stone 11, seat 7", "seat"), new("person 10, stone 9", "person"),
@@ -86,9 +88,10 @@ public sealed partial class InputJourney
         end
         require("play.items").explainUseless = function() result = "{{USELESS}}" end
 
-        -- Each case sets these two variables.
+        -- Each case sets the variables that these functions return.
         function target.hasWon() return hasJustWon end
         require("play.quest").hasNews = function() return hasNews end
+        require("play.riding").hasHorse = function() return hasHorse end
 
         -- Plants grow again, so each case removes them again.
         function removeEntities()
@@ -138,7 +141,11 @@ public sealed partial class InputJourney
                 HeroControl.RunScript($"Kestrun.KxLuaWrapper.UpdateEntityProp({ids[kind]}, 'rideId', 1)");
         }
         heroProps.SetProp(PropDefine.rideId, useKeyCase.IsRiding ? 1 : 0);
-        HeroControl.RunScript($"result, hasJustWon, hasNews = nil, {ToLua(useKeyCase.HasJustWon)}, {ToLua(useKeyCase.HasNews)}");
+        HeroControl.RunScript($"""
+            result = nil
+            hasJustWon, hasNews = {ToLua(useKeyCase.HasJustWon)}, {ToLua(useKeyCase.HasNews)}
+            hasHorse = {ToLua(useKeyCase.HasHorse)}
+            """);
         // The scripts choose the entity again only every few frames.
         control.Step(2 * REACTION_TIME);
 
@@ -172,9 +179,11 @@ public sealed partial class InputJourney
     /// <param name="IsBehind">True if the entities are behind the camera.</param>
     /// <param name="IsOnCliff">True if the hero stands at the edge of the cliff, and the entities are below it.</param>
     /// <param name="HasNews">True if the hero has something to tell the trader.</param>
+    /// <param name="HasHorse">True if the trader has lent the hero a horse.</param>
     private sealed record UseKeyCase(
         string Entities, string Expected, bool LooksAway = false, bool HasFullHealth = false, bool HasJustWon = false,
-        bool IsBehind = false, bool IsOnCliff = false, bool IsRiding = false, bool HasNews = false, Key Key = Key.E);
+        bool IsBehind = false, bool IsOnCliff = false, bool IsRiding = false, bool HasNews = false,
+        bool HasHorse = false, Key Key = Key.E);
 
     /// <summary>A flower is nearer to the hero than the ram that it fights.</summary>
     [Fact]

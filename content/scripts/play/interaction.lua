@@ -133,6 +133,14 @@ local function isReachable(hero, candidate)
     return paths.hasPath(hero, candidate, REACH)
 end
 
+-- Returns the metres within which a free seat comes before a candidate. It is 0 unless the hero has talked with the candidate.
+local function getSeatDistance(hero, candidate)
+    if hasTalkedWith[candidate.id] then return SEAT_DISTANCE end
+    if candidate.kind ~= entities.NPC or not riding.hasHorse() then return 0 end
+    -- Only Odo lends horses, so the hero has talked with him before the last login. Then the nearer one of both comes first.
+    return math.min(SEAT_DISTANCE, entities.getDistance(hero, candidate))
+end
+
 -- Returns the best candidate in a situation, and the key in "texts.promptActions" for what the hero does there.
 local function findBest(situation, gates)
     local hero = entities.getHero()
@@ -164,10 +172,11 @@ local function findBest(situation, gates)
     end
 
     -- A free seat nearby comes before a person with whom the hero has already talked.
-    if best and hasTalkedWith[best.id] and not hasNewsHere() then
+    local seatDistance = best and not hasNewsHere() and getSeatDistance(hero, best) or 0
+    if seatDistance > 0 then
         bestScore = math.huge
         for _, entity in pairs(entities.all) do
-            local isNearSeat = findRule(entity) == RULES.seat and entities.getDistance(hero, entity) < SEAT_DISTANCE
+            local isNearSeat = findRule(entity) == RULES.seat and entities.getDistance(hero, entity) < seatDistance
             if isNearSeat then consider(entity, RULES.seat) end
         end
     end
