@@ -27,9 +27,10 @@ local function say(text) hint.showImportant(texts.said:format(texts.squire, text
 
 local function isBeginner() return entities.getHero().level < CAIRN_LEVEL end
 
--- Tells the player where the exit is, because the camera looks the other way. Beginners see arrows to it instead.
+-- Tells the player where the exit is, because the camera looks the other way. Beginners see arrows to it instead. The line is
+-- brief: an important one could wait until the hero has left or fights again, when it is wrong.
 local function showExit()
-    if not isBeginner() then hint.showImportant(texts.gateIsExit) end
+    if not isBeginner() then hint.showBrief(texts.gateIsExit) end
 end
 
 -- A routine that warns a beginner as soon as the player sees the hollow. Others read where the exit is, until they have a trophy.

@@ -142,7 +142,7 @@ events.listen(events.SCENE_OPENED, function()
         end
     end
 end)
-events.listen(events.SCENE_CHANGE, function() placeGates = {} end)
+events.listen(events.SCENE_CHANGE, function() placeGates, entrances = {}, {} end)
 events.listen(events.SCENE_CHANGE_RESULT, function(_, isAllowed)
     if not isAllowed then Kestrun.KxLuaWrapper.StopSceneMaskEffect() end
 end)

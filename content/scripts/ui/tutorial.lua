@@ -20,7 +20,7 @@ local input, prefs = Engine.Input, Engine.Prefs
 local RIGHT_BUTTON = 1
 -- The preferences with this prefix name the lessons that the player has done.
 local DONE_PREFIX = "learned_"
--- The level that a hero needs to beat the Old Cairn. Its player isn't a beginner any more.
+-- The level that a hero needs to beat the Old Cairn. From this level on, the player isn't a beginner any more.
 local CAIRN_LEVEL = tables.parameter("guardianMatch")
 -- The player has learned to walk after this many metres, and to look around after this many degrees.
 local WALK_DISTANCE, LOOK_ANGLE = 4, 25
