@@ -20,11 +20,11 @@ local events = {
     ENTITY_REMOVED = 53,
     DAMAGE = 54,
     SCENE_CHANGE_RESULT = 63,
-    -- From test cases of the client: scripts must stop controlling a monster.
+    -- A test case of the client requests that scripts stop controlling a monster.
     STOP_MIND = 100,
     NAMES_CHANGED = 104,
     QUALITY_CHANGED = 105,
-    -- From test cases of the client: the camera must show the hero from another direction.
+    -- A test case of the client requests that the camera shows the hero from another direction.
     TRIAL_CAMERA = 106,
     SCENE_CHANGE = 119,
     WAIT_CIRCLE = 120,

@@ -34,7 +34,7 @@ function place.isClientControlled() return not Kestrun.GlobalConstant.IS_NETWORK
 -- After a lost connection, the scene opens again, and the hero is still in the same place.
 events.listen(events.SCENE_OPENED, function() previousSceneId, sceneId = sceneId, place.id end)
 -- The next hero begins without a previous place.
-events.listen(events.ROLE_WINDOW, function() sceneId = nil end)
+events.listen(events.ROLE_WINDOW, function() sceneId, previousSceneId = nil, nil end)
 
 -- Returns whether the hero has come to this place from the hollow.
 function place.hasLeftHollow() return previousSceneId == place.HOLLOW and place.id ~= place.HOLLOW end

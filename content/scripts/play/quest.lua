@@ -171,7 +171,7 @@ end)
 -- Turns a hero who comes out of the hollow to the next goal, unless that is the hollow itself.
 events.listen(events.SCENE_SHOWN, function()
     local hero = entities.getHero()
-    local goal = place.hasLeftHollow() and findArrowGoal(hero)
+    local goal = hero and place.hasLeftHollow() and findArrowGoal(hero)
     if goal and entities.getDistance(hero, goal) > GOAL_DISTANCE then camera.lookAhead(goal) end
 end)
 events.listen(events.VICTORY, function() hasWon = true end)
